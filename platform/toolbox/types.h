@@ -21,9 +21,9 @@ using Fixed = int32_t;   // 16.16
 using Fract = int32_t;   // 2.30
 using OSType = uint32_t; // four characters, the first in the top byte
 using Ptr = uint8_t*;
-using Handle = Ptr*;   // an empty resource handle holds null until it is loaded
-using Ref = intptr_t;  // reference constants and callback data; may carry a pointer
-using Err = int16_t;   // 0 is good
+using Handle = Ptr*;  // an empty resource handle holds null until it is loaded
+using Ref = intptr_t; // reference constants and callback data; may carry a pointer
+using Err = int16_t;  // 0 is good
 
 using ConstPascal = const uint8_t*; // length byte, then the text
 using PascalBuffer = uint8_t*;      // room for 256 bytes
