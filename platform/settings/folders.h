@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+// The user's folders, by the desktop's own settings. Paths have no final "/".
+
+enum class FolderId { documents, pictures, settings, local_data, common_data, temporary, trash };
+
+// Made when it is missing; empty when that fails.
+std::wstring user_folder(FolderId folder);
