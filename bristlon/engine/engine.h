@@ -1,0 +1,32 @@
+#pragma once
+
+#include "bristlon/host/context.h"
+#include "bristlon/host/functions.h"
+
+class IRIP;
+
+// The front door of the brush engine. `BEInit` comes first, then `Bristlon_brush_init`; from then on the
+// application changes the variant and the brush state, rebuilds the dabs when their shape changes
+// (`bristlon/dabs/build.h`) and paints (`bristlon/engine/pen_stroke.h`). All of it runs on one thread.
+
+void BEInit(const DauberyGlobalContext& context, const DauberyGlobalFunctions& functions);
+
+// False when memory is short or the program's resources hold no bristle points.
+bool Bristlon_brush_init(IRIP& rip);
+void Bristlon_brush_terminate();
+
+// The buffers that a stroke of the current variant needs: made anew after every change of the dab table
+// or of the well rectangle, and to be tested before a stroke.
+void allocate_brush_buffers();
+bool test_brush_buffers_allocated();
+
+// Strengths from 0 to 0x10000. The grain runs between the variant's two limits.
+void set_brush_state_grain(int32_t grain);
+void set_brush_state_opacity(int32_t opacity);
+
+// 0x00RRGGBB
+void set_brush_state_cur_color(uint32_t color);
+void set_brush_state_bkg_color(uint32_t color);
+
+// After the main colour changed: brings along whatever the engine derives from it.
+void brush_color_change();

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "bristlon/host/stroke.h"
+
+// The paint well: a brush may carry colours, and depths, of its own for every place of its dab.
+
+// What the current variant uses.
+bool use_pixel_well();
+bool use_pixel_well_depth();
+bool use_multi_color_loading();
+bool use_deformable_brush();
+
+// The area that the well covers around the dab's centre.
+Rect* GetWellBuffRect();
+
+// Lets the next stroke fill its well from `point` instead of where it starts.
+void multi_color_loading_setup(Point point);
+
+// Fill the well from the picture around `point`. To be called before the first point of a stroke.
+void pixel_well_init(Point point);
+void pixel_well_depth_init(Point point);
+
+// The colour that a stroke starts with: the brush's own mixed with what lies at its first point, or, with
+// `sample_clone`, the clone source's. `map_point` sends the point through the clone mapping.
+uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point);
