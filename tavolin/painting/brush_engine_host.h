@@ -1,0 +1,7 @@
+#pragma once
+
+// Hands the brush engine the program's variables and services. Runs once, before any painting.
+void init_brush_engine();
+
+// Starts the engine and makes room for the recorded stroke; false ends the start of the program.
+bool brush_engine_start();

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+struct ScriptPlaybackNode;
+struct picture;
+
+// What a stroke paints into, and whether it may.
+
+// The picture that a stroke would paint into now; null without a document.
+picture* current_paint_layer();
+
+// Chooses the target of the next stroke and gives it the databases that the variant needs.
+bool prepare_paint_target();
+
+// Whether a lock keeps the brush out; also true without a document.
+bool paint_target_locked();
+
+// Keeps the warning that the current layer's method does not suit the variant.
+void check_paint_target();
+bool composite_warning();
+
+// The undo step of a stroke; `name_id` is the opcode of the action.
+void prepare_stroke_undo(int16_t name_id);
+void stroke_prepare_undo_callback();
+
+enum class StrokeCaller { Replay, AlongSelection };
+// Everything that may refuse a stroke, with its message. `node` belongs to a replay.
+bool check_stroke_preconditions(ScriptPlaybackNode* node, StrokeCaller caller);

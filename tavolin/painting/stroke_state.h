@@ -1,0 +1,54 @@
+#pragma once
+
+#include "bristlon/host/stroke.h"
+
+struct canvas;
+struct channel_item;
+struct picture;
+
+// A rectangle that grows with what is put into it.
+struct DirtyRect {
+    Rect rect = {};
+    bool empty = true;
+
+    void Add(const Rect& part);
+};
+
+// The stroke being painted. The engine holds pointers to several of these fields. Rectangles are in pixels of
+// `paint_picture` unless said otherwise.
+struct StrokeState {
+    bool active = false; // between an accepted stroke_begin_at and stroke_finish
+
+    picture* paint_picture = nullptr; // a layer, the owner of a channel or the document itself
+    canvas* stroke_document = nullptr;
+    channel_item* edit_channel = nullptr; // a channel or mask takes the stroke when its kind is 2 to 4
+    bool undo_prepared = false;
+
+    uint32_t last_flush_ticks = 0;
+    DirtyRect stroke_rect;  // all dabs of the stroke
+    DirtyRect pending_rect; // dabs not shown yet
+    DirtyRect flushed_rect; // shown during the stroke
+    bool flush_enabled = false;
+    bool abort_requested = false; // Escape, or Control and the period key
+
+    bool along_selection = false;
+    bool replaying_list = false;
+    Fixed offset_x = 0;
+    Fixed offset_y = 0;
+    Fixed displace_x = 0;
+    Fixed displace_y = 0;
+    uint32_t stroke_colour = 0;
+    uint32_t well_colour = 0;
+    Fixed direction = no_stroke_direction; // written by the engine
+
+    bool capture_points = false; // the points also go to the recorded stroke
+    bool multi_collect = false;  // a Multi stroke is painted when the pen lifts
+    Rect preview_line_rect = {}; // window coordinates
+    uint32_t clone_colour = 0;
+    uint32_t clone_colour_hls = 0;
+};
+
+StrokeState& stroke_state();
+
+// Forgets the stroke's pictures when documents close or a picture is destroyed; null: any.
+void reset_stroke_capture(const picture* released = nullptr);

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+class IPictureDatabase;
+struct base_undo_stack_entry;
+struct canvas;
+struct channel_item;
+struct cruiser;
+struct layer;
+struct picture;
+struct undo_stack_entry;
+
+// Making undo steps. An action prepares a step before it changes anything, fills in what its kind needs,
+// makes the change and calls finish_undo_step. `name_id` is the opcode of its script command.
+//
+// Every prepare function finishes the step before, and returns false when it made none: the document's undo
+// is off, or memory ran out. Rectangles are those of the picture whose pixels change; tiles outside them are
+// saved when they are first written.
+
+// What a step exchanges. Pairs turn into each other with every swap.
+enum class UndoKind : int16_t {
+    Pixels = 1,
+    Selection = 2,
+    LayerAdded = 3,
+    LayerDeleted = 4,
+    LayerOrder = 5,
+    SelectionFloated = 6,
+    FloaterDropped = 7,
+    LayerReplaced = 8,
+    LayersTakenOut = 9,
+    LayersDropped = 10,
+    GroupOpened = 12,
+    GroupMade = 13,
+    LayerNameAndPlace = 16,
+    LayerMasking = 17,
+    LayerOpacity = 18,
+    LayerFeather = 19,
+    LayerMethods = 20,
+    CanvasSize = 21,
+    ImageResized = 22,
+    Resolution = 23,
+    MosaicTilesLaid = 24,
+    MosaicTilesErased = 25,
+    MosaicTilesColoured = 26,
+    MosaicStarted = 27,
+    MosaicGrout = 28,
+    LayersChanged = 30,
+    LayersChangedBack = 31,
+    ShapeAttributes = 32,
+    ChannelAdded = 33,
+    ChannelDeleted = 34,
+    ChannelAttributes = 35,
+    LayerMaskAdded = 36,
+    LayerMaskDeleted = 37,
+    LayerMaskRemovedAgain = 38,
+    LayerMaskFromTransparency = 39,
+    LayerMaskApplied = 40,
+    CanvasRotated = 41,
+    CanvasFlipped = 42,
+};
+
+// A change of the document's own pixels; with `mask_target`, of the channel or mask `mask`, or of the one that
+// the document is editing.
+bool prepare_undo(picture* document, bool mask_target, int16_t name_id, channel_item* mask = nullptr);
+bool prepare_undo_rect(picture* document, const Rect& rect, int16_t name_id);
+bool prepare_undo_rect_ex(picture* document, const Rect& rect, bool mask_target, int16_t name_id);
+
+// A change of a layer's pixels. Without a layer, of the current one; a null rectangle means all of it.
+bool prepare_undo_layer(canvas* document, picture* target, bool mask_target, int16_t name_id,
+                        channel_item* mask = nullptr);
+bool prepare_undo_layer_rect(canvas* document, const Rect* rect, int16_t name_id);
+bool prepare_undo_layer_rect_ex(canvas* document, const Rect* rect, bool mask_target, int16_t name_id);
+bool prepare_undo_given_layer_rect(canvas* document, cruiser* target, const Rect* rect, int16_t name_id);
+bool prepare_undo_given_layer_rect_ex(canvas* document, cruiser* target, const Rect* rect, bool mask_target,
+                                      int16_t name_id);
+
+// Any other kind; the caller fills in the fields that its kind exchanges.
+undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t name_id, bool with_wet);
+
+// Pixels and selection together.
+bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t name_id);
+bool prepare_undo_selection(picture* document, int16_t name_id);
+
+// The current layer, the document and its selection, as a group that the caller ends.
+bool prepare_undo_document(canvas* document, int16_t name_id);
+
+// Operations on layers: the recorders of undo_recorders.h say what they changed. Null: the current document.
+undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document);
+
+// Applying a layer's mask to its pixels.
+bool prepare_undo_layer_copy(canvas* document, picture* target, int16_t name_id);
+
+// Saves the tiles below a rectangle in the newest step at once.
+void undo_entry_alias_rect(canvas* document, picture* target, Rect rect, bool mask_target);
+void undo_entry_alias_picture_rect(picture* document, const Rect& rect, bool mask_target);
+
+// Before a tile is written: loads it and saves what it held in `twin`, or in the newest step's pixels when that
+// is null. True refuses the change: there is no step to save it in.
+bool touch_tile_for_undo(IPictureDatabase* database, int16_t tile_x, int16_t tile_y, bool undo_on,
+                         IPictureDatabase* twin);
+
+// Tiles that were refused, or not given back, since the last finished step.
+int32_t tiles_without_undo_copy();
+
+void finish_undo_step();
+
+// The newest step of a document, also while a group is open; null when there is none.
+undo_stack_entry* newest_undo_entry(canvas* document);
+undo_stack_entry* newest_redo_entry(canvas* document);
+bool newest_undo_step_is(UndoKind kind, int16_t name_id);
+
+// The greatest number of steps kept, 1 to 32.
+int16_t undo_max_level();
+void set_undo_max_level(int16_t level);
+void load_undo_max_level();
+void save_undo_max_level();
+
+// Gives up the oldest step; false when none is left. The picture databases call it when they need room.
+bool free_memory_for_tiles();
+
+// Enables the Undo and Redo commands.
+void publish_undo_state();
