@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/screen/pen.h"
+#include "platform/windows/handles.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+// A screen without a display, for tests: while it lives, the program sees this desktop, its input is what
+// the test posts, and its clock moves only when the test says so.
+class MemoryScreen
+{
+public:
+    explicit MemoryScreen(int32_t width = 1024, int32_t height = 768);
+    ~MemoryScreen();
+    MemoryScreen(const MemoryScreen&) = delete;
+    MemoryScreen& operator=(const MemoryScreen&) = delete;
+
+    // Input waits in the queue until the program looks for it. Keys are VK_ codes.
+    void MoveMouse(int32_t x, int32_t y);
+    void PressButton(int key); // VK_LBUTTON, VK_RBUTTON, VK_MBUTTON
+    void ReleaseButton(int key);
+    void Click(int32_t x, int32_t y);
+    void Drag(POINT from, POINT to, int steps = 4);
+    void Wheel(int delta); // 120 a step, positive away from the user
+    void PressKey(int key, const std::wstring& text = {});
+    void ReleaseKey(int key);
+    void TypeKey(int key, const std::wstring& text = {});
+    void TypeText(const std::wstring& text);
+    void Pen(const PenSample& sample); // also moves the pointer and presses its button
+    void DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths);
+    void CloseButton();
+    void Resize(int32_t width, int32_t height);
+    void Activate(bool active); // the desktop gains or loses the focus of the system around it
+
+    void Advance(uint32_t milliseconds);
+
+    // Handles input, paint and due timers until nothing is left to do. `step` replaces one turn of the
+    // plain message loop and returns whether it did anything.
+    void RunUntilIdle(const std::function<bool()>& step = {});
+
+    uint32_t Pixel(int32_t x, int32_t y); // 0x00RRGGBB as displayed
+    bool SavePng(const std::string& path);
+};

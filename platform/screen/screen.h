@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/screen/region.h"
+#include "platform/screen/surface.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+// The desktop that the program sees: a stack of top-level windows, composed into one frame.
+
+struct MonitorInfo {
+    RECT bounds;
+    RECT work_area;
+    bool primary;
+    std::wstring profile_path; // empty: none known
+};
+
+// One top-level window: pixels with a place in the stack. It appears with the next `present_screen`.
+class ScreenWindow
+{
+public:
+    ScreenWindow();
+    ~ScreenWindow();
+    ScreenWindow(const ScreenWindow&) = delete;
+    ScreenWindow& operator=(const ScreenWindow&) = delete;
+
+    // Keeps the pixels that both sizes share; new ones are 0.
+    void Place(const RECT& place);
+    const RECT& Bounds() const { return place; }
+
+    // Holds the pixels for as long as somebody draws into them, also when the window changes its size.
+    std::shared_ptr<uint32_t[]> Memory() const { return memory; }
+    Surface Pixels() const;
+    void Changed(const RECT& part); // in the window's own coordinates
+    void Changed(const NativeRegion& part);
+
+    void Show(bool visible);
+    bool Visible() const { return visible; }
+
+    void SetShape(std::optional<NativeRegion> shape); // own coordinates; none: the whole rectangle
+    void SetOpacity(uint8_t opacity);
+    void SetTranslucent(bool translucent); // the top byte of a pixel counts as alpha
+    void SetClickThrough(bool through);
+    bool Hit(POINT screen_point) const;
+
+    void MoveBelow(const ScreenWindow* other); // null: to the top
+    void MoveToBottom();
+
+private:
+    friend class Compositor;
+
+    void ChangedOnScreen();
+
+    RECT place{};
+    std::shared_ptr<uint32_t[]> memory;
+    std::optional<NativeRegion> shape;
+    uint8_t opacity = 255;
+    bool visible = false;
+    bool translucent = false;
+    bool click_through = false;
+};
+
+// From top to bottom.
+const std::vector<ScreenWindow*>& screen_stack();
+
+// Composes what has changed and hands it to the display. Cheap when nothing has.
+void present_screen();
+
+SIZE screen_size();
+std::vector<MonitorInfo> screen_monitors();
+double screen_pixels_per_inch();
+
+// The composed frame, for reading pixels back.
+Surface screen_frame();

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Questions to the user that the platform asks by itself. All run until they are answered; timers go on.
+
+enum : uint32_t {
+    MB_OK = 0,
+    MB_OKCANCEL = 1,
+    MB_YESNO = 2,
+    MB_YESNOCANCEL = 3,
+    MB_RETRYCANCEL = 4,
+    MB_TYPEMASK = 15,
+    MB_ICONSTOP = 0x10,
+    MB_ICONERROR = MB_ICONSTOP,
+    MB_ICONQUESTION = 0x20,
+    MB_ICONEXCLAMATION = 0x30,
+    MB_ICONWARNING = MB_ICONEXCLAMATION,
+    MB_ICONINFORMATION = 0x40,
+    MB_ICONMASK = 0xF0,
+    MB_DEFBUTTON1 = 0,
+    MB_DEFBUTTON2 = 0x100,
+    MB_DEFBUTTON3 = 0x200,
+    MB_DEFMASK = 0x300,
+    MB_APPLMODAL = 0,
+    MB_TASKMODAL = 0x2000,
+    MB_SETFOREGROUND = 0x10000,
+    MB_TOPMOST = 0x40000,
+};
+
+enum : int { IDOK = 1, IDCANCEL = 2, IDRETRY = 4, IDYES = 6, IDNO = 7 };
+
+int MessageBoxW(HWND owner, const std::wstring& text, const std::wstring& title, UINT form);
+int MessageBoxA(HWND owner, const char* text, const char* title, UINT form);
+bool MessageBeep(UINT form);
+
+enum : uint32_t {
+    FOS_OVERWRITEPROMPT = 0x2,
+    FOS_FORCEFILESYSTEM = 0x40,
+    FOS_PATHMUSTEXIST = 0x800,
+    FOS_FILEMUSTEXIST = 0x1000,
+    FOS_NOTESTFILECREATE = 0x10000,
+    FOS_DEFAULTNOMINIMODE = 0x20000000,
+    FOS_FORCEPREVIEWPANEON = 0x40000000,
+};
+
+struct FileDialogFilter {
+    std::wstring name;    // as shown
+    std::wstring pattern; // "*.tif;*.tiff"
+};
+
+// A combo box below the list of files, shown for one filter or for all.
+struct FileDialogOption {
+    std::vector<std::wstring> items;
+    int selected = 0;
+    int filter = -1; // index; -1: every filter
+};
+
+struct FileDialog {
+    HWND owner = nullptr;
+    std::wstring title;
+    std::wstring folder; // where it starts; the chosen file's folder afterwards, ending with "/"
+    std::wstring name;   // proposed; the chosen name afterwards
+    std::vector<FileDialogFilter> filters;
+    int filter = 0;                 // chosen, from 0
+    std::wstring default_extension; // without the dot
+    std::vector<FileDialogOption> options;
+    std::string memory_key; // remembers its folder under this name when not empty
+    uint32_t flags = 0;     // FOS_
+    bool save = false;      // the name gets the extension of its filter; replacing is asked for
+    bool choose_folder = false;
+
+    bool Run(); // false, and nothing changed, when it is cancelled
+    std::wstring Path() const { return folder + name; }
+};
+
+// Forgets the folder that is remembered under a key.
+void forget_file_dialog_folder(const std::string& memory_key);

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Services of the desktop around the program.
+
+// Dragging inside the program: a modal loop that calls the targets below the pointer. Escape cancels.
+enum : uint32_t { DROPEFFECT_NONE = 0, DROPEFFECT_COPY = 1, DROPEFFECT_MOVE = 2 };
+enum : uint32_t { DRAGDROP_S_OK = 0, DRAGDROP_S_DROP = 1, DRAGDROP_S_CANCEL = 2, DRAGDROP_S_USEDEFAULTCURSORS = 3 };
+enum : UINT { CF_TEXT = 1, CF_BITMAP = 2, CF_DIB = 8, CF_UNICODETEXT = 13, CF_HDROP = 15, CF_PRIVATEFIRST = 0x200 };
+
+struct DragPayload {
+    UINT format = CF_PRIVATEFIRST;
+    std::vector<uint8_t> bytes;
+};
+
+class DragSource
+{
+public:
+    virtual ~DragSource() = default;
+    virtual uint32_t QueryContinueDrag(bool escape_pressed, bool button_down) = 0; // OK, DROP or CANCEL
+    virtual uint32_t GiveFeedback(uint32_t effect) = 0; // OK after setting a cursor, or USEDEFAULTCURSORS
+};
+
+// `effect` comes with the allowed effects and takes the one that a drop would have.
+class DropTarget
+{
+public:
+    virtual ~DropTarget() = default;
+    virtual void DragEnter(const DragPayload& payload, POINT screen_point, uint32_t* effect) = 0;
+    virtual void DragOver(POINT screen_point, uint32_t* effect) = 0;
+    virtual void DragLeave() = 0;
+    virtual void Drop(const DragPayload& payload, POINT screen_point, uint32_t* effect) = 0;
+};
+
+// DRAGDROP_S_DROP or DRAGDROP_S_CANCEL.
+uint32_t DoDragDrop(DragSource& source, const DragPayload& payload, uint32_t allowed, uint32_t* effect = nullptr);
+bool RegisterDragDrop(HWND window, DropTarget* target); // not owned
+bool RevokeDragDrop(HWND window);
+
+// Files dropped from outside: WM_DROPFILES brings a DroppedFiles, freed by DragFinish.
+struct DroppedFiles {
+    std::vector<std::wstring> paths;
+    POINT place; // client coordinates
+};
+using HDROP = DroppedFiles*;
+void DragAcceptFiles(HWND window, bool accept);
+void DragFinish(HDROP drop);
+
+// One running instance for each user and display. The first caller listens from then on: what later starts hand
+// over arrives as WM_DROPFILES at the window, which also comes to the front. A later caller gets false.
+bool become_only_instance(const std::wstring& name, const std::vector<std::wstring>& files);
+void receive_files_of_later_starts(HWND window);
+
+// Opens a file, folder or address with the desktop's program for it. Above 32: done.
+intptr_t ShellExecuteW(HWND owner, const wchar_t* verb, const std::wstring& file, const wchar_t* arguments,
+                       const wchar_t* folder, int show);
+
+bool move_to_trash(const std::wstring& path);
+
+// A new message in the user's mail program; the attachment must stay until the program ends.
+bool compose_mail(const std::wstring& subject, const std::wstring& body, const std::vector<std::wstring>& attachments);
+
+// The resource module is a folder of content: texts, pictures, icons, cursors, accelerators by number or name.
+class ResourceModule;
+using HMODULE = ResourceModule*;
+HMODULE LoadLibraryW(const std::wstring& folder); // null when it is missing
+void FreeLibrary(HMODULE module);
+std::wstring LoadString(HMODULE module, UINT id); // empty when missing
+HBITMAP LoadBitmap(HMODULE module, const wchar_t* name);
+HICON LoadIcon(HMODULE module, const wchar_t* name);
+HCURSOR LoadCursor(HMODULE module, const wchar_t* name); // without a module a standard cursor
+HMENU LoadMenu(HMODULE module, const wchar_t* name);
+HACCEL LoadAccelerators(HMODULE module, const wchar_t* name);
+bool DestroyIcon(HICON icon);
+bool DestroyCursor(HCURSOR cursor);
+
+// Standard cursors.
+inline const wchar_t* const IDC_ARROW = L"arrow";
+inline const wchar_t* const IDC_IBEAM = L"text";
+inline const wchar_t* const IDC_WAIT = L"wait";
+inline const wchar_t* const IDC_CROSS = L"cross";
+inline const wchar_t* const IDC_HAND = L"hand";
+inline const wchar_t* const IDC_NO = L"no";
+inline const wchar_t* const IDC_SIZEALL = L"size-all";
+inline const wchar_t* const IDC_SIZEWE = L"size-horizontal";
+inline const wchar_t* const IDC_SIZENS = L"size-vertical";
+inline const wchar_t* const IDC_SIZENWSE = L"size-falling";
+inline const wchar_t* const IDC_SIZENESW = L"size-rising";
+
+bool PathMatchSpecW(const std::wstring& path, const std::wstring& patterns); // several, with ";" between them
+inline bool PathMatchSpec(const std::wstring& path, const std::wstring& patterns)
+{
+    return PathMatchSpecW(path, patterns);
+}
+bool PathIsURL(const std::wstring& text);
+
+// Text and pictures of the clipboard that all programs share.
+std::wstring clipboard_text();
+void set_clipboard_text(const std::wstring& text);
+std::vector<uint8_t> clipboard_png();
+void set_clipboard_contents(const std::wstring& text, std::vector<uint8_t> png); // either may be empty
+uint32_t clipboard_change_count();                                               // also moved by other programs
+
+// Nothing of these exists on this desktop.
+inline bool WinHelpW(HWND, const std::wstring&, UINT, uintptr_t)
+{
+    return false;
+}
+inline HWND SetClipboardViewer(HWND)
+{
+    return nullptr;
+}
+inline bool ChangeClipboardChain(HWND, HWND)
+{
+    return true;
+}
+inline bool RegisterApplicationRecoveryCallback(void*, void*, uint32_t, uint32_t)
+{
+    return true;
+}
