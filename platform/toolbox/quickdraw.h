@@ -187,9 +187,7 @@ void GetBackColor(RGBColor* colour);
 
 // Lines and shapes; one call inverts a pixel once
 void MoveTo(int16_t h, int16_t v);
-void Move(int16_t dh, int16_t dv);
 void MacLineTo(int16_t h, int16_t v); // draws both end points
-void Line(int16_t dh, int16_t dv);
 void MacFrameRect(const Rect* rect);
 void PaintRect(const Rect* rect);
 void EraseRect(const Rect* rect);
