@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/toolbox/quickdraw.h"
+
+// Recorded drawing. The data behind a picture's 10-byte header is big-endian commands of version 1 or 2, or one bitmap.
+
+struct Picture {
+    int16_t picSize; // low 16 bits of the length; unreliable
+    Rect picFrame;
+};
+using PicHandle = Picture**;
+
+// Until ClosePicture all drawing of the current port is recorded and nothing reaches its pixels.
+PicHandle OpenPicture(const Rect* frame);
+void ClosePicture();
+void PicComment(int16_t kind, int16_t size, Handle data);
+
+PicHandle GetPicture(int16_t id); // null when missing
+void KillPicture(PicHandle picture);
+
+// Scales the picture's frame to the rectangle. Pixels that the picture doesn't draw stay as they are. Data comes from
+// the port's `getPic` when that is replaced; damaged data ends the drawing.
+void DrawPicture(PicHandle picture, const Rect* to);
+
+void SetStdCProcs(StdProcs* procedures);
+
+// A picture that holds one bitmap: rows of 0xXXRRGGBB, the first on top.
+PicHandle picture_from_bitmap(int32_t width, int32_t height, const uint32_t* rows, int32_t stride);
