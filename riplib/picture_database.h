@@ -1,0 +1,212 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "riplib/tile.h"
+
+class LockedTile;
+class ScanLineIter;
+
+// A raster of 32-bit words of any size up to 16382 by 16382, kept in tiles that come into memory when
+// they are used. IRIP::CreatePictureDatabase makes one, dispose_database ends it.
+//
+// Several threads may read and write one picture at a time. Making, resizing, swapping and disposing
+// are for one thread while no other uses the picture. Pixels are named row first, tiles column first;
+// where an operation differs its parameters say so.
+class IPictureDatabase
+{
+public:
+    IPictureDatabase();
+    IPictureDatabase(const IPictureDatabase&) = delete;
+    IPictureDatabase& operator=(const IPictureDatabase&) = delete;
+
+    // All pixels start with the constant value. Integers and floats without a range get the full one.
+    bool new_database(int width, int height, uint32_t constant, tile_data_type type, double min, double max);
+    bool new_database(int width, int height, const IPictureDatabase* model);
+    void dispose_database(); // frees the object too; leaves one that is not valid alone
+
+    bool IsValid() const { return valid_; }
+    void SetValid(bool valid) { valid_ = valid; }
+    tile_data_type GetType() const { return type_; }
+    void SetType(tile_data_type type) { type_ = type; }
+    int GetXTiles() const { return columns_; }
+    int GetYTiles() const { return rows_; }
+    int RGetXTiles() const { return columns_; }
+    int RGetYTiles() const { return rows_; }
+    double GetMinVal() const { return min_; }
+    double GetMaxVal() const { return max_; }
+    void SetMinVal(double min) { min_ = min; }
+    void SetMaxVal(double max) { max_ = max; }
+    uint32_t GetConstValue() const { return constant_value_; } // of cleared cells and of pixels outside
+    void SetConstValue(uint32_t value) { constant_value_ = value; }
+    ITileControl* GetTileControl(int index) const { return &controls_[index]; } // row x columns + column
+
+    // --- Runs of pixels. Reading outside the grid gives the constant value, writing there does nothing.
+    // A tile that cannot be had is skipped, and its part of a buffer stays as it was.
+
+    uint32_t GetPixel(int v, int h) const;
+    uint32_t GetMaskPixel(int v, int h) const; // the value in the top byte
+
+    void pb_get(int v, int h, int count, uint32_t* pixels) const;
+    void pb_put(int v, int h, int count, const uint32_t* pixels);        // all or nothing: the run lies inside
+    void pb_put_alpha(int v, int h, int count, const uint32_t* pixels);  // top bytes only
+    void pb_put_nomask(int v, int h, int count, const uint32_t* pixels); // colours only
+    void pb_get_column(int v, int h, int count, uint32_t* pixels) const;
+    void pb_put_column(int v, int h, int count, const uint32_t* pixels);
+    void pb_get_extended(int v, int h, int count, uint32_t* pixels) const;
+    void pb_get_column_extended(int v, int h, int count, uint32_t* pixels) const;
+
+    // `bottom` and `right` lie outside; rows of the buffer are right - left words long.
+    void pb_get_rect(const Rect* area, uint32_t* pixels) const;
+    void pb_put_rect(const Rect* area, const uint32_t* pixels);
+
+    // --- Runs of mask values; `h` counts mask values. `byte` tells, in memory order, which byte of each
+    // word of the buffer takes part; packed buffers hold one value a byte.
+
+    void pb_get_mask(int v, int h, int count, uint32_t* words, int byte, bool invert) const;
+    void pb_put_mask(int v, int h, int count, const uint32_t* words, int byte, bool invert);
+    void pb_get_mask_column(int v, int h, int count, uint32_t* words, int byte) const;
+    void pb_put_mask_column(int v, int h, int count, const uint32_t* words, int byte);
+    void pb_get_mask_packed(int v, int h, int count, uint8_t* values, bool invert) const;
+    void pb_put_mask_packed(int v, int h, int count, const uint8_t* values);
+    void invert_mask_database(int rows, int mask_columns);
+
+    // A row without copying: the iterator gets pointers into locked tiles, and into `buffer`, which has
+    // room for the run, for what lies outside the picture. The pixels may be changed in place.
+    void pb_get_scanline(int v, int h, int count, uint32_t* buffer, ScanLineIter& line);
+
+    // --- Tiles
+
+    // A locked tile, or null: outside the grid, or without memory. With `no_read` the tile's old pixels
+    // are not wanted. The caller unlocks it; LockedTile does that by itself.
+    ITile* lock_tile(int column, int row, bool for_write, bool no_read = false) const;
+
+    // The same without a lock, for as long as nothing else touches pictures.
+    ITile* load_tile(int column, int row, bool for_write, bool no_read = false) const;
+    ITile* GetLoadTile(int row, int column, bool for_write, ITile* keep = nullptr) const;
+
+    // Starts reading from disk ahead of use.
+    void preload_tile(int column, int row) const;
+    void preload_tile(int left, int top, int right, int bottom) const; // tiles, inclusive
+
+    // The pixels of a whole tile from any position (`top` and `left` count): the real tile where the
+    // position fits one, else a copy. It stays until this thread asks for the next one.
+    ITile* load_unaligned_tile(const Rect* position, bool force_copy) const;
+
+    void free_database(); // gives up all tiles: every pixel has the constant value again
+    void ClearTiles();    // the same, cell by cell
+    bool resize_database(int top, int left, int bottom, int right); // tile rows and columns to add at each side
+    void flush_database();                                          // writes changed tiles to the paging file
+    void database_new_picture(); // after tiles were exchanged: they belong to this object now
+
+    // The tiles, inclusive, around all that differs from the constant value in the bits of `mask`.
+    // False for an empty picture; then only `top` is set, to the number of rows.
+    bool FindDatabaseTileBounds(int& top, int& left, int& bottom, int& right, uint32_t mask) const;
+
+    // Writes `value` into what the grid holds beyond the picture's width and height.
+    void FillExtraData(int width, int height, uint32_t value);
+
+    // --- Undo. A twin, a picture with the same grid, takes the old pixels of cells that a step changes.
+
+    // Saves a cell before its first change. False when that failed: the change could not be undone.
+    bool TouchTile(IPictureDatabase* twin, int column, int row);
+
+    // Saves all cells of a rectangle (tiles, inclusive). With `alias` the twin shares their places in
+    // the paging file and nothing is copied; that needs the file to be open.
+    bool alias_db(bool alias, IPictureDatabase* twin, int top, int left, int bottom, int right);
+
+    // On the twin, when the step is done: keeps only the cells that were really changed. The number of failures.
+    int32_t cleanup_aliased_pdb();
+
+    // Undo and redo: exchanges the saved cells with the current ones and adds them to `changed`, which
+    // the caller has set up.
+    void SwapTileArrays(IPictureDatabase* twin, bool mask, Rect& changed);
+    void swap_tile_identities(int column, int row, IPictureDatabase* other, int other_column, int other_row);
+
+    // On the twin. Without saved cells: 32767, 32767, -32767, -32767.
+    Rect GetUndoneRect() const;
+
+    // On the twin: pixels as they were before the step.
+    void pb_get_combined(const IPictureDatabase* current, int v, int h, int count, uint32_t* pixels) const;
+
+    // Every tile in hexadecimal, or only the checksums.
+    std::string GetDataAsText(int width, int height, bool checksum_only);
+
+private:
+    friend class ITileManager;
+
+    ITileControl* FindControl(int column, int row) const; // null outside the grid
+    Rect GetCellBounds(int column, int row) const;
+    bool ReserveTiles(int v, int first_column, int last_column) const;
+
+    bool valid_ = false;
+    tile_data_type type_ = tile_data_colour;
+    int columns_ = 0;
+    int rows_ = 0;
+    double min_ = 0;
+    double max_ = 0;
+    uint32_t constant_value_ = 0;
+    std::unique_ptr<ITileControl[]> controls_;
+    IPictureDatabase* undo_twin_ = nullptr;        // the twin of the running step
+    IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells it shares
+
+protected:
+    ~IPictureDatabase();
+};
+
+// Keeps a tile in its place while its pixels are used. False when the tile could not be had.
+class LockedTile
+{
+public:
+    LockedTile() = default;
+    LockedTile(const IPictureDatabase& picture, int column, int row, bool for_write)
+        : tile_(picture.lock_tile(column, row, for_write))
+    {
+    }
+    explicit LockedTile(ITile* locked) : tile_(locked) {}
+    LockedTile(LockedTile&& other) noexcept : tile_(std::exchange(other.tile_, nullptr)) {}
+    LockedTile& operator=(LockedTile&& other) noexcept
+    {
+        std::swap(tile_, other.tile_);
+        return *this;
+    }
+    ~LockedTile()
+    {
+        if (tile_)
+            tile_->Unlock();
+    }
+
+    explicit operator bool() const { return tile_ != nullptr; }
+    ITile* get() const { return tile_; }
+    ITile* operator->() const { return tile_; }
+
+private:
+    ITile* tile_ = nullptr;
+};
+
+// One row in segments, as pb_get_scanline hands it out. Its tiles stay locked until the next row is
+// put into it or it ends.
+class ScanLineIter
+{
+public:
+    struct Segment {
+        uint32_t* begin;
+        uint32_t* end;
+    };
+
+    ScanLineIter() = default;
+    ScanLineIter(const ScanLineIter&) = delete;
+    ScanLineIter& operator=(const ScanLineIter&) = delete;
+
+    const std::vector<Segment>& segments() const { return segments_; }
+
+private:
+    friend class IPictureDatabase;
+
+    std::vector<Segment> segments_;
+    std::vector<LockedTile> tiles_;
+};

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+#include "platform/toolbox/types.h"
+
+// A picture is a grid of tiles. The record of a grid cell, its control, tells where the cell's pixels are:
+// in memory, in the paging file, or nowhere, because all of them have one constant value.
+
+class IPictureDatabase;
+class ITileControl;
+class ITileManager;
+
+inline constexpr int tile_size = 240;                 // rows, and words in a row
+inline constexpr int tile_mask_width = 4 * tile_size; // mask values in a row, four to a word
+inline constexpr int tile_words = tile_size * tile_size;
+inline constexpr int64_t tile_bytes = int64_t(tile_words) * 4;
+inline constexpr int64_t tile_cost = tile_bytes + 32; // what a tile counts against the memory budget
+
+// What the words of a picture mean. Colour pixels are 0xTTRRGGBB, TT the transparency (0 opaque).
+// Masks are colour pictures as far as tiles go: each word holds four mask values in memory order.
+enum tile_data_type : int32_t {
+    tile_data_colour = 0,
+    tile_data_integers = 2,
+    tile_data_floats = 3,
+    tile_data_packed_colour = 5,
+};
+
+// One tile's worth of memory. Tiles belong to the tile manager, which takes an unlocked tile away from
+// its cell whenever it needs memory.
+class alignas(64) ITile
+{
+public:
+    // Rows of `tile_size` words, without gaps.
+    uint32_t* GetData() const { return data_; }
+    uint32_t* GetRow(int row) const { return data_ + row * tile_size; }
+
+    // Locks are counted: a tile stays where it is until each Lock has met its Unlock. Unlocking a tile
+    // that is not locked does nothing. A tile fetched without a lock can be gone before it is locked
+    // when other threads work on pictures: they use IPictureDatabase::lock_tile.
+    void Lock();
+    void Unlock();
+    bool IsLocked() const;
+
+    ITileControl* GetControl() const { return control_; }
+    IPictureDatabase* GetDatabase() const { return database_; }
+    Rect GetBounds() const { return bounds_; } // pixels of the picture; masks count four to a pixel
+
+    // The first words of the first rows in hexadecimal, or only their checksum.
+    std::string GetDataAsText(int columns, int rows, bool checksum_only) const;
+
+private:
+    friend class IPictureDatabase;
+    friend class ITileControl;
+    friend class ITileManager;
+
+    // In `holds_`: the tile manager is moving this tile; locks taken meanwhile do not count.
+    static constexpr uint32_t claimed = 0x4000'0000;
+
+    bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
+    bool TryClaim();
+    void EndClaim(bool keep_locked);
+
+    std::atomic<uint32_t> holds_ = 0;
+    std::atomic<bool> dirty_ = false; // the pixels differ from the paging file
+    bool free_ = true;
+    bool committed_ = false; // the memory counts against the budget
+    bool grabbed_ = false;
+    std::atomic<uint64_t> last_use_ = 0; // 0: free, or worth nothing
+    uint32_t* data_ = nullptr;
+    ITileControl* control_ = nullptr;
+    IPictureDatabase* database_ = nullptr;
+    Rect bounds_ = {};
+};
+
+class ITileControl
+{
+public:
+    enum Flags : uint32_t {
+        constant = 0x8000,   // every pixel has the constant value
+        owns_slot = 0x10000, // the cell has a place in the paging file
+        undone = 0x20000,    // on an undo twin: the cell holds the saved pixels of the step
+        aliased = 0x40000,   // not written since the step began; shares its place with the twin
+        lost = 0x80000,      // given up for lack of paging space
+    };
+
+    ITileControl() = default;
+    ITileControl(const ITileControl&) = delete;
+    ITileControl& operator=(const ITileControl&) = delete;
+
+    ITile* GetTile() const { return tile_.load(std::memory_order_acquire); }
+    bool GetFlag(uint32_t mask) const { return flags_.load(std::memory_order_acquire) & mask; }
+    void SetFlag(uint32_t mask) { flags_.fetch_or(mask, std::memory_order_acq_rel); }
+    void ClearFlag(uint32_t mask) { flags_.fetch_and(~mask, std::memory_order_acq_rel); }
+    uint32_t GetFlags() const { return flags_.load(std::memory_order_acquire); }
+
+    bool IsConstant() const { return GetFlag(constant); }
+    uint32_t GetConstValue() const { return constant_value_.load(std::memory_order_relaxed); }
+    bool IsAliased() const { return GetFlag(aliased); }
+
+    bool IsUndone() const { return GetFlag(undone); }
+    void SetUndone() { SetFlag(undone); }
+    void ClearUndone() { ClearFlag(undone); }
+
+    int64_t GetDiskAddr() const { return disk_address_; } // 0: none
+
+    // To be called before the pixels of the cell's tile are changed.
+    void DirtyTile(ITile* tile);
+
+private:
+    friend class IPictureDatabase;
+    friend class ITileManager;
+
+    void MakeConstant(uint32_t value);
+
+    std::atomic<ITile*> tile_ = nullptr;
+    std::atomic<uint32_t> flags_ = 0;
+    std::atomic<uint32_t> constant_value_ = 0;
+    int64_t disk_address_ = 0;
+};
