@@ -1,0 +1,44 @@
+#pragma once
+
+#include "nxcore/files/file.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class TNxFileType;
+
+// Walks the entries of one folder, sorted by name without regard to case:
+//
+//     auto entries = TNxFileIterator::Create(folder, nullptr, false);
+//     for (entries->Start(file); entries->HasEntry(); entries->Next(file))
+//
+// The same file object is filled for every entry. While an iterator lives, a second one for the same folder text finds
+// nothing: let it go as soon as the walk is over. One thread only.
+class TNxFileIterator
+{
+public:
+    // With a filter only files of that type are visited, folders always. With `resolveShortcuts` a link is replaced by
+    // what it points to, and skipped when that is missing or leads back above the folder.
+    static std::unique_ptr<TNxFileIterator> Create(const TNxStringUTF8& folder, const TNxFileType* filter,
+                                                   bool resolveShortcuts);
+    ~TNxFileIterator();
+    TNxFileIterator(const TNxFileIterator&) = delete;
+    TNxFileIterator& operator=(const TNxFileIterator&) = delete;
+
+    void Start(INxFile* file);
+    void Next(INxFile* file); // leaves the file alone behind the last entry
+    bool HasEntry() const { return hasEntry_; }
+
+private:
+    TNxFileIterator(const TNxStringUTF8& folder, const TNxFileType* filter, bool resolveShortcuts);
+    bool Fill(const std::string& name, INxFile* file) const;
+
+    std::string folder_; // ends with a separator; empty when another iterator walks it
+    TNxStringUTF8 key_;
+    const TNxFileType* filter_;
+    bool resolveShortcuts_;
+    bool hasEntry_ = false;
+    std::vector<std::string> names_;
+    size_t next_ = 0;
+};
