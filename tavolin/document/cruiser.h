@@ -1,0 +1,95 @@
+#pragma once
+
+#include "bristlon/host/picture.h"
+#include "nxcore/lists/list_link.h"
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+
+struct layer_mask_channel;
+struct text_record;
+
+enum class CruiserType : uint16_t {
+    Image = 0, // an image layer or the document
+    Group = 1,
+    Shape = 2,
+    PlugIn = 3,
+    WaterColor = 4,
+    LiquidInk = 5,
+    Text = 6,
+};
+
+// Bits of `cruiser::flags` that all kinds share.
+namespace cruiser_flag
+{
+inline constexpr uint32_t hidden = 0x40;
+inline constexpr uint32_t prints_as_pixels = 0x100; // on shapes also: the rendered copy is current
+inline constexpr uint32_t has_link = 0x400;
+inline constexpr uint32_t link_rectangle = 0x800; // on the document: the default link of its image map
+inline constexpr uint32_t link_circle = 0x1000;
+inline constexpr uint32_t link_polygon = 0x2000;
+inline constexpr uint32_t clone_source = 0x4000;
+inline constexpr uint32_t locked = 0x40000; // refuses paint
+} // namespace cruiser_flag
+
+// Whatever can stand in a document's stack: the document itself, layers, groups, shapes and texts.
+//
+// A cruiser is a member of one list at most, whose owner ends it with `Release`.
+struct cruiser : ListLink, virtual picture_place {
+    cruiser();
+    cruiser(const cruiser&) = delete;
+    cruiser& operator=(const cruiser&) = delete;
+
+    // Gives up one use; the last one destroys the object.
+    virtual void Release();
+
+    bool IsHidden() const { return flags & cruiser_flag::hidden; }
+
+    CruiserType type = CruiserType::Image;
+    int16_t depth = 0; // nesting level below the document, written by the walks that descend
+    bool selected = false;
+    bool open = false; // a group shows its members
+    uint32_t flags = 0;
+    TNxStringUTF8 name;
+    const TNxStringUTF8 key; // names the object to data sources
+    TNxStringUTF8 link_url;
+    uint32_t carried_value = 0; // kept by copies
+
+    layer_mask_channel* layer_mask = nullptr; // owned
+
+    // Which channels compositing shows instead of the picture, or over it; derived from their eyes.
+    bool channels_shown = false;
+    bool composite_hidden = false;
+    bool channels_overlay = false;
+
+    cruiser* masked_copy = nullptr; // the object with its mask applied; owned, shares the mask
+    bool masked_copy_stale = false;
+
+protected:
+    virtual ~cruiser();
+};
+
+struct cruiser_group : cruiser {
+    ListHead members; // from the bottom of the stack to the top; owned
+
+protected:
+    ~cruiser_group() override;
+};
+
+struct text_cruiser : cruiser {
+    text_cruiser() { type = CruiserType::Text; }
+
+    text_record* text = nullptr; // owned
+
+protected:
+    ~text_cruiser() override;
+};
+
+// Null is allowed.
+void release_cruiser(cruiser* object);
+
+// An empty group, or null when memory runs out.
+cruiser_group* new_cruiser_group();
+
+// Marks the masked copy as stale or good and refreshes the object's row in the Layers panel.
+void set_layer_panel_flag(cruiser& object, bool stale);

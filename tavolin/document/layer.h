@@ -1,0 +1,57 @@
+#pragma once
+
+#include "tavolin/document/picture.h"
+
+struct image_pyramid;
+
+// An affine map from a source picture to the document, 16.16, with the inverse of its matrix.
+struct layer_transform {
+    Fixed source_x, source_y; // the origin in the source
+    Fixed forwards_xx, forwards_xy, forwards_yx, forwards_yy;
+    Fixed backwards_xx, backwards_xy, backwards_yx, backwards_yy;
+    Fixed dest_x, dest_y; // where the origin lands in the document
+
+    friend bool operator==(const layer_transform&, const layer_transform&) = default;
+};
+
+// What a reference layer shows instead of painted pixels.
+enum class ReferenceKind : uint8_t { None = 0, Picture = 1, Pyramid = 2 };
+
+// An image layer, and the base of the layers with media or code of their own.
+struct layer : picture {
+    // Turns wet media off while the layer is treated as plain pixels, and on again. Callers bracket with both.
+    virtual void SetPlainImageMode(bool plain) { (void)plain; }
+
+    bool auto_method = false;        // made for painting: a brush may still choose the composite method
+    bool mask_fit_suspended = false; // compositing leaves the layer mask's area alone
+    bool masking_inverted = false;   // item masking
+    bool masking_on = false;
+    bool transparency_shown = false; // the eye of the layer's transparency in the Channels list
+
+    int16_t composite_method = 0; // 0 to 25
+    int16_t depth_method = 0;     // 0 to 3
+    uint16_t opacity = 0;         // 0xFFFF opaque
+
+    float resolution = 0; // pixels per inch
+    int16_t resolution_unit = 0;
+    int16_t width_unit = 0;
+    int16_t height_unit = 0;
+    int16_t resolution_display_unit = 0;
+
+    ReferenceKind reference_kind = ReferenceKind::None;
+    picture* reference_source = nullptr;        // one use is held
+    image_pyramid* reference_pyramid = nullptr; // one use is held
+    layer_transform transform = {};
+    int16_t reference_flags = 0;
+    uint16_t interpolation = 0; // 0 nearest pixel, 1 interpolated
+    bool retain_mask = false;
+
+protected:
+    ~layer() override;
+};
+
+// Whether the layer's pixels are rendered from a placed or transformed source.
+inline bool is_reference_layer(const layer& object)
+{
+    return object.type == CruiserType::Image && object.extendable && object.reference_kind != ReferenceKind::None;
+}

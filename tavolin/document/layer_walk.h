@@ -1,0 +1,78 @@
+#pragma once
+
+#include "nxcore/lists/list_link.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <functional>
+
+struct canvas;
+struct cruiser;
+struct cruiser_group;
+struct picture;
+
+// Walking the stack of layers. Forwards goes from the bottom to the top.
+//
+// Groups hold members, and so do image layers with floaters on them. Both count as containers; only groups can be
+// closed. Walks meet a container before its members, except `prev`, which meets an image layer after its floaters.
+
+// A walk that can be left and taken up again. Groups below the 15th level end it.
+struct cruiser_iterator {
+    static constexpr int max_level = 15;
+
+    cruiser_iterator(ListLink& head, bool return_groups, bool from_front);
+
+    cruiser* next(); // null at the end
+    cruiser* prev();
+    cruiser* prev_image_layer();
+
+    // The row that stands for an item that `prev` returned: the outermost closed group around it, or itself.
+    cruiser* shown_item(cruiser* item) const;
+
+    bool return_groups;
+    bool effective_selected = false; // of the last item, as the Layers list shows it
+    bool inside_collapsed = false;   // below a closed group
+    int16_t level = 0;
+
+private:
+    cruiser* Holder(int level) const;
+    void LookAtSelection(ListLink* at);
+    void Descend(cruiser_group* into, ListLink* first);
+
+    ListLink* anchor[max_level + 1];
+    ListLink* current[max_level + 1];
+    bool saved[max_level + 1];
+};
+
+using LayerVisitor = std::function<void(cruiser&)>;
+
+// Visitors may unlink what they are given.
+void for_each_layer_in(picture& holder, const LayerVisitor& visit);
+void for_each_layer_and_group_in(picture& holder, const LayerVisitor& visit);
+
+// On the current document, a closed group standing for its members: the selected rows of the Layers list, or all.
+void for_each_selected_layer(const LayerVisitor& visit);
+void for_each_listed_layer(const LayerVisitor& visit);
+void for_each_selected_layer_in(cruiser_group& holder, const LayerVisitor& visit, bool inherited);
+
+int count_selected_layers(const cruiser_group& holder);
+int count_visible_layers(picture& holder);
+bool selection_is_image_layers_only(const cruiser_group& holder);
+bool contains_special_layers(const cruiser* item);
+bool contains_no_water_color_layer(const cruiser_group& holder);
+
+bool is_container(const cruiser& item);
+
+// The group that holds the item, or the picture itself; null when it is not there.
+cruiser_group* find_parent_group(picture& holder, const cruiser* item);
+cruiser* find_top_level_ancestor(picture& holder, const cruiser* item);
+
+// The union of the members' bounds. Documents and empty groups stay as they are.
+void update_group_bounds(cruiser_group& group);
+Rect get_layer_bounds(cruiser& item);
+
+// Ends the cached copy with the mask applied; compositing uses the layer itself until there is a new one.
+void drop_masked_copy(cruiser& item);
+
+// After the order or membership of layers changed: brings the lists and readouts that show it up to date.
+void layers_changed();

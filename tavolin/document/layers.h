@@ -1,0 +1,45 @@
+#pragma once
+
+#include "bristlon/host/picture_database.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+struct cruiser;
+struct layer;
+struct picture;
+
+// Making layers, and keeping their databases around their content.
+
+// An image layer exactly as large as asked, unlinked; null when a side is not positive or memory runs out.
+layer* new_layer(int height, int width, uint32_t fill);
+
+// An extendable layer for content at `area` of a document: it covers both with a margin. The caller sets its
+// bounds, and its origin to the area's corner minus content_h and content_v. Without a document, as new_layer.
+layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill);
+
+// The sizing step of new_layer. On failure the object is released: false.
+bool init_layer_size(layer* object, int height, int width, uint32_t fill);
+
+// Brings `bounds` in line with what the layer holds.
+void layer_content_bounds(layer* object, bool skip_mask_fitting);
+
+// The tiles, inclusive, that hold content; false when none does.
+bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, int& right);
+
+// Narrows a rectangle of the database to the pixels that differ from its constant in the bits of `mask`. False,
+// and no change, when there are none.
+bool shrink_to_content(picture_database database, Rect& area, uint32_t mask);
+
+// Adds or removes tiles so that an extendable layer reaches 50 pixels beyond the document. False, and no
+// change, when memory runs out.
+bool grow_layer_databases(layer* object, int document_height, int document_width);
+void grow_layer_to_document(layer* object);
+
+// In database coordinates. Without `whole_pixels` every pixel keeps its top byte.
+void fill_picture_rect(picture* target, const Rect& area, uint32_t colour, bool whole_pixels, bool show_progress);
+void copy_picture_rect(Rect area, int to_h, int to_v, uint32_t mask, picture* source, picture* destination);
+
+enum class PortfolioResult { NotAdded = 0, Added = 1, Replaced = 2 };
+PortfolioResult add_layer_to_portfolio(canvas* document, layer* object);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+
+struct ITile;
+
+// Scratch memory of the threads that composite and write rows. Each thread uses only its own. Growing gives every
+// thread a new block, so it happens outside parallel loops.
+
+// The number of threads, fixed when the program starts.
+int scratch_thread_count();
+
+// Four rows of 32-bit words for each thread. False, and no rows at all, when memory runs out.
+bool ensure_thread_row_buffers(int capacity);
+int thread_row_buffer_capacity();
+uint32_t* thread_row_buffer0();
+uint32_t* thread_row_buffer1();
+uint32_t* thread_row_buffer2();
+uint32_t* thread_row_buffer3();
+
+// Two tiles for each thread: reduced pixels, and their masks.
+struct thread_tile_pair {
+    uint32_t* pixels = nullptr;
+    uint8_t* mask = nullptr;
+};
+bool ensure_thread_tile_pairs();
+void release_thread_tile_pairs();
+thread_tile_pair thread_tiles();
+
+// Made at start, given back at the end.
+bool init_thread_band_buffers();
+void free_view_scratch();
+
+// Lets the picture library write tiles out until the memory that it wants is free.
+bool free_memory_to_desired_level();
+void show_memory_info();
