@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/types.h"
 
-// What the selection allows.
-enum class SelectionKind : int32_t { PaintAnywhere = 1, PaintInside = 2, PaintOutside = 3 };
+// How the selection, the top bytes of the document's pixels, limits paint.
+enum class SelectionKind : int32_t { None = 1, ByMask = 2, ByInverseMask = 3 };
 
 // A strength from 0 to 1.0 together with the multiples that the pixel formulas take:
 // `x257` turns a byte into 16 bits, the others weigh one, two or three bytes at once.
@@ -36,7 +36,7 @@ struct BrushStateRec {
     const uint8_t* density_table = nullptr;    // by a sum of absorptions
     uint32_t* colorize_table = nullptr;        // 256 colours, or null
 
-    SelectionKind selection_kind = SelectionKind::PaintAnywhere;
+    SelectionKind selection_kind = SelectionKind::None;
     uint8_t diffuse_flag = 0;        // bit that wet paint gets: 2 when it shall not diffuse
     bool pick_up_on_layer = false;   // the layer takes up the colours below it
     bool clone_sample = false;       // dabs take their colour from the clone source

@@ -9,11 +9,10 @@ struct DabMask;
 struct DabRecord;
 struct DynamicBrushShared;
 struct DynamicBrushTable;
-struct canvas;
 struct channel_item;
 
 // Stores one dab of a shape at a point: the whole pixel `where`, and the exact place `position` (x, y; 16.16).
-using StoreDabProc = void (*)(const DabMask* mask, Point where, const Fixed* position, picture* target,
+using StoreDabProc = void (*)(const DabMask* mask, Point where, const Fixed* position, picture_record* target,
                               BrushStateRec* state);
 
 enum class BrushCMPMessage {
@@ -95,10 +94,12 @@ struct DauberyGlobalContext {
     uint8_t** paper_grain = nullptr;
     DynamicBrushTable** dynamic_brush_table = nullptr; // written once
 
-    picture** clone_source = nullptr;
-    picture** stroke_layer = nullptr; // what the stroke paints on: a layer, or the document itself
-    canvas** stroke_document = nullptr;
-    canvas** current_document = nullptr;
+    // Pictures come through functions, since the application keeps them as classes of its own.
+    picture_record* (*clone_source)() = nullptr; // may give null
+    picture_record* (*stroke_layer)() = nullptr; // what the stroke paints on: a layer, or the document itself
+    picture_record* (*stroke_document)() = nullptr;
+    picture_record* (*current_document)() = nullptr;
+    Fixed (*view_rotation)() = nullptr;         // of the stroke's document in its window, radians
     channel_item** paint_target_node = nullptr; // the channel or mask that is edited instead; may be null
     bool* stroke_undo_on = nullptr;
     BrushStateRec* brush_state = nullptr;

@@ -18,8 +18,19 @@ public:
     virtual bool HasLevels() const = 0;
 };
 
-// Where a document, layer, shape or group stands, in document coordinates.
+enum class CruiserType : uint16_t {
+    Image = 0, // an image layer or the document
+    Group = 1,
+    Shape = 2,
+    PlugIn = 3,
+    WaterColor = 4,
+    LiquidInk = 5,
+    Text = 6,
+};
+
+// What a document, layer, shape or group is, and where it stands in document coordinates.
 struct picture_place {
+    CruiserType type = CruiserType::Image;
     bool is_canvas = false; // the document itself
     int16_t origin_h = 0;   // of pixel (0, 0) of the picture's databases
     int16_t origin_v = 0;

@@ -93,6 +93,16 @@ enum class PaintMethod : int16_t {
 };
 constexpr int16_t first_plugin_method = 100;
 
+// Methods that paint into the wet layer of the picture.
+constexpr bool is_digital_wet_method(PaintMethod method)
+{
+    return method >= PaintMethod::GrainDigitalWetSubtractive && method <= PaintMethod::GrainMarkerOpacity;
+}
+constexpr bool is_marker_method(PaintMethod method)
+{
+    return method == PaintMethod::GrainMarkerSubtractive || method == PaintMethod::GrainMarkerOpacity;
+}
+
 // Stroke n of the brush plug-ins is first_plugin_stroke + n.
 enum class StrokeType : int16_t { Single = 0, Multi = 1, Rake = 2, DuridAzar = 3 };
 constexpr int16_t first_plugin_stroke = 10;

@@ -9,16 +9,6 @@
 struct layer_mask_channel;
 struct text_record;
 
-enum class CruiserType : uint16_t {
-    Image = 0, // an image layer or the document
-    Group = 1,
-    Shape = 2,
-    PlugIn = 3,
-    WaterColor = 4,
-    LiquidInk = 5,
-    Text = 6,
-};
-
 // Bits of `cruiser::flags` that all kinds share.
 namespace cruiser_flag
 {
@@ -45,7 +35,6 @@ struct cruiser : ListLink, virtual picture_place {
 
     bool IsHidden() const { return flags & cruiser_flag::hidden; }
 
-    CruiserType type = CruiserType::Image;
     int16_t depth = 0; // nesting level below the document, written by the walks that descend
     bool selected = false;
     bool open = false; // a group shows its members

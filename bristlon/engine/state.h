@@ -1,0 +1,27 @@
+#pragma once
+
+#include "bristlon/host/brush_variant.h"
+#include "bristlon/host/context.h"
+#include "bristlon/host/functions.h"
+#include "bristlon/host/picture.h"
+
+class IRIP;
+
+// What every part of the engine reaches: the application's variables and functions, and the buffers of a dab.
+namespace bristlon
+{
+
+extern DauberyGlobalContext context;
+extern DauberyGlobalFunctions host;
+extern IRIP* engine_irip;
+
+inline BrushVariant& variant()
+{
+    return *context.current_variant;
+}
+inline BrushStateRec& brush_state()
+{
+    return *context.brush_state;
+}
+
+} // namespace bristlon

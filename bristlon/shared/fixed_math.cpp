@@ -1,0 +1,83 @@
+#include "bristlon/shared/fixed_math.h"
+
+#include "platform/toolbox/fixed.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+// Just below a half, so that integers stay themselves.
+constexpr double almost_half = 0.49999988079071044921875;
+
+// Cut to 16 bits; what no 64-bit integer holds gives 0.
+int16_t nearest_short(double x)
+{
+    return std::abs(x) < 9e18 ? int16_t(std::llrint(x)) : int16_t(0);
+}
+
+Fixed saturated(double x)
+{
+    if (x > 32767.9999847)
+        return std::numeric_limits<Fixed>::max();
+    if (x < -32768)
+        return std::numeric_limits<Fixed>::min();
+    return Fixed(x * 65536 + 0.5);
+}
+
+} // namespace
+
+Fixed fixed_pow(Fixed base, Fixed exponent)
+{
+    return base <= 20 ? 0 : saturated(std::pow(base / 65536.0, exponent / 65536.0));
+}
+
+Fixed fixed_exp(Fixed a)
+{
+    return saturated(std::exp(a / 65536.0));
+}
+
+Fixed fixed_log(Fixed a)
+{
+    return a <= 0 ? std::numeric_limits<Fixed>::min() : saturated(std::log(a / 65536.0));
+}
+
+int32_t hypot_long(int32_t a, int32_t b)
+{
+    const int64_t longer = std::max(std::abs(int64_t(a)), std::abs(int64_t(b)));
+    const int64_t shorter = std::min(std::abs(int64_t(a)), std::abs(int64_t(b)));
+    if (shorter < 8)
+        return int32_t(std::min<int64_t>(longer, std::numeric_limits<int32_t>::max()));
+    constexpr int64_t one = int64_t(1) << 30;
+    const int64_t ratio = (shorter * one + longer / 2) / longer;
+    const uint32_t root = uint32_t(FracSqrt(Fract(one + ((ratio * ratio + one / 2) >> 30))));
+    const int64_t length = (longer * root + one / 2) >> 30;
+    return int32_t(std::min<int64_t>(length, std::numeric_limits<int32_t>::max()));
+}
+
+int16_t round_to_short(double x)
+{
+    constexpr double bias = 1.0 / (1 << 23);
+    return nearest_short(x >= 0 ? x + bias : x - bias);
+}
+
+int16_t floor_float_to_short(float x)
+{
+    return nearest_short(x - almost_half);
+}
+
+int16_t ceil_float_to_short(float x)
+{
+    return nearest_short(x + almost_half);
+}
+
+int16_t floor_double_to_short(double x)
+{
+    return nearest_short(x - almost_half);
+}
+
+int16_t ceil_double_to_short(double x)
+{
+    return nearest_short(x + almost_half);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+// 16.16 arithmetic and roundings beside those of the toolbox.
+
+constexpr Fixed fixed_one = 0x10000;
+constexpr Fixed fixed_two_pi = 411776;
+
+// Halves round up. What does not fit becomes the nearest end, and no number becomes 0.
+inline Fixed to_fixed(double value)
+{
+    const double scaled = value * 65536 + 0.5;
+    if (scaled >= 2147483647.0)
+        return std::numeric_limits<Fixed>::max();
+    if (scaled <= -2147483648.0)
+        return std::numeric_limits<Fixed>::min();
+    return std::isnan(scaled) ? 0 : Fixed(scaled);
+}
+
+constexpr int32_t fixed_round(Fixed value)
+{
+    return int32_t((int64_t(value) + 0x8000) >> 16);
+}
+
+constexpr Fixed fixed_mul_round(Fixed a, Fixed b)
+{
+    return Fixed((int64_t(a) * b + 0x8000) >> 16);
+}
+
+constexpr Fixed fixed_div(Fixed a, Fixed b)
+{
+    return Fixed(int64_t(a) * 65536 / b);
+}
+
+// Saturated. Powers of bases up to 20 / 65536 are 0, logarithms of what is not positive the smallest number.
+Fixed fixed_pow(Fixed base, Fixed exponent);
+Fixed fixed_exp(Fixed a);
+Fixed fixed_log(Fixed a);
+
+// The length of (a, b) in the units of the arguments.
+int32_t hypot_long(int32_t a, int32_t b);
+
+// To the nearest integer, cut to 16 bits.
+int16_t round_to_short(double x);
+
+// Down and up. Whatever lies within half a millionth of an integer counts as that integer.
+int16_t floor_float_to_short(float x);
+int16_t ceil_float_to_short(float x);
+int16_t floor_double_to_short(double x);
+int16_t ceil_double_to_short(double x);
