@@ -19,6 +19,7 @@ struct WindowRecord;
 struct emap_impasto;
 struct movie;
 struct saved_selection;
+struct selection_marquee;
 
 // What the document's view keeps of itself between its windows. Views work on it in place.
 struct document_view_state {
@@ -174,6 +175,7 @@ struct canvas : picture {
     int16_t channel_name_counter = 0;
 
     std::unique_ptr<saved_selection> removed_selection; // for Reselect
+    std::unique_ptr<selection_marquee> marquee;
 
     AutoPaintingSettings* auto_painting = nullptr; // owned
     CMDocument* color_document = nullptr;          // owned

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+class DbryEditArea;
+struct canvas;
+struct cruiser;
+struct cruiser_group;
+
+// What every layer command needs: mark a layer as changed, move it, make it current, leave it.
+
+// Queues the redraw of a layer, or of all when it is the document itself.
+void note_layer_changed(canvas* document, cruiser* changed);
+
+// By whole pixels, with its mask, its outline and its members.
+void offset_layer(cruiser* moved, int dh, int dv);
+
+// `extend` toggles the layer and keeps the others selected.
+void select_layer(canvas* document, cruiser* wanted, bool update_tool_bar, bool extend, bool refresh_shape_tools);
+void clear_current_layer(canvas* document, bool record);
+
+bool any_layer_selected(const cruiser_group& holder);
+void unselect_all_layers(canvas* document);
+
+Rect layer_window_bounds(DbryEditArea* view, cruiser* object);
+cruiser* find_layer_by_name(const TNxStringUTF8& name);
+
+// Mixing rows by a third row of selection values; the result takes over the transparency of `source`, or with
+// `_with_alpha` mixes that too.
+void merge_row_masked(uint32_t* destination, const uint32_t* source, const uint32_t* mask, int count);
+void merge_row_by_own_alpha(uint32_t* destination, const uint32_t* source, int count);
+void merge_row_with_alpha(uint32_t* destination, const uint32_t* source, const uint32_t* mask, int count);

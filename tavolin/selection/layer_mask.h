@@ -1,0 +1,61 @@
+#pragma once
+
+#include "bristlon/host/channel.h"
+#include "platform/toolbox/types.h"
+
+#include <vector>
+
+struct cruiser;
+struct layer;
+struct picture;
+
+// A layer's mask scales its opacity: 255 leaves a pixel, 0 hides it.
+//
+// The mask follows its layer lazily: after the layer moved or grew, `sync_layer_mask_geometry` brings it in line.
+// Rectangles are in document coordinates unless said otherwise.
+struct layer_mask_channel : mask_channel {
+    bool stored_flag = true;
+    bool mask_enabled = true;
+    uint8_t outside_value = 255;
+    Rect mask_origin = {}; // the layer's bounds when the mask was last brought in line
+    Rect mask_area = {};   // what the database covers, relative to the corner of `mask_origin`
+
+    static constexpr int block_rows = 240;
+    static constexpr int block_columns = 960;
+    std::vector<uint8_t> thread_blocks; // one block for each thread
+};
+
+// --- Geometry
+Rect mask_channel_get_bounds(const layer_mask_channel& mask);
+Rect layer_mask_origin_in_mask(const layer_mask_channel& mask); // the layer's bounds in the mask's database
+void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical);
+bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force);
+void flip_layer_mask_horizontal(layer_mask_channel& mask, int column);
+void flip_layer_mask_vertical(layer_mask_channel& mask, int row);
+void rotate_layer_mask(layer_mask_channel& mask, double radians, Rect& area, uint8_t fill);
+void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertical);
+
+// The calling thread's block, filled with the values from a corner on.
+uint8_t* fetch_layer_mask_tile(layer_mask_channel& mask, int row, int column);
+
+// Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
+int16_t paint_target_origin_h(const picture* target);
+int16_t paint_target_origin_v(const picture* target);
+
+// --- Lifetime. A mask belongs to its layer, or to the undo step that took it away.
+bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& container, uint8_t outside_value);
+bool create_layer_mask_covering(cruiser* owner, const Rect& container, uint8_t outside_value);
+void free_layer_mask(cruiser* owner);
+void dispose_detached_layer_mask(layer_mask_channel* mask);
+bool copy_layer_mask(cruiser* source, cruiser* destination, const Rect& container);
+
+// --- Commands on the current layer
+void create_layer_mask();
+void create_layer_mask_from_transparency();
+void delete_layer_mask();
+void apply_layer_mask();
+void toggle_layer_mask_enabled();
+
+// Their pixel steps; false when memory runs out.
+bool apply_layer_mask_pixels(cruiser* owner);
+bool layer_mask_from_transparency(layer* source, layer* destination, const Rect& container, bool move);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "platform/toolbox/types.h"
+
+#include <string>
+#include <vector>
+
+class DbryEditArea;
+struct canvas;
+
+// The marching outline of a document's selection. It is traced when the mask changes, drawn into a bitmap when the
+// view changes, and only masked and copied while it stands still.
+
+struct marquee_segment {
+    TNxPoint start, end; // 16.16 picture coordinates
+};
+
+struct selection_marquee {
+    bool traced = false;
+    std::vector<marquee_segment> outline;
+};
+
+// After the mask changed inside a rectangle, or anywhere: traces the current document's outline again and updates
+// its mask bounds and flags.
+void recompute_selection_marquee(const Rect* changed);
+
+void set_marquee_visible(DbryEditArea* view, bool show);
+void set_marquee_visible_recorded(DbryEditArea* view, bool show);
+
+// One step of the animation, at most 15 a second.
+void draw_selection_marquee(DbryEditArea* view, bool advance);
+
+void invalidate_marquee_bitmap();
+void offset_marquee(canvas* document, int dh, int dv);
+std::wstring marquee_menu_text();

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "bristlon/host/picture_database.h"
+#include "nxcore/lists/list_link.h"
+#include "platform/toolbox/types.h"
+
+#include <memory>
+
+struct canvas;
+struct picture;
+
+// The selection of a document. Its state stands in `picture`; what it means:
+//
+// The selection value of a pixel is the top byte of the document's pixel: 0 selected, 255 protected, between them
+// partly selected. Point tests and outlines take values below 128 as selected. A selection may be gone while its
+// mask, bounds and friskets still stand: `selection_active` says whether it counts.
+
+bool picture_has_selection(const picture* document, bool* is_rect = nullptr);
+bool point_in_selection(const picture* document, Point point, bool* is_rect = nullptr);
+
+// What an effect or edit acts on. The rectangles stand in the document afterwards: `op_rect` in its own
+// coordinates, `op_rect_layer` in those of the target, `op_rect_window` in the view's.
+struct operation_target {
+    bool rect_only = false;    // every pixel of the rectangle, whatever the mask says
+    bool layer_target = false; // the current layer, not the document
+    bool mask_target = false;  // a channel or mask instead of colours
+    bool whole = false;        // there is no selection
+};
+
+// Floaters are first dropped into the layer that holds them, unless `keep_floaters`.
+operation_target get_operation_target(picture* document, bool keep_floaters = false);
+
+// Ends the selection; the mask stays for later.
+void clear_selection(picture* document);
+
+// Readouts of the tools: the selection's corner, and that of the selected layers.
+void update_selection_origin_readout(bool redraw);
+void update_layer_position_readout(bool redraw);
+
+// A removed selection that can be brought back.
+struct saved_selection {
+    bool from_paths = false;
+    bool is_mask = false;
+    bool is_rect = false;
+    Rect area = {}; // the part of the mask that was kept
+    Rect mask_bounds = {};
+    picture_database mask; // top bytes of the area
+    ListHead friskets;     // owned
+    canvas* document = nullptr;
+
+    saved_selection() = default;
+    ~saved_selection();
+};
+
+// `whole` keeps the mask of the whole picture, not only around the selected pixels.
+std::unique_ptr<saved_selection> capture_selection(canvas* document, bool whole);
+void restore_selection(const saved_selection& record);
+void restore_selection_shown(const saved_selection& record);
+
+void ensure_selection_tool();
