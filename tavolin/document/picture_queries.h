@@ -1,0 +1,44 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "platform/toolbox/types.h"
+
+class DbryEditArea;
+struct EventRecord;
+struct ListLink;
+struct canvas;
+struct cruiser;
+struct picture;
+
+// Small questions that commands and tools ask before they act.
+
+bool has_current_layer(const picture* document);
+bool any_selection_path_marked(const picture* holder);
+bool any_selection_path_on(const picture* holder);
+
+// Copies of the marked friskets, switched off.
+void collect_marked_paths(const ListLink& friskets, ListLink& copies);
+
+// Also clears the mask and removes the friskets.
+void clear_document_selection(canvas* document);
+
+// Whole steps: how many picture pixels a window pixel covers, and the reverse; at least 1.
+int view_zoom_out_factor(DbryEditArea* view);
+int view_zoom_in_factor(DbryEditArea* view);
+
+void clamp_square_origin(const picture& within, Point& origin, int size);
+
+struct drag_constraint {
+    Rect bounds = {};
+    Point size = {};   // stays inside the bounds, added to the rectangle
+    double aspect = 1; // width over height
+    bool centred = false;
+};
+Rect constrain_drag_rect(Point anchor, Point point, const drag_constraint& constraint);
+
+// --- In the document window, inverted: drawing twice restores
+void draw_layer_outline(cruiser* object);
+void draw_view_line(DbryEditArea* view, TNxPoint from, TNxPoint to);
+void invalidate_frisket_bounds();
+void refresh_outline_if_friskets(DbryEditArea* view);
+void adjust_shape_tool_cursor(const EventRecord& event);

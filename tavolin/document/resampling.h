@@ -1,0 +1,69 @@
+#pragma once
+
+#include "bristlon/host/picture_database.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <functional>
+
+// Scales a picture while it streams by, row by row: reductions average areas, everything else interpolates.
+
+// Start-up step; false when memory runs out.
+bool build_cubic_weight_tables();
+
+// Weights of the four neighbours at -1, 0, 1 and 2 for a fraction: 4096 steps; and 256 steps in units of 1/8192.
+extern const float (*cubic_weights)[4];
+extern const int16_t (*cubic_weights_fixed)[4];
+
+// What a word of a row means.
+enum class RowFormat {
+    Colour = 0, // four 8-bit channels
+    Integers = 2,
+    Floats = 3,
+    Mask = 4,         // a value in the top byte; the others come out undefined
+    PackedColour = 5, // three channels of 10 bits
+};
+
+enum class ResampleResult : int16_t { Done = 0, OutOfMemory = 1, Stopped = 2, Cancelled = -0x8000 };
+
+// Fills a row of the source's width; takes a row of the destination's width, and stops the run by false.
+using RowReader = std::function<void(uint32_t* row)>;
+using RowWriter = std::function<bool(const uint32_t* row)>;
+
+struct resample_job {
+    int source_height = 0;
+    int source_width = 0;
+    int height = 0;
+    int width = 0;
+    RowFormat format = RowFormat::Colour;
+    bool cubic = false;       // for enlargements; else bilinear
+    bool cancellable = false; // by the user
+    double minimum = 0;       // of integers and floats
+    double maximum = 0;
+};
+
+ResampleResult resample_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
+
+// Mask rows with a filter of the caller's choice.
+ResampleResult shrink_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);
+ResampleResult cubic_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);
+
+// Moves the rows of a rectangle between a database and the engine, from the top down. Writing shows progress, from
+// `progress_base` on by `progress_step` a row.
+struct database_row_cursor {
+    picture_database database;
+    int rows_done = 0;
+    int height = 0;
+    int width = 0;
+    int left = 0;
+    int top = 0;
+    float progress_base = 0;
+    float progress_step = 0;
+};
+void read_database_row(database_row_cursor& cursor, uint32_t* row);
+void write_database_row(database_row_cursor& cursor, const uint32_t* row);
+void read_mask_row(database_row_cursor& cursor, uint32_t* row);
+void write_mask_row(database_row_cursor& cursor, const uint32_t* row);
+
+// A paper texture in another size, still without seams; null when the size stays, or memory runs out.
+Handle scale_texture_handle(Handle texture, Fixed factor);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+struct picture;
+
+// The look of a document, row by row: its own pixels and every visible layer over them, with masks, methods, opacity
+// and relief. Rows and columns are those of the document. One caller at a time, on the main thread.
+
+struct row_options {
+    bool vector_output = false;     // leaves out shapes and texts that are printed as vectors
+    bool keep_transparency = false; // clear pixels stay clear
+    bool opaque_base = false;       // the document's own pixels count as covering
+};
+
+void composite_row(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options = {});
+
+// The run may stick out of the document; there it shows the background of effect previews.
+void composite_row_clamped(canvas* document, int v, int h, int count, uint32_t* out);
+
+// Only what lies below a layer; null: everything.
+void composite_row_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+
+// Rows of `row_pixels` words.
+void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area);
+
+// With the pixels of `target`, the document or a layer, taken from `substitute`, the result of an effect.
+struct preview_substitute {
+    const picture* target = nullptr;
+    const uint32_t* pixels = nullptr; // as many rows and pixels as the output
+    bool shown = true;                // a layer's own pixels are shown otherwise
+};
+void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area,
+                            const preview_substitute& substitute);
+
+void composite_column(canvas* document, int v, int h, int count, uint32_t* out, bool vector_output);
+void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+
+// Two neighbouring samples at a 16.16 position.
+void composite_pixel_pair_below(canvas* document, const picture* stop_layer, Fixed h, Fixed v, uint32_t out[2]);
+
+// One layer alone, lit by the document's relief.
+void composite_layer_row_shaded(canvas* document, const picture* object, int v, int h, int count, uint32_t* out);
+
+// A picture's own row with the paint that is still wet on it. Positions are those of its databases.
+void read_canvas_row(const picture* source, int v, int h, int count, uint32_t* out);
+void read_layer_row(const picture* source, int v, int h, int count, uint32_t* out);
+
+void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count);
+
+// --- Relief
+
+// Called before every pass over a picture: rows that follow each other share their depth.
+void reset_impasto_row_cache();
+
+void composite_depth_row(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+void composite_depth_column(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* out);
+
+// Start-up step; false when memory runs out.
+bool init_compositing_buffers();
