@@ -1,0 +1,6 @@
+#pragma once
+
+#include <cstdint>
+
+// The open library of looks: a resource file; -1 when none is open.
+int16_t look_library_refnum();

@@ -1,0 +1,248 @@
+#include "tavolin/scripts/script_commands.h"
+
+#include "platform/not_built.h"
+#include "tavolin/app/toolbox/alerts.h"
+
+namespace
+{
+
+constexpr size_t most_keywords = 500;
+constexpr uint16_t control_count = 194;
+
+enum RegistryMessage : int16_t {
+    kTooManyKeywords = 458,
+    kKeywordTaken = 459,
+    kBadOpcode = 460,
+    kOpcodeTaken = 461,
+    kBadControl = 462,
+    kControlTaken = 463,
+};
+
+struct OpcodeRange {
+    uint16_t first, last;
+};
+constexpr OpcodeRange retired_opcodes[] = {
+    {64, 64},   {82, 85},   {131, 131}, {137, 138}, {147, 147}, {151, 152}, {155, 155},
+    {180, 182}, {186, 186}, {190, 190}, {211, 212}, {215, 216}, {231, 232}, {234, 235},
+    {239, 252}, {262, 262}, {264, 264}, {280, 281}, {283, 283}, {300, 300}, {340, 345},
+};
+constexpr uint16_t reserved_controls[] = {5, 6, 40};
+
+struct Registry {
+    std::array<ScriptOpcode, script_opcode_count> opcodes;
+    std::array<ScriptControl, control_count> controls;
+    std::vector<ScriptKeyword> keywords;
+    std::unordered_map<std::string, size_t> keyword_index; // the last of equal keywords
+
+    Registry();
+};
+
+Registry::Registry()
+{
+    opcodes[control_long_opcode].needs = opcodes[control_short_opcode].needs = ScriptNeeds::Reserved;
+    for (const OpcodeRange& range : retired_opcodes) {
+        for (uint16_t opcode = range.first; opcode <= range.last; ++opcode)
+            opcodes[opcode].needs = ScriptNeeds::Reserved;
+    }
+    for (const uint16_t control : reserved_controls)
+        controls[control].reserved = true;
+}
+
+Registry& registry()
+{
+    static Registry registry;
+    return registry;
+}
+
+std::vector<ScriptCommandProc>& command_procs()
+{
+    static std::vector<ScriptCommandProc> procs;
+    return procs;
+}
+
+void add_keyword(const char* keyword, ScriptCommandProc proc, bool mark)
+{
+    Registry& all = registry();
+    if (all.keywords.size() >= most_keywords) {
+        show_alert_message(kTooManyKeywords);
+        return;
+    }
+    all.keyword_index[keyword] = all.keywords.size();
+    all.keywords.push_back({proc, keyword, mark});
+}
+
+bool recording_suppressed = false;
+
+template <class Write>
+void for_live_sessions(Write&& write)
+{
+    if (recording_suppressed)
+        return;
+    for (ScriptSession* session : writing_sessions()) {
+        if (session->recording && session->live)
+            write(*session);
+    }
+}
+
+} // namespace
+
+ScriptCommands::ScriptCommands(std::initializer_list<ScriptCommandProc> procs)
+{
+    command_procs().insert(command_procs().end(), procs);
+}
+
+void register_script_keyword(const char* keyword, ScriptCommandProc proc)
+{
+    add_keyword(keyword, proc, false);
+}
+
+void register_script_keyword_unique(const char* keyword, ScriptCommandProc proc, bool mark)
+{
+    if (registry().keyword_index.contains(keyword) && registry().keywords.size() < most_keywords) {
+        show_alert_message(kKeywordTaken);
+        return;
+    }
+    add_keyword(keyword, proc, mark);
+}
+
+void register_script_opcode(uint16_t opcode, ScriptCommandProc proc, uint16_t needs)
+{
+    if (opcode >= script_opcode_count) {
+        show_alert_message(kBadOpcode);
+        return;
+    }
+    ScriptOpcode& slot = registry().opcodes[opcode];
+    if (slot.proc || slot.needs & ScriptNeeds::Reserved) {
+        show_alert_message(kOpcodeTaken);
+        return;
+    }
+    slot.proc = proc;
+    slot.needs = needs;
+}
+
+void set_script_opcode_flags(uint16_t opcode, uint16_t attributes)
+{
+    if (opcode >= script_opcode_count) {
+        show_alert_message(kBadOpcode);
+        return;
+    }
+    registry().opcodes[opcode].attributes |= attributes;
+}
+
+void register_script_control(uint16_t control, ScriptCommandProc proc, bool wide)
+{
+    if (control >= control_count) {
+        show_alert_message(kBadControl);
+        return;
+    }
+    ScriptControl& slot = registry().controls[control];
+    if (slot.proc || slot.reserved || slot.wide) {
+        show_alert_message(kControlTaken);
+        return;
+    }
+    slot = {proc, wide, proc == nullptr};
+}
+
+bool session_init()
+{
+    registry() = Registry();
+    restore_script_recording(false);
+    for (const ScriptCommandProc proc : command_procs())
+        run_if_built([proc] { proc(ScriptCall{}); });
+    return true;
+}
+
+const ScriptOpcode& script_opcode(uint16_t opcode)
+{
+    static const ScriptOpcode none;
+    return opcode < script_opcode_count ? registry().opcodes[opcode] : none;
+}
+
+const ScriptControl& script_control(uint16_t control)
+{
+    static const ScriptControl none;
+    return control < control_count ? registry().controls[control] : none;
+}
+
+const ScriptKeyword* find_script_keyword(const std::string& text)
+{
+    const auto found = registry().keyword_index.find(text);
+    return found == registry().keyword_index.end() ? nullptr : &registry().keywords[found->second];
+}
+
+void record_script_bytes(const void* data, int32_t byte_count, ScriptValueType type)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_bytes(session, data, byte_count, type); });
+}
+
+void record_script_short(int16_t value)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_short(session, value); });
+}
+
+void record_script_long(int32_t value)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_long(session, value); });
+}
+
+void record_script_double(double value)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_double(session, value); });
+}
+
+void record_script_header(const ScriptRecordHeader& header)
+{
+    for_live_sessions([&](ScriptSession& session) { session_put_header(session, header); });
+}
+
+void record_script_opcode(uint16_t opcode)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_opcode(session, opcode); });
+}
+
+void record_script_opcode_word(uint16_t opcode, uint16_t word2)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_opcode_word(session, opcode, word2); });
+}
+
+void record_control_long(uint16_t control, int32_t value)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_control_long(session, control, value); });
+}
+
+void record_control_short(uint16_t control, int16_t value)
+{
+    for_live_sessions([=](ScriptSession& session) { session_put_control_short(session, control, value); });
+}
+
+void record_script_pstring(uint16_t opcode, const std::string& text)
+{
+    for_live_sessions([&](ScriptSession& session) { session_put_pstring(session, opcode, text); });
+}
+
+void record_script_cstring(uint16_t opcode, const std::string& text)
+{
+    for_live_sessions([&](ScriptSession& session) { session_put_cstring(session, opcode, text); });
+}
+
+void record_script_text(const std::string& text)
+{
+    for_live_sessions([&](ScriptSession& session) { session_put_text(session, text); });
+}
+
+bool is_script_recording()
+{
+    bool any = false;
+    for_live_sessions([&](ScriptSession&) { any = true; });
+    return any;
+}
+
+bool suppress_script_recording()
+{
+    return std::exchange(recording_suppressed, true);
+}
+
+void restore_script_recording(bool suppressed)
+{
+    recording_suppressed = suppressed;
+}

@@ -1,0 +1,191 @@
+#include "tavolin/scripts/script_storage.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+
+namespace
+{
+
+// The look-ups below are about one resource file; the current one comes back afterwards.
+class InResourceFile
+{
+public:
+    explicit InResourceFile(int16_t file) : saved(CurResFile()) { UseResFile(file); }
+    ~InResourceFile() { UseResFile(saved); }
+
+private:
+    int16_t saved;
+};
+
+} // namespace
+
+bool ScriptStorage::Skip(int32_t count)
+{
+    std::array<uint8_t, 4096> unused;
+    while (count > 0) {
+        const int32_t part = std::min<int32_t>(count, unused.size());
+        if (!Read({unused.data(), size_t(part)}))
+            return false;
+        count -= part;
+    }
+    return true;
+}
+
+bool MemoryScriptStorage::Write(std::span<const uint8_t> added)
+try {
+    bytes.insert(bytes.end(), added.begin(), added.end());
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+bool MemoryScriptStorage::Read(std::span<uint8_t> out)
+{
+    if (bytes.size() - size_t(position) < out.size()) {
+        position = ScriptPosition(bytes.size());
+        return false;
+    }
+    std::copy_n(bytes.begin() + position, out.size(), out.begin());
+    position += ScriptPosition(out.size());
+    return true;
+}
+
+bool MemoryScriptStorage::Seek(ScriptPosition target)
+{
+    if (target < 0 || size_t(target) > bytes.size())
+        return false;
+    position = target;
+    return true;
+}
+
+ResourceScriptStorage::ResourceScriptStorage(const Place& where, int16_t first_new_id)
+    : place(where), first_id(first_new_id), page_id(first_new_id)
+{
+    page.reserve(page_size);
+}
+
+std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& place, int16_t id, std::string* name)
+{
+    const InResourceFile current(place.file);
+    const Handle resource = Get1Resource(place.first_type, id);
+    if (!resource)
+        return nullptr;
+    if (name) {
+        uint8_t text[256] = {};
+        GetResInfo(resource, nullptr, nullptr, text);
+        name->assign(reinterpret_cast<const char*>(text + 1), text[0]);
+    }
+    std::unique_ptr<ResourceScriptStorage> storage(new ResourceScriptStorage(place));
+    storage->first_id = id;
+    if (!storage->LoadPage(id))
+        return nullptr;
+    return storage;
+}
+
+bool ResourceScriptStorage::PageExists(int id) const
+{
+    const InResourceFile current(place.file);
+    const bool loading = ResLoad();
+    SetResLoad(false);
+    const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
+    SetResLoad(loading);
+    return resource != nullptr;
+}
+
+bool ResourceScriptStorage::LoadPage(int id)
+{
+    const InResourceFile current(place.file);
+    const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
+    if (!resource || !*resource)
+        return false;
+    page.assign(*resource, *resource + GetHandleSize(resource));
+    ReleaseResource(resource);
+    page_id = id;
+    offset = 0;
+    return true;
+}
+
+bool ResourceScriptStorage::StorePage()
+{
+    const InResourceFile current(place.file);
+    const Handle resource = NewHandle(int64_t(page.size()));
+    if (!resource)
+        return false;
+    std::copy(page.begin(), page.end(), *resource);
+    const uint8_t no_name[1] = {0};
+    AddResource(resource, TypeOf(page_id), int16_t(page_id), no_name);
+    if (ResError() != 0) {
+        DisposeHandle(resource);
+        return false;
+    }
+    WriteResource(resource);
+    const bool written = ResError() == 0;
+    ReleaseResource(resource);
+    page.clear();
+    ++page_id;
+    return written;
+}
+
+bool ResourceScriptStorage::Write(std::span<const uint8_t> added)
+{
+    while (!added.empty()) {
+        const size_t part = std::min(added.size(), size_t(page_size) - page.size());
+        page.insert(page.end(), added.begin(), added.begin() + part);
+        added = added.subspan(part);
+        if (page.size() == size_t(page_size) && !StorePage())
+            return false;
+    }
+    return true;
+}
+
+bool ResourceScriptStorage::Read(std::span<uint8_t> out)
+{
+    while (!out.empty()) {
+        if (offset == page.size() && (!PageExists(page_id + 1) || !LoadPage(page_id + 1)))
+            return false;
+        const size_t part = std::min(out.size(), page.size() - offset);
+        std::copy_n(page.begin() + offset, part, out.begin());
+        out = out.subspan(part);
+        offset += part;
+        if (part == 0)
+            return false;
+    }
+    return true;
+}
+
+ScriptPosition ResourceScriptStorage::Tell() const
+{
+    if (offset == page.size() && PageExists(page_id + 1))
+        return ScriptPosition(page_id + 1) << 16;
+    return ScriptPosition(page_id) << 16 | ScriptPosition(offset);
+}
+
+bool ResourceScriptStorage::Seek(ScriptPosition position)
+{
+    const int id = int(position >> 16);
+    const size_t target = size_t(position & 0xFFFF);
+    if (id != page_id && !LoadPage(id))
+        return false;
+    if (target > page.size())
+        return false;
+    offset = target;
+    return true;
+}
+
+void ResourceScriptStorage::Finish()
+{
+    if (!page.empty())
+        StorePage();
+}
+
+void ResourceScriptStorage::Discard()
+{
+    const InResourceFile current(place.file);
+    for (int id = first_id; id < page_id; ++id) {
+        if (const Handle resource = Get1Resource(TypeOf(id), int16_t(id))) {
+            RemoveResource(resource);
+            DisposeHandle(resource);
+        }
+    }
+    UpdateResFile(place.file);
+}

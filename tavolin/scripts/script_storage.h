@@ -1,0 +1,94 @@
+#pragma once
+
+#include "tavolin/scripts/script_session.h"
+
+#include <span>
+
+// Where the bytes of a script lie.
+class ScriptStorage
+{
+public:
+    virtual ~ScriptStorage() = default;
+
+    virtual bool Write(std::span<const uint8_t> bytes) = 0;
+    virtual bool Overwrite(std::span<const uint8_t>) { return false; }
+
+    // All bytes or none; the position moves to the end when there are too few.
+    virtual bool Read(std::span<uint8_t> bytes) = 0;
+    virtual bool Skip(int32_t count);
+
+    virtual ScriptPosition Tell() const = 0;
+    virtual bool Seek(ScriptPosition position) = 0;
+
+    virtual void Finish() = 0;
+    virtual void Discard() = 0;
+
+    static constexpr int32_t page_size = 65536;
+};
+
+class MemoryScriptStorage : public ScriptStorage
+{
+public:
+    MemoryScriptStorage() = default;
+    explicit MemoryScriptStorage(std::vector<uint8_t> script) : bytes(std::move(script)) {}
+
+    const std::vector<uint8_t>& Bytes() const { return bytes; }
+
+    bool Write(std::span<const uint8_t> added) override;
+    bool Read(std::span<uint8_t> out) override;
+    ScriptPosition Tell() const override { return position; }
+    bool Seek(ScriptPosition target) override;
+    void Finish() override { bytes.shrink_to_fit(); }
+    void Discard() override { bytes.clear(); }
+
+private:
+    std::vector<uint8_t> bytes;
+    ScriptPosition position = 0;
+};
+
+// A chain of resources with consecutive ids: the first bears the script's name and has a type of its own.
+class ResourceScriptStorage : public ScriptStorage
+{
+public:
+    struct Place {
+        int16_t file = -1;
+        OSType first_type = 0;
+        OSType page_type = 0;
+    };
+
+    // A new script behind those that the file holds.
+    ResourceScriptStorage(const Place& place, int16_t first_new_id);
+
+    // An existing one; null when it is missing.
+    static std::unique_ptr<ResourceScriptStorage> Open(const Place& place, int16_t id, std::string* name);
+
+    int16_t FirstId() const { return first_id; }
+    std::span<const uint8_t> CurrentPage() const { return page; }
+
+    bool Write(std::span<const uint8_t> added) override;
+    bool Read(std::span<uint8_t> out) override;
+    ScriptPosition Tell() const override; // the resource's id in the upper half, the offset in the lower
+    bool Seek(ScriptPosition position) override;
+    void Finish() override;
+    void Discard() override;
+
+private:
+    explicit ResourceScriptStorage(const Place& where) : place(where) {}
+
+    OSType TypeOf(int id) const { return id == first_id ? place.first_type : place.page_type; }
+    bool PageExists(int id) const;
+    bool LoadPage(int id);
+    bool StorePage();
+
+    Place place;
+    int16_t first_id = 0;
+    int page_id = 0; // of the page in memory
+    std::vector<uint8_t> page;
+    size_t offset = 0;
+};
+
+// Entries of the open scripts library; null when there is none, or no room.
+std::unique_ptr<ScriptStorage> new_library_script();
+std::unique_ptr<ScriptStorage> open_library_script(int32_t entry, std::string* name);
+// Reads an entry that is still written.
+std::unique_ptr<ScriptStorage> open_live_library_script(ScriptStorage& written);
