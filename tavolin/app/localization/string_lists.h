@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <string>
+
+class TNxStringUTF8;
+
+// Numbered texts: item `item` of list `list`, both from 1. A missing one is empty, and answers false.
+bool get_ind_string(PascalBuffer text, int16_t list, int16_t item);
+bool get_ind_string_w(std::wstring& text, int16_t list, int16_t item);
+bool get_ind_string_utf8(TNxStringUTF8& text, int16_t list, int16_t item);
+bool has_ind_string(int16_t list, int16_t item);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+// The program's texts, by category and key. Later files replace what earlier ones say.
+class StringTable
+{
+public:
+    static StringTable& Instance(); // reads the program's string files when it is first asked for
+    static void Release();
+
+    // A missing text gives its key between two "~".
+    std::wstring Lookup(const std::wstring& category, const std::wstring& key) const;
+    std::wstring LookupPath(const std::wstring& path, wchar_t separator = L'|') const; // category, separator, key
+    bool Contains(const std::wstring& category, const std::wstring& key) const;
+
+    // Walking a category; the index is the place in its file.
+    int32_t CategorySize(const std::wstring& category) const;
+    std::wstring KeyAt(const std::wstring& category, int32_t index) const;
+    std::wstring TextAt(const std::wstring& category, int32_t index) const;
+
+    bool LoadFile(const std::wstring& path, bool replace_placeholders);
+
+private:
+    struct Entry {
+        int32_t index = 0;
+        std::wstring text;
+    };
+    std::map<std::wstring, std::map<std::wstring, Entry>> categories;
+};
