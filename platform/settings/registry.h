@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -9,7 +8,8 @@
 
 // Named values in a tree of keys: the user's own in a file of their settings folder, those of the
 // machine in a system file that is only read. Names are data, never file paths, and ignore case;
-// "\" separates the keys of a path.
+// "\" separates the keys of a path. Every call reads the file, which is small, so that several
+// keys and several programs see the same.
 
 enum HKEY { HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE };
 
@@ -35,9 +35,8 @@ public:
     bool RemoveTree(const std::wstring& subkey);
 
 private:
-    struct Store;
-    SettingsKey(std::shared_ptr<Store> store, std::wstring path);
+    SettingsKey(HKEY root, std::wstring path) : m_root(root), m_path(std::move(path)) {}
 
-    std::shared_ptr<Store> m_store;
+    HKEY m_root;
     std::wstring m_path;
 };

@@ -10,7 +10,7 @@ struct FSSpec;
 // time; look-ups start in the current one and go on through those opened before it.
 //
 // Records of the types named at the start of the session are converted when they are loaded and
-// stored, so that memory always holds native values. Index order is the order in the file.
+// stored: memory always holds native values. Index order is the order in the file.
 
 int16_t InitResources(const std::wstring& path); // opens the program's own file; 0 = failed
 
@@ -76,11 +76,12 @@ int16_t Unique1ID(OSType type);
 
 void GetIndString(PascalBuffer text, int16_t list, int16_t index_from_1); // empty when missing
 
-// What the session wants done to records of these types: direction 1 on load, 0 on store and once
-// more after it.
+// What the session wants done to records of the listed types: `convert` changes one in place, to
+// native order after it was read (direction 1), to file order before it is written (0). What is
+// written is a copy.
 struct ResourceConversion {
     const OSType* types = nullptr; // ends with 0
-    int16_t (*convert)(OSType type, int16_t id, Handle record, int16_t direction) = nullptr;
+    int32_t (*convert)(int32_t direction, int16_t type_index, int32_t size, void* record) = nullptr;
 };
 
 void set_resource_conversion(const ResourceConversion& conversion);

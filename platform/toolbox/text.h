@@ -10,6 +10,9 @@
 //
 // In a Pascal text a valid UTF-8 sequence is one character; any other byte is Mac Roman.
 
+std::string wide_to_utf8(std::wstring_view text);
+std::wstring utf8_to_wide(std::string_view text); // broken sequences become U+FFFD
+
 std::wstring pascal_to_wide(ConstPascal text);
 std::wstring bytes_to_wide(std::string_view text);         // the same rule for any run of bytes
 void wide_to_pascal(std::wstring_view text, PascalBuffer); // UTF-8, cut at a character
@@ -39,6 +42,8 @@ void IUTimeString(uint32_t seconds, bool with_seconds, PascalBuffer text);
 // Read what the two functions above write; the other parts of `date` keep their values.
 bool ParseDate(ConstPascal text, DateParts* date);
 bool ParseTime(ConstPascal text, DateParts* date);
+
+wchar_t lower_case(wchar_t letter); // in every script, whatever the locale
 
 // Case and accents are ignored. 0 = equal.
 int16_t IUEqualString(ConstPascal a, ConstPascal b);

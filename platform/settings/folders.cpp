@@ -1,0 +1,85 @@
+#include "platform/settings/folders.h"
+
+#include "platform/toolbox/text.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <pwd.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+std::string variable(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+std::string home()
+{
+    std::string folder = variable("HOME");
+    if (folder.empty())
+        if (const passwd* user = getpwuid(getuid()))
+            folder = user->pw_dir;
+    return folder.empty() ? "/" : folder;
+}
+
+// A folder of the desktop's base directories; relative values are invalid there.
+std::string base_folder(const char* name, const char* below_home)
+{
+    const std::string folder = variable(name);
+    return folder.starts_with('/') ? folder : home() + below_home;
+}
+
+// A line such as XDG_PICTURES_DIR="$HOME/Pictures" of the desktop's own file.
+std::string desktop_folder(const std::string& name, const std::string& usual)
+{
+    std::ifstream file(base_folder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs");
+    const std::string start = name + "=\"";
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(start))
+            continue;
+        std::string folder = line.substr(start.size(), line.rfind('"') - start.size());
+        if (folder.starts_with("$HOME"))
+            folder = home() + folder.substr(5);
+        if (folder.starts_with('/') && fs::path(folder).lexically_normal() != fs::path(home() + "/"))
+            return folder;
+    }
+    return home() + "/" + usual;
+}
+
+std::string folder_path(FolderId folder)
+{
+    switch (folder) {
+    case FolderId::documents:
+        return desktop_folder("XDG_DOCUMENTS_DIR", "Documents");
+    case FolderId::pictures:
+        return desktop_folder("XDG_PICTURES_DIR", "Pictures");
+    case FolderId::settings:
+        return base_folder("XDG_CONFIG_HOME", "/.config");
+    case FolderId::local_data:
+    case FolderId::common_data:
+        return base_folder("XDG_DATA_HOME", "/.local/share");
+    case FolderId::temporary:
+        return variable("TMPDIR").starts_with('/') ? variable("TMPDIR") : "/tmp";
+    case FolderId::trash:
+        return base_folder("XDG_DATA_HOME", "/.local/share") + "/Trash/files";
+    }
+    return {};
+}
+
+} // namespace
+
+std::wstring user_folder(FolderId folder)
+{
+    std::string path = folder_path(folder);
+    while (path.size() > 1 && path.back() == '/')
+        path.pop_back();
+    std::error_code error;
+    fs::create_directories(path, error);
+    return fs::is_directory(path, error) ? utf8_to_wide(path) : std::wstring();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+// Writes a file beside `path` and renames it over the old one when everything went well; the old
+// file survives any failure.
+class FileReplacement
+{
+public:
+    explicit FileReplacement(const std::string& path);
+    ~FileReplacement();
+    FileReplacement(const FileReplacement&) = delete;
+
+    void Write(std::span<const uint8_t> bytes);
+    void WriteAt(int64_t offset, std::span<const uint8_t> bytes); // over what was written before
+    bool Good() const { return m_descriptor >= 0 && m_good; }
+    bool Finish(); // false when anything failed
+
+private:
+    void Flush();
+
+    std::string m_path;
+    std::string m_temporary;
+    int m_descriptor;
+    bool m_good = true;
+    std::string m_waiting;
+};
