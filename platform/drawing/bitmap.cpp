@@ -1,0 +1,223 @@
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/cairo_objects.h"
+#include "platform/drawing/jpeg.h"
+#include "platform/toolbox/text.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+namespace
+{
+constexpr int32_t largest_side = 16382;
+
+bool fits(int64_t width, int64_t height)
+{
+    return width > 0 && height > 0 && width <= largest_side && height <= largest_side;
+}
+
+uint32_t premultiplied(uint32_t pixel)
+{
+    const uint32_t alpha = pixel >> 24;
+    if (alpha == 255)
+        return pixel;
+    const auto part = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255 << shift; };
+    return alpha << 24 | part(16) | part(8) | part(0);
+}
+
+uint32_t straight(uint32_t pixel)
+{
+    const uint32_t alpha = pixel >> 24;
+    if (alpha == 0 || alpha == 255)
+        return alpha == 0 ? 0 : pixel;
+    const auto part = [&](int shift) {
+        return std::min(((pixel >> shift & 0xFF) * 255 + alpha / 2) / alpha, 255u) << shift;
+    };
+    return alpha << 24 | part(16) | part(8) | part(0);
+}
+
+std::unique_ptr<NativeBitmap> decode_png(std::span<const uint8_t> bytes)
+{
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
+        return nullptr;
+    if (!fits(image.width, image.height)) {
+        png_image_free(&image);
+        return nullptr;
+    }
+    image.format = PNG_FORMAT_BGRA;
+    std::vector<uint32_t> pixels(size_t(image.width) * image.height);
+    if (!png_image_finish_read(&image, nullptr, pixels.data(), int32_t(image.width * 4), nullptr))
+        return nullptr;
+    return bitmap_from_straight(int32_t(image.width), int32_t(image.height), pixels.data(), image.width);
+}
+
+uint32_t little_endian(std::span<const uint8_t> bytes, size_t at, int count)
+{
+    uint32_t value = 0;
+    for (int i = count; i-- > 0;)
+        value = value << 8 | bytes[at + size_t(i)];
+    return value;
+}
+
+// Uncompressed bitmaps of 8, 24 and 32 bits.
+std::unique_ptr<NativeBitmap> decode_bmp(std::span<const uint8_t> bytes)
+{
+    if (bytes.size() < 54)
+        return nullptr;
+    const uint32_t data = little_endian(bytes, 10, 4), header = little_endian(bytes, 14, 4);
+    const auto width = int32_t(little_endian(bytes, 18, 4)), signed_height = int32_t(little_endian(bytes, 22, 4));
+    const uint32_t bits = little_endian(bytes, 28, 2), compression = little_endian(bytes, 30, 4);
+    const int64_t height = std::abs(int64_t(signed_height));
+    if (!fits(width, height) || (compression != 0 && compression != 3) || (bits != 8 && bits != 24 && bits != 32))
+        return nullptr;
+    const size_t stride = (size_t(width) * bits / 8 + 3) / 4 * 4;
+    const size_t palette = 14 + size_t(header);
+    if (data > bytes.size() || stride * size_t(height) > bytes.size() - data || (bits == 8 && palette + 1024 > data))
+        return nullptr;
+
+    auto bitmap = std::make_unique<NativeBitmap>(width, int32_t(height));
+    for (int32_t y = 0; y < height; ++y) {
+        const size_t row = data + stride * size_t(signed_height < 0 ? y : height - 1 - y);
+        uint32_t* to = bitmap->Row(y);
+        for (size_t x = 0; x < size_t(width); ++x) {
+            const size_t at = bits == 8 ? palette + 4 * size_t(bytes[row + x]) : row + x * (bits / 8);
+            to[x] = 0xFF000000 | little_endian(bytes, at, 3);
+        }
+    }
+    return bitmap;
+}
+} // namespace
+
+NativeBitmap::NativeBitmap(int32_t width, int32_t height)
+    : width(std::max(width, 0)), height(std::max(height, 0)), pixels(size_t(this->width) * size_t(this->height))
+{
+}
+
+std::unique_ptr<NativeBitmap> decode_bitmap(std::span<const uint8_t> bytes)
+{
+    constexpr uint8_t png_start[] = {0x89, 'P', 'N', 'G'}, jpeg_start[] = {0xFF, 0xD8, 0xFF}, bmp_start[] = {'B', 'M'};
+    const auto starts = [&](std::span<const uint8_t> mark) {
+        return bytes.size() > mark.size() && std::equal(mark.begin(), mark.end(), bytes.begin());
+    };
+    if (starts(png_start))
+        return decode_png(bytes);
+    if (starts(jpeg_start))
+        return decode_jpeg(bytes);
+    return starts(bmp_start) ? decode_bmp(bytes) : nullptr;
+}
+
+std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path)
+{
+    std::ifstream file(wide_to_utf8(path), std::ios::binary);
+    const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+    return decode_bitmap({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+std::vector<uint8_t> encode_png(const NativeBitmap& bitmap)
+{
+    if (bitmap.Empty())
+        return {};
+    std::vector<uint32_t> pixels(size_t(bitmap.Width()) * size_t(bitmap.Height()));
+    read_straight(bitmap, pixels.data(), bitmap.Width());
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = png_uint_32(bitmap.Width());
+    image.height = png_uint_32(bitmap.Height());
+    image.format = PNG_FORMAT_BGRA;
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
+    std::vector<uint8_t> bytes(size);
+    if (!png_image_write_to_memory(&image, bytes.data(), &size, 0, pixels.data(), 0, nullptr))
+        return {};
+    bytes.resize(size);
+    return bytes;
+}
+
+bool save_png(const NativeBitmap& bitmap, const std::wstring& path)
+{
+    const std::vector<uint8_t> bytes = encode_png(bitmap);
+    std::ofstream file(wide_to_utf8(path), std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    file.close();
+    return !bytes.empty() && bool(file);
+}
+
+std::unique_ptr<NativeBitmap> bitmap_from_straight(int32_t width, int32_t height, const uint32_t* pixels,
+                                                   ptrdiff_t stride)
+{
+    if (!fits(width, height))
+        return nullptr;
+    auto bitmap = std::make_unique<NativeBitmap>(width, height);
+    for (int32_t y = 0; y < height; ++y)
+        std::transform(pixels + y * stride, pixels + y * stride + width, bitmap->Row(y), premultiplied);
+    return bitmap;
+}
+
+void read_straight(const NativeBitmap& bitmap, uint32_t* pixels, ptrdiff_t stride)
+{
+    for (int32_t y = 0; y < bitmap.Height(); ++y)
+        std::transform(bitmap.Row(y), bitmap.Row(y) + bitmap.Width(), pixels + y * stride, straight);
+}
+
+std::unique_ptr<NativeBitmap> scaled_bitmap(const NativeBitmap& bitmap, int32_t width, int32_t height)
+{
+    if (bitmap.Empty() || !fits(width, height))
+        return nullptr;
+    auto result = std::make_unique<NativeBitmap>(width, height);
+    const CairoSurface from = surface_over(const_cast<NativeBitmap&>(bitmap).Pixels());
+    const CairoSurface to = surface_over(result->Pixels());
+    const CairoContext cairo(cairo_create(to.get()));
+    cairo_scale(cairo.get(), double(width) / bitmap.Width(), double(height) / bitmap.Height());
+    cairo_set_source_surface(cairo.get(), from.get(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cairo.get()), CAIRO_FILTER_BEST);
+    cairo_pattern_set_extend(cairo_get_source(cairo.get()), CAIRO_EXTEND_PAD);
+    cairo_set_operator(cairo.get(), CAIRO_OPERATOR_SOURCE);
+    cairo_paint(cairo.get());
+    cairo_surface_flush(to.get());
+    return result;
+}
+
+std::unique_ptr<NativeBitmap> recoloured_bitmap(const NativeBitmap& bitmap, const ColourChange& change)
+{
+    if (bitmap.Empty())
+        return nullptr;
+    uint8_t red[256], green[256], blue[256], alpha[256];
+    const auto byte = [](float value) { return uint8_t(std::lround(std::clamp(value, 0.f, 1.f) * 255)); };
+    for (int i = 0; i < 256; ++i) {
+        const auto changed = [&](float added) {
+            const float value = std::clamp(float(i) / 255 + added, 0.f, 1.f);
+            return byte(change.gamma > 0 ? std::pow(value, change.gamma) : value);
+        };
+        red[i] = changed(change.red_added);
+        green[i] = changed(change.green_added);
+        blue[i] = changed(change.blue_added);
+        alpha[i] = byte(float(i) / 255 * change.alpha_factor);
+    }
+    auto result = std::make_unique<NativeBitmap>(bitmap.Width(), bitmap.Height());
+    for (int32_t y = 0; y < bitmap.Height(); ++y)
+        std::transform(bitmap.Row(y), bitmap.Row(y) + bitmap.Width(), result->Row(y), [&](uint32_t pixel) {
+            const uint32_t plain = straight(pixel);
+            return premultiplied(uint32_t(alpha[plain >> 24]) << 24 | uint32_t(red[plain >> 16 & 0xFF]) << 16 |
+                                 uint32_t(green[plain >> 8 & 0xFF]) << 8 | blue[plain & 0xFF]);
+        });
+    return result;
+}
+
+HBITMAP GdipCreateHBITMAPFromBitmap(const NativeBitmap& bitmap, uint32_t background)
+{
+    auto* flat = new NativeBitmap(bitmap.Width(), bitmap.Height());
+    Graphics graphics(*flat);
+    graphics.Clear(background);
+    graphics.DrawBitmap(bitmap, 0, 0);
+    return flat;
+}
+
+HICON GdipCreateHICONFromBitmap(const NativeBitmap& bitmap)
+{
+    return new NativeIcon(bitmap);
+}

@@ -1,0 +1,202 @@
+#include "platform/toolbox/text.h"
+#include "platform/drawing/graphics_state.h"
+#include "platform/drawing/theme.h"
+
+// Text is laid out with whole-pixel advances in one context for measuring and drawing, so both agree.
+
+namespace
+{
+PangoFontName description_of(const NativeFont& font)
+{
+    PangoFontName name(pango_font_description_new());
+    int32_t weight = font.weight;
+    bool italic = font.italic;
+    if (font.family.empty()) {
+        pango_font_description_set_family(name.get(), theme::interface_family);
+    } else {
+        const FontFace face = find_font(font.family, weight, italic);
+        if (face.full_name == font.family) {
+            weight = std::max(weight, face.weight);
+            italic = italic || face.italic;
+        }
+        pango_font_description_set_family(name.get(), wide_to_utf8(face.family_name).c_str());
+    }
+    pango_font_description_set_weight(name.get(), PangoWeight(weight));
+    pango_font_description_set_style(name.get(), italic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
+    pango_font_description_set_absolute_size(name.get(), double(font.size) * PANGO_SCALE);
+    return name;
+}
+
+// Layouts of one thread: the context that all share, and the font that the layout has now.
+struct TextMachine {
+    PangoContext* context;
+    PangoLayout* layout;
+    NativeFont font;
+
+    TextMachine()
+    {
+        context = pango_font_map_create_context(pango_cairo_font_map_get_default());
+        cairo_font_options_t* options = cairo_font_options_create();
+        cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+        cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_SLIGHT);
+        cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_ON);
+        pango_cairo_context_set_font_options(context, options);
+        cairo_font_options_destroy(options);
+        layout = pango_layout_new(context);
+        pango_layout_set_font_description(layout, description_of(font).get());
+    }
+
+    ~TextMachine()
+    {
+        g_object_unref(layout);
+        g_object_unref(context);
+    }
+};
+
+TextMachine& machine()
+{
+    thread_local TextMachine text;
+    return text;
+}
+
+struct MarkedText {
+    std::string text;
+    int underlined = -1; // byte of the character that stood behind "&"
+};
+
+MarkedText without_marks(const std::wstring& text)
+{
+    MarkedText result;
+    std::wstring plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == L'&' && i + 1 < text.size()) {
+            ++i;
+            if (text[i] != L'&' && result.underlined < 0)
+                result.underlined = int(wide_to_utf8(plain).size());
+        }
+        plain += text[i];
+    }
+    result.text = wide_to_utf8(plain);
+    return result;
+}
+
+void set_text(PangoLayout* layout, const std::wstring& text, bool mnemonic, bool underline)
+{
+    const MarkedText marked = mnemonic ? without_marks(text) : MarkedText{wide_to_utf8(text)};
+    pango_layout_set_text(layout, marked.text.data(), int(marked.text.size()));
+    if (marked.underlined < 0 && !underline) {
+        pango_layout_set_attributes(layout, nullptr);
+        return;
+    }
+    PangoAttrList* attributes = pango_attr_list_new();
+    PangoAttribute* line = pango_attr_underline_new(underline ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_LOW);
+    if (!underline) {
+        line->start_index = guint(marked.underlined);
+        line->end_index = line->start_index + 1;
+    }
+    pango_attr_list_insert(attributes, line);
+    pango_layout_set_attributes(layout, attributes);
+    pango_attr_list_unref(attributes);
+}
+
+void set_frame(PangoLayout* layout, float width, bool wrap, bool ellipsis, Align align)
+{
+    pango_layout_set_width(layout, wrap || ellipsis ? int(std::max(width, 0.f) * PANGO_SCALE) : -1);
+    pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_ellipsize(layout, ellipsis ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    pango_layout_set_alignment(layout, align == Align::Near     ? PANGO_ALIGN_LEFT
+                                       : align == Align::Centre ? PANGO_ALIGN_CENTER
+                                                                : PANGO_ALIGN_RIGHT);
+}
+
+float offset(Align align, float room, float size)
+{
+    return align == Align::Near ? 0 : align == Align::Far ? room - size : std::floor((room - size) / 2);
+}
+} // namespace
+
+PangoLayout* text_layout(const NativeFont& font)
+{
+    TextMachine& text = machine();
+    if (text.font != font) {
+        text.font = font;
+        pango_layout_set_font_description(text.layout, description_of(font).get());
+    }
+    return text.layout;
+}
+
+void Graphics::SetFont(const NativeFont& font)
+{
+    state->font = font;
+}
+
+const NativeFont& Graphics::Font() const
+{
+    return state->font;
+}
+
+FontMetrics Graphics::Metrics()
+{
+    return text_metrics(state->font);
+}
+
+void Graphics::State::DrawLayout(PangoLayout* layout, float x, float y, uint32_t colour)
+{
+    PangoRectangle ink;
+    pango_layout_get_pixel_extents(layout, &ink, nullptr);
+    set_source_colour(Cairo(), colour);
+    cairo_move_to(Cairo(), x, y);
+    pango_cairo_show_layout(Cairo(), layout);
+    Touch(x + ink.x, y + ink.y, x + ink.x + ink.width, y + ink.y + ink.height);
+}
+
+void Graphics::DrawString(const std::wstring& text, float x, float baseline, uint32_t colour)
+{
+    PangoLayout* layout = text_layout(state->font);
+    set_text(layout, text, false, state->font.underline);
+    set_frame(layout, 0, false, false, Align::Near);
+    const float top = baseline - float(pango_layout_get_baseline(layout)) / PANGO_SCALE;
+    state->DrawLayout(layout, x, std::round(top), colour);
+}
+
+void Graphics::DrawString(const std::wstring& text, const FRect& rect, uint32_t colour, const TextLayout& form)
+{
+    PangoLayout* layout = text_layout(state->font);
+    set_text(layout, text, form.mnemonic, state->font.underline);
+    set_frame(layout, rect.width, form.wrap, form.ellipsis, form.horizontal);
+    PangoRectangle logical;
+    pango_layout_get_pixel_extents(layout, nullptr, &logical);
+    const bool placed = form.wrap || form.ellipsis; // then the layout itself aligns within the width
+    const float x = placed ? 0 : offset(form.horizontal, rect.width, float(logical.width));
+    const float y = offset(form.vertical, rect.height, float(logical.height));
+    state->DrawLayout(layout, rect.x + x, rect.y + y, colour);
+}
+
+SIZE Graphics::MeasureString(const std::wstring& text, float wrap_width, bool mnemonic)
+{
+    PangoLayout* layout = text_layout(state->font);
+    set_text(layout, text, mnemonic, false);
+    set_frame(layout, wrap_width, wrap_width > 0, false, Align::Near);
+    SIZE size;
+    pango_layout_get_pixel_size(layout, &size.cx, &size.cy);
+    return size;
+}
+
+SIZE measure_text(const std::wstring& text, const NativeFont& font, float wrap_width)
+{
+    Graphics nowhere{Surface{}};
+    nowhere.SetFont(font);
+    return nowhere.MeasureString(text, wrap_width);
+}
+
+FontMetrics text_metrics(const NativeFont& font)
+{
+    PangoLayout* layout = text_layout(font);
+    PangoFontMetrics* metrics =
+        pango_context_get_metrics(pango_layout_get_context(layout), pango_layout_get_font_description(layout), nullptr);
+    FontMetrics result = font_metrics(find_font(font.family, font.weight, font.italic), font.size);
+    result.ascent = std::ceil(float(pango_font_metrics_get_ascent(metrics)) / PANGO_SCALE);
+    result.descent = std::ceil(float(pango_font_metrics_get_descent(metrics)) / PANGO_SCALE);
+    pango_font_metrics_unref(metrics);
+    return result;
+}

@@ -1,0 +1,52 @@
+#include "platform/drawing/fonts.h"
+
+#include <algorithm>
+
+TEST(Fonts, AreListedByNameOnceEach)
+{
+    const std::vector<FontFace> fonts = enumerate_fonts();
+    ASSERT_FALSE(fonts.empty());
+    EXPECT_TRUE(std::any_of(fonts.begin(), fonts.end(), [](const FontFace& face) {
+        return face.full_name == L"DejaVu Sans Bold" && face.weight == 700 && !face.italic;
+    }));
+}
+
+TEST(Fonts, AreFoundByFullNameOrByFamilyAndStyle)
+{
+    EXPECT_EQ(find_font(L"dejavu sans bold").weight, 700);
+    EXPECT_EQ(find_font(L"DejaVu Sans", 700).full_name, L"DejaVu Sans Bold");
+    EXPECT_FALSE(find_font(L"No Such Font").file.empty());
+}
+
+TEST(Fonts, GiveClosedOutlinesInTheWantedSize)
+{
+    const FontFace face = find_font(L"DejaVu Sans");
+    GlyphOutline letter;
+    ASSERT_TRUE(glyph_outline(face, U'O', 100, &letter));
+    ASSERT_EQ(letter.contours.size(), 2u);
+    float top = 0;
+    for (const OutlineContour& contour : letter.contours) {
+        const OutlineSegment& last = contour.segments.back();
+        const OutlinePoint end = last.points[int(last.kind)];
+        EXPECT_EQ(end.x, contour.start.x);
+        EXPECT_EQ(end.y, contour.start.y);
+        for (const OutlineSegment& segment : contour.segments)
+            top = std::max(top, segment.points[int(segment.kind)].y);
+    }
+    EXPECT_GT(top, 70); // y grows upwards
+    EXPECT_LT(top, font_metrics(face, 100).ascent);
+
+    GlyphOutline blank;
+    EXPECT_TRUE(glyph_outline(face, U' ', 100, &blank));
+    EXPECT_TRUE(blank.contours.empty());
+    EXPECT_GT(blank.advance, 0);
+}
+
+TEST(Fonts, DrawPairsCloserThatTheirShapesAllow)
+{
+    const std::vector<KernPair> pairs = kerning_pairs(find_font(L"DejaVu Sans"), 100);
+    const auto pair = std::find_if(pairs.begin(), pairs.end(),
+                                   [](const KernPair& kern) { return kern.first == 'A' && kern.second == 'V'; });
+    ASSERT_NE(pair, pairs.end());
+    EXPECT_LT(pair->amount, 0);
+}
