@@ -8,6 +8,7 @@
 
 struct Region;
 using RgnHandle = Region**;
+class PortRecorder;
 
 // Eight rows of eight bits, the leftmost bit on top; 1 is foreground.
 struct Pattern {
@@ -63,7 +64,8 @@ struct GrafPort {
     Point pixelsOnScreen;
     void (*drawn)(GrafPort* port, const Rect* changed);
 
-    void* recorder; // of OpenPicture and OpenRgn, between open and close
+    PixMapHandle ownPixMap; // made by OpenCPort
+    PortRecorder* recorder; // between OpenPicture or OpenRgn and the call that closes it
 };
 using GrafPtr = GrafPort*;
 using CGrafPtr = GrafPort*;
@@ -240,5 +242,4 @@ void MacSetCursor(const Cursor* cursor);
 void SetCCursor(CCrsrHandle cursor);
 void HideCursor();
 void ShowCursor();
-void ObscureCursor(); // until the mouse moves
 void GetIndPattern(Pattern* pattern, int16_t list, int16_t from1);
