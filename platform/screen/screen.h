@@ -63,6 +63,9 @@ private:
     bool click_through = false;
 };
 
+// Shows the desktop in a window of the X display. False when there is none; the program then runs unseen.
+bool open_display();
+
 // From top to bottom.
 const std::vector<ScreenWindow*>& screen_stack();
 

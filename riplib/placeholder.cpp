@@ -1,0 +1,1 @@
+// Placeholder until the first topic of this library lands.
