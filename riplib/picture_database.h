@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -26,7 +27,7 @@ public:
 
     // All pixels start with the constant value. Integers and floats without a range get the full one.
     bool new_database(int width, int height, uint32_t constant, tile_data_type type, double min, double max);
-    bool new_database(int width, int height, const IPictureDatabase* model);
+    bool new_database(int width, int height, const IPictureDatabase& model);
     void dispose_database(); // frees the object too; leaves one that is not valid alone
 
     bool IsValid() const { return valid_; }
@@ -60,9 +61,10 @@ public:
     void pb_get_extended(int v, int h, int count, uint32_t* pixels) const;
     void pb_get_column_extended(int v, int h, int count, uint32_t* pixels) const;
 
-    // `bottom` and `right` lie outside; rows of the buffer are right - left words long.
-    void pb_get_rect(const Rect* area, uint32_t* pixels) const;
-    void pb_put_rect(const Rect* area, const uint32_t* pixels);
+    // `bottom` and `right` lie outside; rows of the buffer are right - left words long. What lies outside the
+    // grid stays as it is in the buffer. Both end with false at the first tile that cannot be had.
+    bool pb_get_rect(const Rect* area, uint32_t* pixels) const;
+    bool pb_put_rect(const Rect* area, const uint32_t* pixels);
 
     // --- Runs of mask values; `h` counts mask values. `byte` tells, in memory order, which byte of each
     // word of the buffer takes part; packed buffers hold one value a byte.
@@ -76,8 +78,8 @@ public:
     void invert_mask_database(int rows, int mask_columns);
 
     // A row without copying: the iterator gets pointers into locked tiles, and into `buffer`, which has
-    // room for the run, for what lies outside the picture. The pixels may be changed in place.
-    void pb_get_scanline(int v, int h, int count, uint32_t* buffer, ScanLineIter& line);
+    // room for the run, for what lies outside the picture. With `for_write` the pixels may be changed in place.
+    void pb_get_scanline(int v, int h, int count, uint32_t* buffer, ScanLineIter& line, bool for_write = true);
 
     // --- Tiles
 
@@ -139,9 +141,13 @@ public:
 private:
     friend class ITileManager;
 
-    ITileControl* FindControl(int column, int row) const; // null outside the grid
-    Rect GetCellBounds(int column, int row) const;
-    bool ReserveTiles(int v, int first_column, int last_column) const;
+    ~IPictureDatabase() = default;
+
+    bool Contains(int column, int row) const { return column >= 0 && row >= 0 && column < columns_ && row < rows_; }
+    ITileControl& Control(int column, int row) const { return controls_[row * columns_ + column]; }
+    static Rect GetCellBounds(int column, int row);
+    void ReadAhead(int column, int row) const; // of a cell that may lie outside the grid
+    bool SaveCell(int column, int row, IPictureDatabase& twin);
 
     bool valid_ = false;
     tile_data_type type_ = tile_data_colour;
@@ -151,11 +157,8 @@ private:
     double max_ = 0;
     uint32_t constant_value_ = 0;
     std::unique_ptr<ITileControl[]> controls_;
-    IPictureDatabase* undo_twin_ = nullptr;        // the twin of the running step
-    IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells it shares
-
-protected:
-    ~IPictureDatabase();
+    IPictureDatabase* undo_twin_ = nullptr;        // the twin that saved the cells of the running step
+    IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells those are
 };
 
 // Keeps a tile in its place while its pixels are used. False when the tile could not be had.
@@ -188,8 +191,8 @@ private:
     ITile* tile_ = nullptr;
 };
 
-// One row in segments, as pb_get_scanline hands it out. Its tiles stay locked until the next row is
-// put into it or it ends.
+// One row in segments, as pb_get_scanline hands it out, with a place in it. The tiles stay locked until the next
+// row is put into it or it ends.
 class ScanLineIter
 {
 public:
@@ -202,6 +205,11 @@ public:
     ScanLineIter(const ScanLineIter&) = delete;
     ScanLineIter& operator=(const ScanLineIter&) = delete;
 
+    // Past the end of the row there is one more pixel; what is written to it is lost.
+    uint32_t* Current() { return PixelAt(0); }
+    uint32_t* PixelAt(int ahead);
+    void Advance(int pixels);
+
     const std::vector<Segment>& segments() const { return segments_; }
 
 private:
@@ -209,4 +217,7 @@ private:
 
     std::vector<Segment> segments_;
     std::vector<LockedTile> tiles_;
+    size_t segment_ = 0; // the place: a segment, and pixels from its start
+    ptrdiff_t offset_ = 0;
+    uint32_t beyond_ = 0;
 };

@@ -37,15 +37,16 @@ public:
     void SetPhysicalMemoryUsage(int percent);
     void SetTempFileName(const wchar_t* name); // nothing for an empty name
 
-    // For the density methods: 256 densities, and 10000 channel values by density. The caller keeps them.
-    void SetAbsorbtionDensityTables(const int16_t* density, const uint8_t* absorption);
+    // For the density methods: 256 densities, and 10000 channel values by density (getAbsorptionTable and
+    // getDensityTable). The caller keeps them.
+    void SetAbsorbtionDensityTables(const int16_t* density_of_channel, const uint8_t* channel_of_density);
 
     // --- Pictures
 
     // Null only when there is no memory at all; ask IsValid whether the picture can be used.
     IPictureDatabase* CreatePictureDatabase(int width, int height, uint32_t constant,
                                             tile_data_type type = tile_data_colour, double min = 0, double max = 0);
-    IPictureDatabase* CreatePictureDatabase(int width, int height, const IPictureDatabase* model);
+    IPictureDatabase* CreatePictureDatabase(int width, int height, const IPictureDatabase& model);
 
     ITileManager& GetTileManager();
     IRandomData& GetRandomData();

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -55,13 +55,71 @@ public:
 
     // --- Set-up, for IRIP and tests
 
-    bool init_tiles();
+    bool init_tiles(); // also done by the first picture
     bool IsInitialized() const;
+    void cleanupTiles(); // at exit, when all pictures are gone
+
+    static int BudgetFor(uint64_t physical_memory, int percent); // in tiles
     void SetPhysicalMemoryUsage(int percent);
     void SetPhysicalMemory(uint64_t bytes); // in place of what the machine has
-    void cleanupTiles();                    // at exit, when all pictures are gone
+    void SetTempFileFolder(const std::wstring& folder);
+    void SetTempFileName(const std::wstring& name);
+    void SetFreeMemoryRequestCallback(bool (*callback)());
+    void SetReportErrorCallback(void (*callback)(int16_t code));
 
 private:
+    friend class IPictureDatabase;
+
+    enum class WriteResult { written, no_room, failed };
+    using StateLock = std::unique_lock<std::mutex>;
+
     ITileManager();
-    ~ITileManager();
+    ~ITileManager() = default;
+
+    // A cell's tile, locked for the caller, from memory, disk or the constant value; or null.
+    ITile* LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write, bool no_read);
+    void ReadAhead(ITileControl& control);
+    void Stamp(ITile& tile) const;
+
+    // Below, the caller holds the state lock.
+
+    ITile* ObtainTile(StateLock& lock); // a claimed tile; lets go of the lock while it asks the program for room
+    ITile* TakeTile(bool may_grow);
+    ITile* FindLeastRecent(bool allow_new_slots, const std::vector<ITile*>& refused);
+    ITile* CommitTile();
+    void DecommitTile(ITile& tile);
+    bool FillTile(ITile& tile, const ITileControl& control);
+    void SetFree(ITile& tile, bool free);
+    void Detach(ITile& tile);
+    void ClearCell(ITileControl& control); // gives up its tile and its place on disk
+    static void PlaceTile(ITileControl& control, IPictureDatabase& picture, Rect bounds);
+    static void ExchangeCells(ITileControl& a, ITileControl& b); // all but the flags of undo
+    WriteResult WriteTile(ITile& tile);
+    bool WriteUnlockedTile(ITile& tile); // false when it is in use
+    void UpdateBudget(StateLock& lock);
+    int64_t FreeTiles(int64_t bytes);
+    void ReportPendingError();
+
+    mutable std::mutex state_; // of tiles, controls and the paging file; pixels are guarded by locks on tiles
+    std::mutex asking_;        // one thread at a time asks the program to free something
+    std::unique_ptr<ITile[]> tiles_;
+    uint8_t* memory_ = nullptr;
+    int first_uncommitted_ = 0;
+    int committed_end_ = 0;
+    int budget_ = 0;
+    int in_use_ = 0;
+    int free_ = 0;
+    int usage_percent_ = 75;
+    uint64_t physical_memory_ = 0;
+    std::atomic<uint64_t> clock_ = 1; // advances with every tile that is brought in
+    std::unique_ptr<PagingFile> paging_file_;
+    std::atomic<bool> overflow_ = false;
+    std::atomic<bool> disk_error_ = false;
+    bool disk_full_ = false;
+    bool overflow_reported_ = false;
+    bool disk_error_reported_ = false;
+    bool creation_reported_ = false;
+    std::atomic<int16_t> pending_error_ = 0;
+    bool (*free_memory_)() = nullptr;
+    void (*report_error_)(int16_t) = nullptr;
 };

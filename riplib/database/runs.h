@@ -1,0 +1,97 @@
+#pragma once
+
+#include <algorithm>
+
+#include "riplib/picture_database.h"
+
+// Runs of pixels, cut where tiles meet.
+
+struct PixelRun {
+    enum Direction { to_the_right, downwards };
+
+    int v, h, count;
+    Direction direction = to_the_right;
+    int values_per_row = tile_size; // of a tile: four times as many for mask values
+};
+
+// What one tile has of a run: `count` values from `row` and `column` of the tile, `offset` values into the run.
+struct RunPart {
+    int offset, count;
+    int row, column;
+};
+
+// The part of a run that lies between 0 and `limit`.
+struct ClippedRun {
+    int before, inside;
+
+    ClippedRun(int start, int count, int limit)
+        : before(std::clamp(-start, 0, count)), inside(std::clamp(limit - std::max(start, 0), 0, count - before))
+    {
+    }
+};
+
+// Calls visit(tile column, tile row, part) for every cell of the grid that the run meets, in order.
+template <class Visit>
+void for_each_cell(const IPictureDatabase& picture, const PixelRun& run, Visit visit)
+{
+    const int width = picture.GetXTiles() * run.values_per_row;
+    const int height = picture.GetYTiles() * tile_size;
+    const bool down = run.direction == PixelRun::downwards;
+    const int across = down ? run.h : run.v;
+    if (!picture.IsValid() || run.count <= 0 || across < 0 || across >= (down ? width : height))
+        return;
+    const int start = down ? run.v : run.h;
+    const int cell_length = down ? tile_size : run.values_per_row;
+    const ClippedRun clipped(start, run.count, down ? height : width);
+    for (int offset = clipped.before; offset < clipped.before + clipped.inside;) {
+        const int place = start + offset;
+        const int count = std::min(clipped.before + clipped.inside - offset, cell_length - place % cell_length);
+        if (down)
+            visit(run.h / run.values_per_row, place / tile_size,
+                  RunPart{offset, count, place % tile_size, run.h % run.values_per_row});
+        else
+            visit(place / run.values_per_row, run.v / tile_size,
+                  RunPart{offset, count, run.v % tile_size, place % run.values_per_row});
+        offset += count;
+    }
+}
+
+// Calls from_constant(offset, count, value) for cells without pixels of their own and for all that lies outside
+// the grid, from_tile(tile, part) for the others.
+template <class FromConstant, class FromTile>
+void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant from_constant, FromTile from_tile)
+{
+    int done = 0;
+    for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
+        if (part.offset > done)
+            from_constant(done, part.offset - done, picture.GetConstValue());
+        done = part.offset + part.count;
+        const ITileControl& control = *picture.GetTileControl(row * picture.GetXTiles() + column);
+        if (control.IsConstant()) {
+            from_constant(part.offset, part.count, control.GetConstValue());
+            return;
+        }
+        const LockedTile tile(picture, column, row, false);
+        if (done < run.count)
+            picture.preload_tile(column + (run.direction == PixelRun::to_the_right),
+                                 row + (run.direction == PixelRun::downwards));
+        if (tile)
+            from_tile(*tile.get(), part);
+    });
+    if (done < run.count)
+        from_constant(done, run.count - done, picture.GetConstValue());
+}
+
+// Calls into_tile(tile, part) for every cell that the run meets.
+template <class IntoTile>
+void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile)
+{
+    for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
+        const LockedTile tile(picture, column, row, true);
+        if (part.offset + part.count < run.count)
+            picture.preload_tile(column + (run.direction == PixelRun::to_the_right),
+                                 row + (run.direction == PixelRun::downwards));
+        if (tile)
+            into_tile(*tile.get(), part);
+    });
+}

@@ -1,0 +1,563 @@
+#include "riplib/tile_manager.h"
+
+#include <algorithm>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include "riplib/picture_database.h"
+#include "riplib/tiles/paging_file.h"
+
+namespace
+{
+
+constexpr int smallest_budget = 8;
+constexpr int largest_budget = 9319;
+constexpr int16_t error_no_paging_file = 603;
+constexpr uint32_t desired_free_memory = 5'000'000;
+
+// Tiles start at whole pages, so that each one's memory can be given back to the system.
+constexpr int64_t tile_stride = (tile_bytes + 4095) / 4096 * 4096;
+
+// Locked tiles and a full disk can hold more tiles than the budget has. Pixels count for more than the
+// budget then, up to this limit.
+constexpr int limit_beyond(int budget)
+{
+    return budget + budget / 4 + 64;
+}
+
+constexpr int pool_size = limit_beyond(largest_budget);
+
+uint64_t memory_of_this_machine()
+{
+    return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
+}
+
+bool all_equal(const uint32_t* pixels)
+{
+    return std::equal(pixels + 1, pixels + tile_words, pixels);
+}
+
+} // namespace
+
+// Never destroyed: pictures may outlive any static object.
+ITileManager& ITileManager::instance()
+{
+    static ITileManager& manager = *new ITileManager;
+    return manager;
+}
+
+ITileManager::ITileManager() : physical_memory_(memory_of_this_machine()), paging_file_(std::make_unique<PagingFile>())
+{
+    budget_ = BudgetFor(physical_memory_, usage_percent_);
+    init_tiles();
+}
+
+bool ITileManager::init_tiles()
+{
+    StateLock lock(state_);
+    if (tiles_)
+        return true;
+    void* memory = mmap(nullptr, size_t(tile_stride) * pool_size, PROT_READ | PROT_WRITE,
+                        MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (memory == MAP_FAILED)
+        return false;
+    memory_ = static_cast<uint8_t*>(memory);
+    tiles_ = std::make_unique<ITile[]>(pool_size);
+    for (int i = 0; i < pool_size; i++)
+        tiles_[i].data_ = reinterpret_cast<uint32_t*>(memory_ + i * tile_stride);
+    return true;
+}
+
+bool ITileManager::IsInitialized() const
+{
+    StateLock lock(state_);
+    return tiles_ != nullptr;
+}
+
+void ITileManager::cleanupTiles()
+{
+    StateLock lock(state_);
+    paging_file_->Close();
+    if (memory_)
+        munmap(memory_, size_t(tile_stride) * pool_size);
+    memory_ = nullptr;
+    tiles_.reset();
+    first_uncommitted_ = committed_end_ = in_use_ = free_ = 0;
+}
+
+// --- Budget
+
+int ITileManager::BudgetFor(uint64_t physical_memory, int percent)
+{
+    constexpr uint64_t kept_for_the_system = 0x800'0000;
+    const uint64_t for_tiles =
+        physical_memory > 0x8ff'ffff ? physical_memory - kept_for_the_system : uint64_t(0x100'0000);
+    const uint64_t tiles = for_tiles / tile_cost * uint64_t(std::clamp(percent, 0, 100)) / 100;
+    return int(std::clamp<uint64_t>(tiles, smallest_budget, largest_budget));
+}
+
+void ITileManager::UpdateBudget(StateLock&)
+{
+    budget_ = BudgetFor(physical_memory_, usage_percent_);
+    FreeTiles((in_use_ - budget_) * tile_cost);
+}
+
+void ITileManager::SetPhysicalMemoryUsage(int percent)
+{
+    StateLock lock(state_);
+    usage_percent_ = percent;
+    UpdateBudget(lock);
+}
+
+void ITileManager::SetPhysicalMemory(uint64_t bytes)
+{
+    StateLock lock(state_);
+    physical_memory_ = bytes;
+    UpdateBudget(lock);
+}
+
+uint64_t ITileManager::GetTotalMemForApp() const
+{
+    return uint64_t(get_tile_budget()) * tile_cost;
+}
+
+uint64_t ITileManager::GetFreeMem() const
+{
+    StateLock lock(state_);
+    return uint64_t(std::max(budget_ - in_use_, 0)) * tile_cost;
+}
+
+uint32_t ITileManager::GetDesiredFreeMem() const
+{
+    return desired_free_memory;
+}
+
+int ITileManager::get_n_tiles() const
+{
+    StateLock lock(state_);
+    return in_use_;
+}
+
+int ITileManager::get_tile_budget() const
+{
+    StateLock lock(state_);
+    return budget_;
+}
+
+int ITileManager::locked_tiles() const
+{
+    StateLock lock(state_);
+    return int(std::count_if(&tiles_[0], &tiles_[committed_end_], [](const ITile& tile) { return tile.IsLocked(); }));
+}
+
+int ITileManager::free_tiles() const
+{
+    StateLock lock(state_);
+    return int(std::count_if(&tiles_[0], &tiles_[committed_end_],
+                             [](const ITile& tile) { return tile.committed_ && tile.free_ && !tile.IsLocked(); }));
+}
+
+bool ITileManager::memory_prep(uint64_t bytes)
+{
+    StateLock lock(state_);
+    if (in_use_ == 0)
+        return true;
+    const int64_t available = (budget_ - in_use_) * tile_cost;
+    const int64_t wanted = int64_t(std::min<uint64_t>(bytes, INT64_MAX / 2));
+    return wanted <= available || FreeTiles(wanted - available) >= wanted - available;
+}
+
+int64_t ITileManager::free_mem(int64_t bytes)
+{
+    StateLock lock(state_);
+    return FreeTiles(bytes);
+}
+
+int64_t ITileManager::FreeTiles(int64_t bytes)
+{
+    int64_t freed = 0;
+    while (freed < bytes && in_use_ > 1) {
+        ITile* tile = TakeTile(false);
+        if (!tile)
+            break;
+        DecommitTile(*tile);
+        tile->EndClaim(false);
+        freed += tile_cost;
+    }
+    return freed;
+}
+
+// --- Tiles
+
+void ITileManager::SetFree(ITile& tile, bool free)
+{
+    if (tile.free_ != free)
+        free_ += free ? 1 : -1;
+    tile.free_ = free;
+}
+
+ITile* ITileManager::CommitTile()
+{
+    while (first_uncommitted_ < pool_size && tiles_[first_uncommitted_].committed_)
+        first_uncommitted_++;
+    for (int i = first_uncommitted_; i < pool_size; i++) {
+        ITile& tile = tiles_[i];
+        if (tile.committed_ || !tile.TryClaim())
+            continue;
+        tile.committed_ = true;
+        committed_end_ = std::max(committed_end_, i + 1);
+        in_use_++;
+        free_++;
+        return &tile;
+    }
+    return nullptr;
+}
+
+void ITileManager::DecommitTile(ITile& tile)
+{
+    madvise(tile.data_, tile_stride, MADV_DONTNEED);
+    tile.committed_ = false;
+    first_uncommitted_ = std::min(first_uncommitted_, int(&tile - &tiles_[0]));
+    in_use_--;
+    free_--;
+}
+
+ITile* ITileManager::FindLeastRecent(bool allow_new_slots, const std::vector<ITile*>& refused)
+{
+    const auto can_leave = [&](const ITile& tile) {
+        if (!tile.dirty_.load(std::memory_order_relaxed))
+            return true;
+        const int64_t slot = tile.control_->disk_address_;
+        return (allow_new_slots || (slot > 0 && !paging_file_->IsShared(slot))) &&
+               std::find(refused.begin(), refused.end(), &tile) == refused.end();
+    };
+    for (;;) {
+        ITile* oldest = nullptr;
+        uint64_t oldest_use = UINT64_MAX;
+        for (int i = 0; i < committed_end_; i++) {
+            ITile& tile = tiles_[i];
+            if (!tile.committed_ || tile.grabbed_ || tile.holds_.load(std::memory_order_relaxed))
+                continue;
+            if (tile.free_ && tile.TryClaim())
+                return &tile;
+            const uint64_t use = tile.last_use_.load(std::memory_order_relaxed);
+            if (!tile.free_ && use < oldest_use && can_leave(tile)) {
+                oldest = &tile;
+                oldest_use = use;
+            }
+        }
+        if (!oldest || oldest->TryClaim())
+            return oldest;
+    }
+}
+
+// A claimed tile that belongs to no cell, or null.
+ITile* ITileManager::TakeTile(bool may_grow)
+{
+    if (!tiles_)
+        return nullptr;
+    may_grow = may_grow && in_use_ < budget_;
+    if (may_grow && free_ == 0)
+        if (ITile* fresh = CommitTile())
+            return fresh;
+
+    bool allow_new_slots = true;
+    std::vector<ITile*> refused;
+    while (ITile* tile = FindLeastRecent(allow_new_slots, refused)) {
+        if (tile->free_)
+            return tile;
+        if (ITile* fresh = may_grow ? CommitTile() : nullptr) {
+            tile->EndClaim(false);
+            return fresh;
+        }
+        const WriteResult result = tile->dirty_ ? WriteTile(*tile) : WriteResult::written;
+        if (result == WriteResult::written) {
+            Detach(*tile);
+            return tile;
+        }
+        allow_new_slots = allow_new_slots && result != WriteResult::no_room;
+        refused.push_back(tile);
+        tile->EndClaim(false);
+    }
+    return may_grow ? CommitTile() : nullptr;
+}
+
+ITile* ITileManager::ObtainTile(StateLock& lock)
+{
+    static thread_local bool asking = false;
+
+    disk_full_ = false;
+    if (ITile* tile = TakeTile(true))
+        return tile;
+    while (disk_full_ && free_memory_ && !asking) {
+        lock.unlock();
+        std::lock_guard one_at_a_time(asking_);
+        lock.lock();
+        if (ITile* tile = TakeTile(true))
+            return tile;
+        lock.unlock();
+        asking = true;
+        const bool freed = free_memory_();
+        asking = false;
+        lock.lock();
+        if (ITile* tile = TakeTile(true))
+            return tile;
+        if (!freed)
+            break;
+    }
+    if (disk_full_ && !overflow_reported_)
+        overflow_ = overflow_reported_ = true;
+    return tiles_ && in_use_ < limit_beyond(budget_) ? CommitTile() : nullptr;
+}
+
+void ITileManager::Detach(ITile& tile)
+{
+    if (tile.control_)
+        tile.control_->tile_.store(nullptr, std::memory_order_release);
+    tile.control_ = nullptr;
+    tile.database_ = nullptr;
+    tile.dirty_ = false;
+    tile.last_use_ = 0;
+    SetFree(tile, true);
+}
+
+void ITileManager::ClearCell(ITileControl& control)
+{
+    if (ITile* tile = control.GetTile())
+        Detach(*tile);
+    paging_file_->LeaveSlot(control.disk_address_);
+    control.disk_address_ = 0;
+    control.ClearFlag(ITileControl::owns_slot);
+}
+
+void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
+{
+    constexpr uint32_t exchanged = ITileControl::constant | ITileControl::owns_slot;
+    const uint32_t flags_a = a.GetFlags();
+    const uint32_t flags_b = b.GetFlags();
+    a.flags_ = (flags_a & ~exchanged) | (flags_b & exchanged);
+    b.flags_ = (flags_b & ~exchanged) | (flags_a & exchanged);
+    a.tile_ = b.tile_.exchange(a.tile_);
+    a.constant_value_ = b.constant_value_.exchange(a.constant_value_);
+    std::swap(a.disk_address_, b.disk_address_);
+}
+
+void ITileManager::PlaceTile(ITileControl& control, IPictureDatabase& picture, Rect bounds)
+{
+    if (ITile* tile = control.GetTile()) {
+        tile->control_ = &control;
+        tile->database_ = &picture;
+        tile->bounds_ = bounds;
+    }
+}
+
+void ITileManager::Stamp(ITile& tile) const
+{
+    // Tiles used since the last one was brought in count as equally recent. Writing the same time again
+    // would take the line away from other threads.
+    const uint64_t now = clock_.load(std::memory_order_relaxed);
+    if (tile.last_use_.load(std::memory_order_relaxed) != now)
+        tile.last_use_.store(now, std::memory_order_relaxed);
+}
+
+ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write,
+                              bool no_read)
+{
+    StateLock lock(state_);
+    ITile* tile = control.GetTile();
+    if (!tile) {
+        ITile* obtained = ObtainTile(lock);
+        tile = control.GetTile(); // another thread may have brought it in while the lock was open
+        if (tile && obtained)
+            obtained->EndClaim(false);
+        else if (!tile && obtained) {
+            if (!no_read && !FillTile(*obtained, control)) {
+                obtained->EndClaim(false);
+                return nullptr;
+            }
+            tile = obtained;
+            SetFree(*tile, false);
+            clock_.fetch_add(1, std::memory_order_relaxed);
+            control.tile_.store(tile, std::memory_order_release);
+            PlaceTile(control, picture, bounds);
+            tile->EndClaim(true);
+            Stamp(*tile);
+            if (for_write)
+                control.DirtyTile(tile);
+            return tile;
+        }
+    }
+    if (!tile)
+        return nullptr;
+    tile->Lock();
+    Stamp(*tile);
+    if (for_write)
+        control.DirtyTile(tile);
+    return tile;
+}
+
+bool ITileManager::FillTile(ITile& tile, const ITileControl& control)
+{
+    if (control.IsConstant()) {
+        std::fill_n(tile.data_, tile_words, control.GetConstValue());
+        return true;
+    }
+    const bool read = paging_file_->Read(control.disk_address_, tile.data_);
+    if (!read && !disk_error_reported_)
+        disk_error_ = disk_error_reported_ = true;
+    return read;
+}
+
+void ITileManager::ReadAhead(ITileControl& control)
+{
+    StateLock lock(state_);
+    if (!control.GetTile() && !control.IsConstant())
+        paging_file_->ReadAhead(control.disk_address_);
+}
+
+ITile* ITileManager::grab_tile()
+{
+    StateLock lock(state_);
+    ITile* tile = ObtainTile(lock);
+    if (tile) {
+        SetFree(*tile, false);
+        tile->grabbed_ = true;
+        tile->EndClaim(true);
+    }
+    return tile;
+}
+
+void ITileManager::ungrab_tile(ITile* tile)
+{
+    if (!tile)
+        return;
+    StateLock lock(state_);
+    tile->grabbed_ = false;
+    Detach(*tile);
+    tile->Unlock();
+}
+
+// --- Paging
+
+// The tile is claimed, or nobody else knows it.
+ITileManager::WriteResult ITileManager::WriteTile(ITile& tile)
+{
+    ITileControl& control = *tile.control_;
+    const int64_t old_address = control.disk_address_;
+    if (all_equal(tile.data_)) {
+        control.MakeConstant(tile.data_[0]);
+        paging_file_->LeaveSlot(old_address);
+        control.disk_address_ = 0;
+        control.ClearFlag(ITileControl::owns_slot);
+        tile.dirty_ = false;
+        return WriteResult::written;
+    }
+
+    int64_t address = old_address;
+    if (address == 0 || paging_file_->IsShared(address)) {
+        address = paging_file_->TakeSlot();
+        if (address == 0) {
+            if (!paging_file_->IsOpen() && !creation_reported_) {
+                creation_reported_ = true;
+                pending_error_ = error_no_paging_file;
+            }
+            disk_full_ = true;
+            return WriteResult::no_room;
+        }
+        disk_full_ = overflow_reported_ = creation_reported_ = false;
+    }
+    if (!paging_file_->Write(address, tile.data_)) {
+        if (address != old_address)
+            paging_file_->LeaveSlot(address);
+        if (!disk_error_reported_)
+            disk_error_ = disk_error_reported_ = true;
+        return WriteResult::failed;
+    }
+    if (address != old_address)
+        paging_file_->LeaveSlot(old_address);
+    control.disk_address_ = address;
+    control.SetFlag(ITileControl::owns_slot);
+    tile.dirty_ = false;
+    disk_error_reported_ = false;
+    return WriteResult::written;
+}
+
+bool ITileManager::WriteUnlockedTile(ITile& tile)
+{
+    if (!tile.TryClaim())
+        return false;
+    const bool written = WriteTile(tile) == WriteResult::written;
+    tile.EndClaim(false);
+    return written;
+}
+
+void ITileManager::ReportPendingError()
+{
+    if (const int16_t code = pending_error_.exchange(0); code != 0 && report_error_)
+        report_error_(code);
+}
+
+bool ITileManager::write_dirty_buffer()
+{
+    ReportPendingError();
+    StateLock lock(state_);
+    if (in_use_ > budget_)
+        FreeTiles((in_use_ - budget_) * tile_cost);
+    if (!paging_file_->IsOpen())
+        return false;
+    ITile* oldest = nullptr;
+    for (int i = 0; i < committed_end_; i++) {
+        ITile& tile = tiles_[i];
+        if (tile.control_ && tile.dirty_ && !tile.IsLocked() && (!oldest || tile.last_use_ < oldest->last_use_))
+            oldest = &tile;
+    }
+    return oldest && WriteUnlockedTile(*oldest);
+}
+
+bool ITileManager::GetTempFileOverflow() const
+{
+    return overflow_;
+}
+
+void ITileManager::SetTempFileOverflow(bool overflow)
+{
+    overflow_ = overflow;
+}
+
+bool ITileManager::GetDiskError() const
+{
+    return disk_error_;
+}
+
+void ITileManager::SetDiskError(bool error)
+{
+    disk_error_ = error;
+}
+
+bool ITileManager::GetTempFileOpen() const
+{
+    StateLock lock(state_);
+    return paging_file_->IsOpen();
+}
+
+void ITileManager::SetTempFileFolder(const std::wstring& folder)
+{
+    StateLock lock(state_);
+    paging_file_->SetFolder(folder);
+}
+
+void ITileManager::SetTempFileName(const std::wstring& name)
+{
+    StateLock lock(state_);
+    paging_file_->SetName(name);
+}
+
+void ITileManager::SetFreeMemoryRequestCallback(bool (*callback)())
+{
+    free_memory_ = callback;
+}
+
+void ITileManager::SetReportErrorCallback(void (*callback)(int16_t code))
+{
+    report_error_ = callback;
+}

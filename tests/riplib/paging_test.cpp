@@ -1,0 +1,124 @@
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "riplib/tiles/paging_file.h"
+#include "tests/riplib/pictures.h"
+
+namespace
+{
+
+// Every pixel of the picture tells where it is.
+void fill_with_places(IPictureDatabase& picture)
+{
+    std::vector<uint32_t> row(size_t(picture.GetXTiles() * tile_size));
+    for (int v = 0; v < picture.GetYTiles() * tile_size; v++) {
+        for (size_t h = 0; h < row.size(); h++)
+            row[h] = uint32_t(v) << 16 | uint32_t(h);
+        picture.pb_put(v, 0, int(row.size()), row.data());
+    }
+}
+
+int wrong_pixels(const IPictureDatabase& picture)
+{
+    int wrong = 0;
+    for (int v = 0; v < picture.GetYTiles() * tile_size; v++) {
+        const auto row = row_of(picture, v, 0, picture.GetXTiles() * tile_size);
+        for (size_t h = 0; h < row.size(); h++)
+            wrong += row[h] != (uint32_t(v) << 16 | uint32_t(h));
+    }
+    return wrong;
+}
+
+} // namespace
+
+TEST(TileBudget, FollowsMemoryAndUsage)
+{
+    EXPECT_EQ(ITileManager::BudgetFor(1u << 30, 75), 3057);
+    EXPECT_EQ(ITileManager::BudgetFor(128u << 20, 75), 54);
+    EXPECT_EQ(ITileManager::BudgetFor(2u << 30, 100), 8736);
+    EXPECT_EQ(ITileManager::BudgetFor(uint64_t(64) << 30, 100), 9319);
+    EXPECT_EQ(ITileManager::BudgetFor(1u << 30, 0), 8);
+}
+
+TEST(TileManager, KeepsPicturesLargerThanItsBudget)
+{
+    const SmallBudget budget(20);
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    const Picture picture = make_picture(2400, 1200);
+    fill_with_places(*picture);
+    EXPECT_LE(tiles.get_n_tiles(), tiles.get_tile_budget());
+    EXPECT_TRUE(tiles.GetTempFileOpen());
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+    EXPECT_FALSE(tiles.GetTempFileOverflow());
+}
+
+TEST(TileManager, TurnsEvenTilesIntoConstantCells)
+{
+    const SmallBudget budget(0);
+    const Picture picture = make_picture(240, 240, 0);
+    const std::vector<uint32_t> row(240, 5);
+    for (int v = 0; v < 240; v++)
+        picture->pb_put(v, 0, 240, row.data());
+    const Picture other = make_picture(2400, 480);
+    fill_with_places(*other);
+    EXPECT_TRUE(picture->GetTileControl(0)->IsConstant());
+    EXPECT_EQ(picture->GetPixel(100, 100), 5u);
+}
+
+TEST(TileManager, NeverReusesLockedTiles)
+{
+    const SmallBudget budget(0);
+    const Picture picture = make_picture(2400, 480);
+    fill_with_places(*picture);
+    const LockedTile locked(*picture, 0, 0, false);
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+    EXPECT_EQ(picture->GetTileControl(0)->GetTile(), locked.get());
+    EXPECT_EQ(locked->GetRow(1)[1], 0x10001u);
+}
+
+TEST(TileManager, GivesMemoryBackButNotTheLastTile)
+{
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    const Picture picture = make_picture(960, 240);
+    fill_with_places(*picture);
+    const int before = tiles.get_n_tiles();
+    EXPECT_EQ(tiles.free_mem(1), tile_cost);
+    EXPECT_EQ(tiles.get_n_tiles(), before - 1);
+    EXPECT_FALSE(tiles.memory_prep(uint64_t(1) << 62));
+    EXPECT_EQ(tiles.get_n_tiles(), 1);
+    EXPECT_TRUE(tiles.memory_prep(tiles.GetFreeMem()));
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+}
+
+TEST(PagingFile, CannotBeOpenedByOthersAndSparesForeignFiles)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "paging_file_test";
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder / "dbry.temp") << "somebody's work";
+    {
+        PagingFile file;
+        file.SetFolder(folder);
+        const std::vector<uint32_t> pixels(tile_words, 3);
+        const int64_t slot = file.TakeSlot();
+        EXPECT_EQ(slot, tile_bytes);
+        EXPECT_TRUE(file.Write(slot, pixels.data()));
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+    }
+    EXPECT_EQ(std::filesystem::file_size(folder / "dbry.temp"), 15u);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(PagingFile, KeepsSharedSlotsUntilTheLastUserLeaves)
+{
+    PagingFile file;
+    const int64_t first = file.TakeSlot();
+    file.ShareSlot(first);
+    EXPECT_TRUE(file.IsShared(first));
+    file.LeaveSlot(first);
+    EXPECT_FALSE(file.IsShared(first));
+    EXPECT_NE(file.TakeSlot(), first);
+    file.LeaveSlot(first);
+    EXPECT_EQ(file.TakeSlot(), first);
+}
