@@ -102,8 +102,7 @@ void drag_frame(NativeWindow& window, int part)
     const Edges edges = edges_of(part);
     const MINMAXINFO limits = size_limits(window);
     const RECT start = screen_place(window);
-    POINT from;
-    GetCursorPos(&from);
+    const POINT from = message_point(GetMessagePos()); // of the press; the pointer may be further by now
     SetCapture(&window);
     SendMessage(&window, WM_ENTERSIZEMOVE, 0, 0);
 

@@ -10,7 +10,7 @@ int GetSystemMetrics(int which)
     case SM_CYSCREEN:
         return screen_size().cy;
     case SM_CYMENU:
-        return 20;
+        return theme::scaled(20); // the unit of all layouts
     case SM_CXEDGE:
     case SM_CYEDGE:
     case SM_CXBORDER:
