@@ -30,7 +30,7 @@ void* failed(int32_t code)
 
 void* allocate_large(size_t size)
 {
-    void* block = std::malloc(size);
+    void* block = size <= PTRDIFF_MAX ? std::malloc(size) : nullptr;
     if (!block)
         return failed(kNxNoMemory);
     if (!live_blocks(block).Add(block)) {
