@@ -15,9 +15,10 @@ void BEInit(const DauberyGlobalContext& context, const DauberyGlobalFunctions& f
 bool Bristlon_brush_init(IRIP& rip);
 void Bristlon_brush_terminate();
 
-// The buffers that a stroke of the current variant needs: made anew after every change of the dab table
-// or of the well rectangle, and to be tested before a stroke.
+// After a change of the dab table or of the well rectangle: gives the work memory of dabs its new size.
 void allocate_brush_buffers();
+
+// Before a stroke: makes what the current variant still needs. False when memory is short; then do not paint.
 bool test_brush_buffers_allocated();
 
 // Strengths from 0 to 0x10000. The grain runs between the variant's two limits.

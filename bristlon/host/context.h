@@ -99,8 +99,9 @@ struct DauberyGlobalContext {
     picture_record* (*stroke_layer)() = nullptr; // what the stroke paints on: a layer, or the document itself
     picture_record* (*stroke_document)() = nullptr;
     picture_record* (*current_document)() = nullptr;
-    Fixed (*view_rotation)() = nullptr;         // of the stroke's document in its window, radians
-    channel_item** paint_target_node = nullptr; // the channel or mask that is edited instead; may be null
+    channel_item* (*selected_channel)() = nullptr; // of the current document; may give null
+    Fixed (*view_rotation)() = nullptr;            // of the stroke's document in its window, radians
+    channel_item** paint_target_node = nullptr;    // the channel that was selected when the stroke began; may be null
     bool* stroke_undo_on = nullptr;
     BrushStateRec* brush_state = nullptr;
     BrushVariant* current_variant = nullptr; // written

@@ -3,6 +3,7 @@
 #include "platform/toolbox/fixed.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace
@@ -26,7 +27,36 @@ Fixed saturated(double x)
     return Fixed(x * 65536 + 0.5);
 }
 
+// Angles by slope in 65536ths of a turn, and what their secants have above 1.
+struct LengthTables {
+    static constexpr int slopes = 4096;
+    static constexpr int angles = 8192; // an eighth of a turn
+
+    LengthTables()
+    {
+        for (int i = 0; i <= slopes; ++i)
+            angle[size_t(i)] = uint16_t(FixDiv(FixATan2(fixed_one, i * 16), fixed_two_pi));
+        for (int i = 0; i <= angles; ++i)
+            secant[size_t(i)] = uint16_t(FixDiv(0x40000000, FracCos(i * 51472 >> 13)));
+    }
+
+    std::array<uint16_t, slopes + 1> angle;
+    std::array<uint16_t, angles + 1> secant;
+};
+
 } // namespace
+
+Fixed fixed_hypot(int16_t a, int16_t b)
+{
+    static const LengthTables tables;
+    const int longer = std::max(std::abs(int(a)), std::abs(int(b)));
+    const int shorter = std::min(std::abs(int(a)), std::abs(int(b)));
+    if (longer == 0)
+        return 0;
+    const int slope = shorter * LengthTables::slopes / longer;
+    const int64_t secant = tables.secant[tables.angle[size_t(slope)]] + fixed_one;
+    return Fixed(std::min<int64_t>(longer * secant, std::numeric_limits<Fixed>::max()));
+}
 
 Fixed fixed_pow(Fixed base, Fixed exponent)
 {

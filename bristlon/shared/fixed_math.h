@@ -45,6 +45,9 @@ Fixed fixed_log(Fixed a);
 // The length of (a, b) in the units of the arguments.
 int32_t hypot_long(int32_t a, int32_t b);
 
+// The length of (a, b) as 16.16, from tables that know 4096 slopes.
+Fixed fixed_hypot(int16_t a, int16_t b);
+
 // To the nearest integer, cut to 16 bits.
 int16_t round_to_short(double x);
 

@@ -66,7 +66,7 @@ void choose_wet_paint(const picture_record& target, Slots& slots)
         return;
     slots.Put(0, target.pixels, &UndoTwins::pixels);
     slots.PaintPixels();
-    if (variant().pen_type == PaintMethod::WetRemoveDensity)
+    if (variant().pen_type == PaintMethod::WetRemoveDensity || variant().dab_type == DabType::Eraser)
         slots.Put(1, target.depth_plane, &UndoTwins::depth);
     else
         slots.Put(1, target.wet_plane, &UndoTwins::second);
@@ -210,7 +210,9 @@ bool bristlon::touch_tile(IPictureDatabase* database, int column, int row, const
 {
     IPictureDatabase* saved = undo.twins.*twin;
     const bool keep = undo.on && (saved || twin == &UndoTwins::pixels);
-    return !host.touch_tile_for_undo(database, int16_t(column), int16_t(row), keep, saved);
+    if (host.touch_tile_for_undo(database, int16_t(column), int16_t(row), keep, saved))
+        return false;
+    return bool(LockedTile(*database, column, row, true)); // the walk holds the tile; this marks it as changed
 }
 
 void for_all_tiles_touching_rect(const contextinfo* request, TileCallback callback)

@@ -11,7 +11,7 @@ struct UndoTwins;
 
 enum class TileOp : int16_t {
     Pixels = 0,   // with the digital wet methods also their wet database, in slot 3
-    WetPaint = 1, // slot 1 the wet colours (the depth plane when removing them), slot 2 the water
+    WetPaint = 1, // slot 1 the water (when removing density: further densities), slot 2 the densities
     Mask = 2,     // the channel or mask that is edited, else the top byte of the pixels
     Wet = 3,      // the wet database alone, in slot 0
     Depth = 4,    // slot 2 the depth

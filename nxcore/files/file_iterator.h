@@ -32,9 +32,10 @@ public:
 
 private:
     TNxFileIterator(const TNxStringUTF8& folder, const TNxFileType* filter, bool resolveShortcuts);
-    bool Accept(const std::string& name, INxFile* file) const;
+    bool Fill(const std::string& name, INxFile* file) const;
 
-    TNxStringUTF8 folder_; // as it was given; empty when another iterator walks it
+    std::string folder_; // ends with a separator; empty when another iterator walks it
+    TNxStringUTF8 key_;
     const TNxFileType* filter_;
     bool resolveShortcuts_;
     bool hasEntry_ = false;

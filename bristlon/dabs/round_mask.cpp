@@ -1,0 +1,90 @@
+#include "bristlon/dabs/round_mask.h"
+
+#include "bristlon/shared/fixed_math.h"
+#include "platform/toolbox/fixed.h"
+
+#include <algorithm>
+
+namespace bristlon
+{
+
+namespace
+{
+
+struct UnitPoint {
+    Fixed x, y;
+};
+
+bool is_plain_disc(const RoundShape& shape)
+{
+    return !shape.squeezed && shape.thinness == fixed_one && shape.profile != DabProfile::Pencil;
+}
+
+UnitPoint to_unit_dab(const RoundShape& shape, Fixed x, Fixed y)
+{
+    if (is_plain_disc(shape))
+        return {x, y};
+    if (!shape.squeezed && shape.angle == 0)
+        return {x, Fixed(std::clamp<int64_t>(int64_t(y) * 65536 / shape.thinness, -0x7FFFFFFF, 0x7FFFFFFF))};
+    const DabMatrix& m = shape.inverse;
+    return {fixed_mul_round(m[0], x) + fixed_mul_round(m[1], y), fixed_mul_round(m[2], x) + fixed_mul_round(m[3], y)};
+}
+
+// `x` and `y` in pixels of the image, blended from four neighbours.
+uint8_t sample_captured_dab(const CapturedDab& image, int64_t x, int64_t y)
+{
+    constexpr int64_t half = 0x8000;
+    x = std::clamp<int64_t>(x - half, 0, std::max((int64_t(image.width - 1) << 16) - 1, int64_t(0)));
+    y = std::clamp<int64_t>(y - half, 0, std::max((int64_t(image.height - 1) << 16) - 1, int64_t(0)));
+    const int left = int(x >> 16), top = int(y >> 16);
+    const int right = std::min(left + 1, image.width - 1), bottom = std::min(top + 1, image.height - 1);
+    const int across = int(x & 0xFFFF) >> 1, down = int(y & 0xFFFF) >> 1;
+    const auto between = [](int a, int b, int fraction) { return a + ((b - a) * fraction >> 15); };
+    const auto column = [&](int h) {
+        return between(image.pixels[top * image.width + h], image.pixels[bottom * image.width + h], down);
+    };
+    return uint8_t(between(column(left), column(right), across));
+}
+
+uint8_t captured_value(const CapturedDab& image, UnitPoint point)
+{
+    if (point.x < -fixed_one || point.x > fixed_one || point.y < -fixed_one || point.y > fixed_one)
+        return 0;
+    return sample_captured_dab(image, (int64_t(point.x) + fixed_one) / 2 * image.width,
+                               (int64_t(point.y) + fixed_one) / 2 * image.height);
+}
+
+uint8_t coverage_at(const RoundShape& shape, UnitPoint point)
+{
+    if (shape.captured.pixels)
+        return captured_value(shape.captured, point);
+    if (shape.profile == DabProfile::Pencil)
+        return pencil_value(point.x, point.y, shape.pencil);
+    return profile_value(shape.profile, centre_distance(point.x, point.y), shape.radius, *shape.edge);
+}
+
+} // namespace
+
+int64_t round_mask_half_side(Fixed radius, Squeeze squeeze)
+{
+    const bool wider = squeeze.Smaller() < fixed_one;
+    return (wider ? int64_t(radius) * squeeze.Larger() >> 16 : int64_t(radius)) >> 16;
+}
+
+DabMask round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y)
+{
+    const int16_t centre = int16_t(round_mask_half_side(shape.radius, shape.squeeze) + 2);
+    DabMask mask(int16_t(2 * centre), int16_t(2 * centre), centre, centre);
+    const Fixed step = FixDiv(fixed_one, shape.radius);
+    const Fixed first_x = FixDiv(-(centre << 16) - phase_x, shape.radius);
+    const Fixed first_y = FixDiv(-(centre << 16) - phase_y, shape.radius);
+    for (int row = 0; row < mask.rows; ++row) {
+        const Fixed y = Fixed(first_y + int64_t(row) * step);
+        uint8_t* coverage = mask.row(row);
+        for (int column = 0; column < mask.columns; ++column)
+            coverage[column] = coverage_at(shape, to_unit_dab(shape, Fixed(first_x + int64_t(column) * step), y));
+    }
+    return mask;
+}
+
+} // namespace bristlon

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "bristlon/dabs/dab_table.h"
+
+namespace bristlon
+{
+
+// Points spread evenly over the unit square, also across its edges: the bristles of the static bristle dabs and of
+// the dynamic brushes.
+struct BristlePoints {
+    struct Place {
+        double x, y;
+    };
+    std::vector<Place> places;
+    double count_root = 0;  // of their number
+    double mean_weight = 0; // their mean distance
+};
+
+// From the program's resources; false when they are missing or damaged.
+bool load_static_bristle_points();
+const BristlePoints& bristle_points();
+
+// A dab of many bristles. The disc stands on a whole pixel; `phase` moves only the pattern inside.
+DabMask static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y);
+
+} // namespace bristlon

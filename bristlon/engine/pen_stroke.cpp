@@ -1,0 +1,296 @@
+#include "bristlon/engine/pen_stroke.h"
+
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/rake.h"
+#include "bristlon/engine/buffers.h"
+#include "bristlon/engine/dab_loop.h"
+#include "bristlon/engine/expressions.h"
+#include "bristlon/engine/plugin_suite.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/engine/tilt_smoother.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/mixing.h"
+#include "bristlon/wet/digital_wet.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/fixed.h"
+
+#include <algorithm>
+#include <numbers>
+
+using namespace bristlon;
+
+namespace
+{
+
+// Nothing is worth more dabs than this many a pixel, and a spacing of 0 would never arrive.
+constexpr Fixed smallest_spacing = fixed_one / 64;
+
+// A dynamic brush steps from point to point and needs the one before.
+struct DynamicStep {
+    BrushSavePnt point;
+    BrushTrackingState state;
+    BrushSavePnt stepped_at;
+
+    void MoveTo(const BrushSavePnt& to, Fixed distance, Fixed step_x, Fixed step_y)
+    {
+        point = to;
+        state = {&point, distance, step_x, step_y};
+    }
+};
+DynamicStep dynamic_step;
+
+CBrush* dynamic_brush()
+{
+    return *context.dynamic_brush_slot ? (*context.dynamic_brush_slot)->current : nullptr;
+}
+
+bool paints_prebuilt_dabs()
+{
+    return is_classic_dab(variant().dab_type);
+}
+
+BrushSavePnt moved_by_offset(const BrushSavePnt& point, const StrokeParams& params)
+{
+    BrushSavePnt moved = point;
+    if (params.add_offset) {
+        moved.x += params.offset_x;
+        moved.y += params.offset_y;
+    }
+    return moved;
+}
+
+// What changes from one dab to the next along a segment, for one pixel of way.
+struct SegmentSteps {
+    SegmentSteps(const BrushSavePnt& from, const BrushSavePnt& to, Fixed length, Fixed tracking_change)
+    {
+        if (length == 0)
+            return;
+        const auto step = [=](Fixed change) { return FixDiv(change, length); };
+        x = step(to.x - from.x);
+        y = step(to.y - from.y);
+        pressure = step(to.pressure - from.pressure);
+        tilt = step(to.tilt - from.tilt);
+        wheel = step(to.wheel - from.wheel);
+        bearing = step(ShorterTurn(to.bearing - from.bearing));
+        rotation = step(ShorterTurn(to.rotation - from.rotation));
+        tracking = step(tracking_change);
+    }
+
+    void Advance(BrushSavePnt& point, Fixed way) const
+    {
+        point.x += FixMul(way, x);
+        point.y += FixMul(way, y);
+        point.pressure += FixMul(way, pressure);
+        point.tilt += FixMul(way, tilt);
+        point.wheel += FixMul(way, wheel);
+        point.bearing += FixMul(way, bearing);
+        point.rotation += FixMul(way, rotation);
+    }
+
+    Fixed x = 0, y = 0, pressure = 0, tilt = 0, wheel = 0, bearing = 0, rotation = 0, tracking = 0;
+
+private:
+    static Fixed ShorterTurn(Fixed turn)
+    {
+        constexpr Fixed half = 0x8000;
+        return turn > half ? turn - fixed_one : turn < -half ? turn + fixed_one : turn;
+    }
+};
+
+// The way between two dabs, by the dab in use and the direction of the segment.
+class DabSpacing
+{
+public:
+    explicit DabSpacing(const SegmentSteps& steps) : steps_(steps) { FollowDab(); }
+
+    // After a dab of another shape.
+    void FollowDab()
+    {
+        const DabMatrix& m = stroke.dab_matrix;
+        const Fixed reach = hypot_long(FixMul(m[0], steps_.x) + FixMul(m[2], steps_.y),
+                                       FixMul(m[1], steps_.x) + FixMul(m[3], steps_.y));
+        share_ = FixMul(to_fixed(variant().advance), reach);
+    }
+
+    Fixed Way() const
+    {
+        return std::max({FixMul(share_, *context.current_dab_size), to_fixed(variant().min_advance), smallest_spacing});
+    }
+
+private:
+    const SegmentSteps& steps_;
+    Fixed share_ = 0; // of the dab's size
+};
+
+// Lays the dabs that fall on a segment; what is left of the way to the next one stays for the next segment.
+void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& params, const StructuredCloneParams& hose)
+{
+    DabSpacing spacing(steps);
+    Fixed way = spacing.Way();
+    if (!stroke.spacing_started)
+        stroke.spacing_left = way;
+    stroke.spacing_started = true;
+
+    const auto lay = [&] { lay_dab({&stroke.cursor, stroke.tracking_distance, steps.x, steps.y}, params, hose); };
+    if (length == 0) {
+        lay();
+        stroke.spacing_left = way;
+        return;
+    }
+    const bool angles_change = *context.dab_angle_steps > 1, sizes_change = *context.dab_size_steps > 1;
+    while (length >= stroke.spacing_left) {
+        steps.Advance(stroke.cursor, stroke.spacing_left);
+        stroke.tracking_distance += steps.tracking;
+        lay();
+        length -= stroke.spacing_left;
+        if (angles_change)
+            spacing.FollowDab();
+        if (angles_change || sizes_change)
+            way = spacing.Way();
+        stroke.spacing_left = way;
+    }
+    stroke.spacing_left -= length;
+}
+
+void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params, bool option_key)
+{
+    CBrush* brush = dynamic_brush();
+    if (!brush)
+        return;
+    set_depth_amount(expressed(variant().depth, depth_expression(), {const_cast<BrushSavePnt*>(&point), 0, 0, 0}));
+    brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
+    dynamic_step.MoveTo(moved_by_offset(point, params), 0, 0, 0);
+    dynamic_step.stepped_at = point;
+    brush->StrokeTo(nullptr, &dynamic_step.state, true, false, option_key);
+}
+
+void continue_dynamic_stroke(const BrushSavePnt& point, Fixed length, const SegmentSteps& steps,
+                             const StrokeParams& params, bool option_key)
+{
+    CBrush* brush = dynamic_brush();
+    if (!brush)
+        return;
+    BrushSavePnt moved = moved_by_offset(point, params);
+    const BrushTrackingState state = {&moved, length, steps.x, steps.y};
+    const Fixed way = hypot_long(point.x - dynamic_step.stepped_at.x, point.y - dynamic_step.stepped_at.y);
+    if (way / 65536.0 > variant().radius * 0.25 * variant().boost || variant().continuous_time_deposition) {
+        brush->StrokeTo(&dynamic_step.state, &state, false, false, option_key);
+        dynamic_step.stepped_at = point;
+    }
+    dynamic_step.MoveTo(moved, length, steps.x, steps.y);
+}
+
+// New paint may run out along the stroke.
+void taper_resaturation(Fixed length)
+{
+    if (!variant().tapering_resat)
+        return;
+    const float whole = variant().resat_taper_dist;
+    stroke.resat_distance = Fixed(std::min<int64_t>(int64_t(stroke.resat_distance) + length, INT32_MAX));
+    stroke.resat = stroke.resat_distance >= to_fixed(whole)
+                       ? 0
+                       : (whole - float(stroke.resat_distance) / 65536) / whole * variant().resat;
+}
+
+// A pen that rests lets the screen catch up.
+void rest()
+{
+    constexpr uint32_t patience = 5;
+    if (TickCount() - *context.last_flush_ticks > patience)
+        host.stroke_flush_display();
+}
+
+void follow_direction(const BrushSavePnt& point, const StrokeParams& params)
+{
+    const Fixed angle = FixATan2(point.x - stroke.cursor.x, point.y - stroke.cursor.y);
+    *params.direction = angle;
+    stroke.angle = float(angle) / 65536 + (angle < 0 ? 2 * std::numbers::pi_v<float> : 0);
+    stroke.pressure = point.pressure;
+    if (*context.clone_offset_by_direction)
+        stroke.clone_distance = FixMul(point.pressure, 10 << 16);
+}
+
+} // namespace
+
+void Bristlon_brush_first_point(const BrushSavePnt* point, const StrokeParams& params,
+                                const StructuredCloneParams& hose, bool option_key)
+{
+    *params.direction = no_stroke_direction;
+    stroke.angle = no_stroke_direction / 65536;
+    stroke.pressure = point->pressure;
+    prepare_brush_state();
+    prepare_wet_layer();
+    ready_buffers();
+    restart_dither();
+    if (variant().stroke_type == StrokeType::Rake) {
+        rake_first_point(*point, params);
+        stroke.cursor = *point;
+        return;
+    }
+    if (variant().stroke_type != StrokeType::Multi && !params.skip_undo)
+        host.prepare_stroke_undo();
+
+    stroke.resat = variant().resat;
+    stroke.resat_distance = 0;
+    stroke.tracking_distance = 0;
+    stroke.dab_matrix = dab_forward_transform;
+    reset_velocity();
+    BrushSavePnt first = *point;
+    const BrushTrackingState state = {&first, 0, 0, 0};
+    if (stroke_hooks.first_point)
+        stroke_hooks.first_point(context.stroke_layer(), state);
+    else if (paints_prebuilt_dabs())
+        lay_dab(state, params, hose);
+    else
+        start_dynamic_stroke(*point, params, option_key);
+
+    stroke.cursor = *point;
+    stroke.dab_matrix = dab_forward_transform;
+    stroke.spacing_started = false;
+    stroke.spacing_left = 0;
+}
+
+void Bristlon_brush_next_point(const BrushSavePnt* point, const StrokeParams& params, const StructuredCloneParams& hose,
+                               bool option_key)
+{
+    const Fixed length = hypot_long(point->x - stroke.cursor.x, point->y - stroke.cursor.y);
+    if (length == 0 && !variant().continuous_time_deposition)
+        return rest();
+    follow_direction(*point, params);
+    if (variant().stroke_type == StrokeType::Rake) {
+        stroke.cursor = *point;
+        return rake_next_point(*point, params);
+    }
+    taper_resaturation(length);
+
+    const SegmentSteps steps(stroke.cursor, *point, length, length - stroke.tracking_distance);
+    if (stroke_hooks.next_point) {
+        BrushSavePnt next = *point;
+        stroke_hooks.next_point({&next, length, steps.x, steps.y});
+    } else if (paints_prebuilt_dabs()) {
+        lay_segment(length, steps, params, hose);
+    } else {
+        continue_dynamic_stroke(*point, length, steps, params, option_key);
+    }
+    stroke.cursor = *point;
+    stroke.tracking_distance = length;
+}
+
+void Bristlon_brush_draw_end()
+{
+    restart_tilt();
+    if (stroke_hooks.draw_end)
+        return stroke_hooks.draw_end();
+    if (!paints_prebuilt_dabs()) {
+        if (CBrush* brush = dynamic_brush()) {
+            TNxRect dirty = TNxRect::kInvalid;
+            brush->EndStroke(dirty);
+            CBrush::Update(dirty, true);
+        }
+        return;
+    }
+    picture_record* layer = context.stroke_layer();
+    if (is_marker_method(variant().pen_type) && layer && layer->digital_wet)
+        layer->digital_wet->DryMarker(layer);
+}

@@ -1,0 +1,8 @@
+#include "bristlon/engine/plugin_suite.h"
+
+namespace bristlon
+{
+
+StrokeHooks stroke_hooks;
+
+} // namespace bristlon

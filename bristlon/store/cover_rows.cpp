@@ -1,0 +1,151 @@
+#include "bristlon/store/mixing.h"
+#include "bristlon/store/row_procedures.h"
+#include "bristlon/store/weights.h"
+
+#include "bristlon/engine/state.h"
+#include "riplib/tile.h"
+
+namespace bristlon
+{
+
+namespace
+{
+
+constexpr uint8_t respect_source = 1;          // transparent source pixels paint less
+constexpr uint8_t keep_least_transparency = 2; // the clearer of the two pixels wins
+
+// Mixes toward the source, as the variant's clone flags say. Flat paint takes a source pixel as a whole or not.
+void mix_toward_source(const StoreRowRec& run, const BrushStateRec& state, uint16_t* weights, bool flat = false)
+{
+    const uint8_t flags = variant().clone_flags;
+    if (flags & respect_source)
+        for (int i = 0; i < run.count; ++i) {
+            const uint32_t transparency = run.source[i] >> 24;
+            weights[i] =
+                uint16_t(flat ? (transparency < 128 ? weights[i] : 0) : (255 - transparency) * weights[i] / 255);
+        }
+    if (!(flags & keep_least_transparency))
+        return mix_run(run, state, run.source, weights);
+    if (state.transparency_mode && run.selection != SelectionKind::None)
+        return mix_layer_pixels(run.dest, run.source, weights, to_nearest, run.count);
+
+    mix_pixels(run.dest, run.source, weights, to_nearest, run.count);
+    for (int i = 0; i < run.count; ++i)
+        if (weights[i])
+            run.dest[i] = (run.dest[i] & 0xFFFFFF) | (std::min(run.dest[i], run.source[i]) & 0xFF000000);
+}
+
+} // namespace
+
+void row_flat_overwrite(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (flat_weights(run, state, weights))
+        mix_run(run, state, state.current_color, weights);
+}
+
+void row_flat_overwrite_source(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    const uint32_t full = state.opacity.clamped >> 1, x16447 = uint32_t(state.opacity.x16447);
+    const bool any = weigh_run<uint16_t>(
+        run, weights, 0, [=](int) { return full; }, [=](int, uint32_t m) { return (m * x16447 + 64) >> 7; });
+    if (any)
+        mix_toward_source(run, state, weights, true);
+}
+
+void row_opacity(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (opacity_weights(run, state, weights))
+        mix_run(run, state, state.current_color, weights, dithered(run));
+}
+
+void row_opacity_source(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (opacity_weights(run, state, weights))
+        mix_toward_source(run, state, weights);
+}
+
+void row_erase_to_paper(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    uint32_t paper[tile_size];
+    if (!opacity_weights(run, state, weights))
+        return;
+    std::fill_n(paper, run.count, state.paper_color);
+    mix_pixels(run.dest, paper, weights, to_nearest, run.count);
+}
+
+void row_grain_flat_opacity(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (flat_grain_weights(run, state, weights))
+        mix_run(run, state, state.current_color, weights);
+}
+
+void row_grain_opacity(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (grain_weights(run, state, weights))
+        mix_run(run, state, state.current_color, weights);
+}
+
+void row_grain_opacity_source(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (grain_weights(run, state, weights))
+        mix_toward_source(run, state, weights);
+}
+
+void row_grain_bandpass_opacity(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (grain_band_weights(run, state, weights))
+        mix_run(run, state, state.current_color, weights);
+}
+
+void row_grain_bandpass_opacity_source(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    if (grain_band_weights(run, state, weights))
+        mix_toward_source(run, state, weights);
+}
+
+void row_grain_threshold_overwrite(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t reached[tile_size];
+    if (!grain_threshold(run, state, reached))
+        return;
+    const uint32_t kept = state.transparency_mode ? 0 : 0xFF000000;
+    for (int i = 0; i < run.count; ++i)
+        if (reached[i])
+            run.dest[i] = (run.dest[i] & kept) | (state.current_color & 0xFFFFFF);
+}
+
+void row_mask_colorize(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    uint32_t colors[tile_size];
+    StoreRowRec own_mask = run;
+    own_mask.under = run.dest;
+    if (!state.colorize_table || !opacity_weights(own_mask, state, weights))
+        return;
+    for (int i = 0; i < run.count; ++i)
+        colors[i] = state.colorize_table[run.dest[i] >> 24];
+    mix_pixels(run.dest, colors, weights, to_nearest, run.count);
+}
+
+void row_grain_colorize(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint16_t weights[tile_size];
+    uint32_t colors[tile_size];
+    if (!state.colorize_table || !opacity_weights(run, state, weights))
+        return;
+    for (int i = 0; i < run.count; ++i)
+        colors[i] = state.colorize_table[run.grain[i]];
+    mix_run(run, state, colors, weights);
+}
+
+} // namespace bristlon

@@ -1,0 +1,115 @@
+#include "bristlon/store/mixing.h"
+
+#include "bristlon/engine/state.h"
+#include "bristlon/shared/pixels.h"
+#include "riplib/rip.h"
+
+#include <array>
+
+namespace bristlon
+{
+
+namespace
+{
+
+constexpr int lanes_of_row = 4 * tile_size;
+
+constexpr std::array<int16_t, lanes_of_row> halves = [] {
+    std::array<int16_t, lanes_of_row> terms{};
+    terms.fill(32);
+    return terms;
+}();
+
+// The library's random terms, long enough for a run from any of them.
+struct DitherTable {
+    static constexpr int places = IRandomData::value_count;
+    std::array<int16_t, 4 * (places + tile_size)> terms;
+    uint32_t dab = 0;
+};
+DitherTable dither;
+
+// The channels of a pixel as it looks on white, moved toward a colour.
+uint32_t mix_over_white(uint32_t pixel, uint32_t color, int32_t weight, int32_t rounding)
+{
+    OverWhite seen = split_pixel_over_white(pixel);
+    const auto mix = [=](int32_t from, int32_t to) { return from + ((((to - from) * weight >> 9) + rounding) >> 6); };
+    seen.transparency = transparency_under_paint(seen.transparency, weight >> 7);
+    seen.red = mix(seen.red, red_of(color));
+    seen.green = mix(seen.green, green_of(color));
+    seen.blue = mix(seen.blue, blue_of(color));
+    return encode_over_white(seen);
+}
+
+} // namespace
+
+const Rounding to_nearest = halves.data();
+
+void restart_dither()
+{
+    const IRandomData::FourLanes* source = engine_irip->GetRandomData().GetFourLanes(IRandomData::Place::start);
+    for (size_t i = 0; i < dither.terms.size(); ++i)
+        dither.terms[i] = source[i / 4 % DitherTable::places].lane[i % 4];
+    dither.dab = 0;
+}
+
+void advance_dither()
+{
+    ++dither.dab;
+}
+
+Rounding dithered(const StoreRowRec& run)
+{
+    const uint32_t place = dither.dab * 67 + uint32_t(run.y) * 37 + uint32_t(run.x);
+    return dither.terms.data() + 4 * (place % DitherTable::places);
+}
+
+void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding, int count)
+{
+    // Four lanes a pixel in 16 bits. A difference times 128 keeps its sign, and the upper half of its product with a
+    // weight of 15 bits carries six bits of fraction.
+    alignas(64) int16_t lane_weights[lanes_of_row];
+    for (int i = 0; i < count; ++i) {
+        const uint64_t colors_only = uint64_t(weights[i]) * 0x0000000100010001;
+        __builtin_memcpy(lane_weights + 4 * i, &colors_only, sizeof colors_only);
+    }
+    uint8_t* __restrict to = reinterpret_cast<uint8_t*>(pixels);
+    const uint8_t* __restrict from = reinterpret_cast<const uint8_t*>(colors);
+    const int16_t* __restrict terms = rounding;
+    for (int i = 0; i < 4 * count; ++i) {
+        const int16_t difference = int16_t((from[i] - to[i]) * 128);
+        const int16_t step = int16_t(difference * lane_weights[i] >> 16);
+        to[i] = uint8_t(to[i] + int16_t(int16_t(step + terms[i]) >> 6));
+    }
+}
+
+void mix_layer_pixels(uint32_t* pixels, const uint32_t* colors, uint16_t* weights, Rounding rounding, int count)
+{
+    uint32_t transparent = 0;
+    for (int i = 0; i < count; ++i) {
+        weights[i] = weights[i] < 128 ? 0 : weights[i]; // less than one step of coverage paints nothing
+        transparent |= weights[i] ? pixels[i] : 0;
+    }
+    if (transparent >> 24 == 0)
+        return mix_pixels(pixels, colors, weights, rounding, count);
+    for (int i = 0; i < count; ++i)
+        if (weights[i])
+            pixels[i] = mix_over_white(pixels[i], colors[i], weights[i], rounding[4 * i]);
+}
+
+void mix_run(const StoreRowRec& run, const BrushStateRec& state, const uint32_t* colors, uint16_t* weights,
+             Rounding rounding)
+{
+    if (state.transparency_mode)
+        mix_layer_pixels(run.dest, colors, weights, rounding, run.count);
+    else
+        mix_pixels(run.dest, colors, weights, rounding, run.count);
+}
+
+void mix_run(const StoreRowRec& run, const BrushStateRec& state, uint32_t color, uint16_t* weights, Rounding rounding)
+{
+    uint32_t colors[tile_size];
+    std::fill_n(colors, run.count, color);
+    mix_run(run, state, colors, weights, rounding);
+}
+
+} // namespace bristlon

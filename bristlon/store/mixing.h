@@ -1,0 +1,31 @@
+#pragma once
+
+#include "bristlon/store/store_row.h"
+
+// Moves the pixels of a run toward colours, by weights of 0 to 32767.
+
+namespace bristlon
+{
+
+// How the last bits are rounded: four terms a pixel, 32 being a half.
+using Rounding = const int16_t*;
+extern const Rounding to_nearest;
+
+// Random terms for a run, the same whichever thread asks for them.
+Rounding dithered(const StoreRowRec& run);
+void restart_dither(); // with every stroke
+void advance_dither(); // with every dab
+
+// The colour bytes of the pixels; their top bytes stay.
+void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding, int count);
+
+// Pixels of a layer: paint also makes them less transparent.
+void mix_layer_pixels(uint32_t* pixels, const uint32_t* colors, uint16_t* weights, Rounding rounding, int count);
+
+// Either, by what the stroke paints on.
+void mix_run(const StoreRowRec& run, const BrushStateRec& state, const uint32_t* colors, uint16_t* weights,
+             Rounding rounding = to_nearest);
+void mix_run(const StoreRowRec& run, const BrushStateRec& state, uint32_t color, uint16_t* weights,
+             Rounding rounding = to_nearest);
+
+} // namespace bristlon

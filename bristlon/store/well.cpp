@@ -1,0 +1,234 @@
+#include "bristlon/store/well.h"
+
+#include "bristlon/engine/buffers.h"
+#include "bristlon/engine/clone_color.h"
+#include "bristlon/engine/dab_loop.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/host/channel.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "bristlon/store/source_area.h"
+#include "bristlon/store/store_row.h"
+#include "bristlon/store/well_block.h"
+#include "bristlon/store/well_steps.h"
+#include "riplib/rip.h"
+
+using namespace bristlon;
+
+namespace
+{
+
+constexpr int16_t cloning_methods = 5;
+constexpr int16_t alert_dab_too_large = 24;
+
+// Where the well fills itself from, when the user chose a place.
+struct LoadingPoint {
+    Point where = {};
+    bool armed = false;
+};
+LoadingPoint loading;
+
+int well_stride()
+{
+    return context.well_buff_rect->right - context.well_buff_rect->left;
+}
+
+bool fits_well(const Rect& area)
+{
+    const Rect& well = *context.well_buff_rect;
+    return area.top >= well.top && area.left >= well.left && area.bottom <= well.bottom && area.right <= well.right;
+}
+
+// The cell of the well that a dab's corner falls on.
+uint32_t* well_cell(std::vector<uint32_t>& well, const DabMask& dab)
+{
+    const Rect reach = dab.RectAt({0, 0});
+    const Rect& whole = *context.well_buff_rect;
+    return &well[size_t(reach.top - whole.top) * size_t(well_stride()) + size_t(reach.left - whole.left)];
+}
+
+Rect moved(Rect rect, int dh, int dv)
+{
+    return {int16_t(rect.top + dv), int16_t(rect.left + dh), int16_t(rect.bottom + dv), int16_t(rect.right + dh)};
+}
+
+uint32_t flattened(uint32_t pixel)
+{
+    const OverWhite seen = split_pixel_over_white(pixel);
+    return pack_pixel(seen.transparency, seen.red, seen.green, seen.blue);
+}
+
+// Reads what a brush takes up from the picture: as it looks with the layers below, or the pixels alone.
+void read_canvas(const Rect& area, uint32_t* pixels, int stride)
+{
+    picture_record* layer = context.stroke_layer();
+    const BrushStateRec& state = brush_state();
+    if (!database_ref_is_valid(layer->pixels))
+        return;
+    if (state.pick_up_on_layer) {
+        std::vector<uint32_t> own(size_t(area.right - area.left));
+        host.layer_float_combine_setup(layer, 0);
+        const CombineProc combine = engine_irip->GetFloatCombineProc();
+        read_block(area, layer->height, layer->width, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+            host.get_image_row_extended(context.stroke_document(), layer, int16_t(v + layer->origin_v),
+                                        int16_t(h + layer->origin_h), int16_t(count), row);
+            layer->pixels->pb_get(v, h, count, own.data());
+            engine_irip->SetCombineCoordinates(h, v);
+            combine(row, own.data(), int16_t(count));
+        });
+        return;
+    }
+    read_block(area, layer->height, layer->width, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+        layer->pixels->pb_get(v, h, count, row);
+        if (state.transparency_mode)
+            std::transform(row, row + count, row, flattened);
+    });
+}
+
+void blend_block(uint32_t* cells, int stride, const Rect& size, uint16_t share, const auto& color_at)
+{
+    for (int row = 0; row < size.bottom - size.top; ++row, cells += stride)
+        for (int column = 0; column < size.right - size.left; ++column)
+            cells[column] = blend_pixels(cells[column], color_at(row, column), share);
+}
+
+uint16_t share_of(double fraction)
+{
+    return uint16_t(std::clamp(fraction, 0.0, 1.0) * 0xFFFF + 0.5);
+}
+
+// New paint for the cells under a dab: the clone source's pixels in cloning methods, else the brush colour.
+void reload_cells(uint32_t* cells, const Rect& dab)
+{
+    const double resat = variant().resat;
+    const uint16_t share = share_of(resat * resat);
+    if (share == 0)
+        return;
+    if (host.current_method_category() != cloning_methods) {
+        const uint32_t color = brush_state().current_color;
+        blend_block(cells, well_stride(), dab, share, [=](int, int) { return color; });
+        return;
+    }
+    const picture_record* source = context.clone_source();
+    const picture_record& layer = *context.stroke_layer();
+    const bool on_layer = &layer != context.stroke_document();
+    const bool mapped = store_chain.clone_row_fill != nullptr;
+    const Rect area = moved(dab, (mapped ? 0 : *context.clone_offset_h) + (on_layer ? layer.origin_h : 0),
+                            (mapped ? 0 : *context.clone_offset_v) + (on_layer ? layer.origin_v : 0));
+    const int width = dab.right - dab.left;
+    std::vector<uint32_t>& fresh = buffers.pixels;
+    if (fresh.size() < size_t(width) * size_t(dab.bottom - dab.top))
+        return;
+    const auto read = [](int v, int h, int count, uint32_t* row) {
+        clone_get_composited(int16_t(v), int16_t(h), int16_t(count), row);
+    };
+    host.reset_impasto_row_cache();
+    if (source->wrap_on)
+        for (int row = 0; row < area.bottom - area.top; ++row)
+            read(area.top + row, area.left, width, &fresh[size_t(row) * size_t(width)]);
+    else
+        read_block(area, source->height, source->width, fresh.data(), width, read);
+    blend_block(cells, well_stride(), dab, share,
+                [&](int row, int column) { return fresh[size_t(row) * size_t(width) + size_t(column)]; });
+}
+
+uint32_t channel_grey(picture_record* layer, const channel_item& node, Point where)
+{
+    const Point inside = {std::clamp<int16_t>(where.v, 0, int16_t(layer->height - 1)),
+                          std::clamp<int16_t>(where.h, 0, int16_t(layer->width - 1))};
+    return (node.channel->database->GetMaskPixel(inside.v, inside.h) >> 24) * 0x010101;
+}
+
+uint32_t pixel_as_seen(picture_record* layer, Point where)
+{
+    uint32_t pixel = host.get_database_pixel(layer, kPixelDatabase, where.h, where.v);
+    if (pixel >> 24 == 0)
+        return pixel;
+    if (brush_state().pick_up_on_layer) {
+        uint32_t below = host.get_composited_pixel_below(
+            context.stroke_document(), layer, int16_t(where.h + layer->origin_h), int16_t(where.v + layer->origin_v));
+        host.composite_layer_pixel(layer, &below, &pixel);
+        return below;
+    }
+    return brush_state().transparency_mode ? flattened(pixel) & 0xFFFFFF : pixel;
+}
+
+// The colour that lies where a stroke begins.
+uint32_t canvas_color(Point where)
+{
+    picture_record* layer = context.stroke_layer();
+    const channel_item* node = *context.paint_target_node;
+    if (node && node->kind >= ChannelKind::DocumentChannel && node->channel &&
+        database_ref_is_valid(node->channel->database))
+        return channel_grey(layer, *node, where);
+    if (variant().wet)
+        return host.get_database_pixel(layer, kSecondDatabase, where.h, where.v);
+    if (is_digital_wet_method(variant().pen_type) && database_ref_is_valid(layer->digital_wet_plane)) {
+        const uint32_t wet = host.get_database_pixel(layer, kWetDatabase, where.h, where.v);
+        return wet ? wet : 0xFFFFFFFF;
+    }
+    return pixel_as_seen(layer, where);
+}
+
+} // namespace
+
+void multi_color_loading_setup(Point point)
+{
+    loading = {point, true};
+}
+
+void pixel_well_init(Point point)
+{
+    if (use_multi_color_loading() && loading.armed)
+        point = loading.where;
+    if (!ready_buffers() || buffers.well_color.empty())
+        return;
+    read_canvas(moved(*context.well_buff_rect, point.h, point.v), buffers.well_color.data(), well_stride());
+    buffers.well_pickup = buffers.well_color;
+}
+
+uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point)
+{
+    const Point where = {int16_t(point->y >> 16), int16_t(point->x >> 16)};
+    if (sample_clone)
+        return context.clone_source() ? clone_pixel_at(where, map_point) : 1;
+    if (variant().resat == 1)
+        return color;
+    prepare_wet_layer();
+    const uint32_t below = canvas_color(where);
+    return variant().resat == 0 ? below : blend_pixels_f(below, color, variant().resat);
+}
+
+namespace bristlon
+{
+
+void well_before_dab(Point where, const DabMask& dab)
+{
+    color_source = {};
+    const picture_record& layer = *context.stroke_layer();
+    const Rect area = dab.RectAt(where);
+    const Rect whole = {0, 0, layer.height, layer.width};
+    Rect shared;
+    if (buffers.well_color.empty() || !SectRect(&area, &whole, &shared))
+        return;
+    if (host.current_method_category() == cloning_methods && !context.clone_source())
+        return;
+    if (!fits_well(dab.RectAt({0, 0})))
+        return host.show_alert_message(alert_dab_too_large);
+    color_source = {well_cell(buffers.well_color, dab), well_stride(), area};
+    if (variant().bleed > 0)
+        read_canvas(area, well_cell(buffers.well_pickup, dab), well_stride());
+    reload_cells(color_source.pixels, area);
+}
+
+void well_after_dab()
+{
+    if (variant().bleed == 0)
+        return;
+    const uint16_t share = share_of(variant().bleed);
+    for (size_t i = 0; i < buffers.well_color.size(); ++i)
+        buffers.well_color[i] = blend_pixels(buffers.well_color[i], buffers.well_pickup[i], share);
+}
+
+} // namespace bristlon

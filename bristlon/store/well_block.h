@@ -1,0 +1,29 @@
+#pragma once
+
+#include "bristlon/host/picture.h"
+#include "bristlon/host/variant_enumerations.h"
+
+#include <algorithm>
+
+namespace bristlon
+{
+
+// Reads a rectangle that may reach beyond a picture: there, the nearest pixels of the picture go on.
+// `read(v, h, count, row)` gets rows and columns of the picture; rows of `pixels` are `stride` apart.
+template <class Read>
+void read_block(const Rect& area, int height, int width, uint32_t* pixels, int stride, const Read& read)
+{
+    const int count = area.right - area.left;
+    if (count <= 0 || width <= 0 || height <= 0)
+        return;
+    const int first = std::clamp<int>(area.left, 0, width - 1), last = std::clamp<int>(area.right - 1, 0, width - 1);
+    const int start = std::clamp(first - area.left, 0, count - 1);
+    const int end = start + last - first + 1;
+    for (int v = area.top; v < area.bottom; ++v, pixels += stride) {
+        read(std::clamp(v, 0, height - 1), first, last - first + 1, pixels + start);
+        std::fill(pixels, pixels + start, pixels[start]);
+        std::fill(pixels + end, pixels + count, pixels[end - 1]);
+    }
+}
+
+} // namespace bristlon

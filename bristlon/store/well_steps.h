@@ -1,0 +1,15 @@
+#pragma once
+
+#include "bristlon/dabs/dab_table.h"
+
+namespace bristlon
+{
+
+// Around every dab that uses a well: before it, new paint comes in and the dab gets its colours or depths from the
+// well; after it, the well takes up what lay under the dab.
+void well_before_dab(Point where, const DabMask& dab);
+void well_after_dab();
+void depth_well_before_dab(Point where, const DabMask& dab);
+void depth_well_after_dab(const DabMask& dab);
+
+} // namespace bristlon

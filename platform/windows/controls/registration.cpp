@@ -1,3 +1,0 @@
-#include "platform/windows/controls.h"
-
-void register_native_controls() {}

@@ -1,0 +1,527 @@
+#include "tests/bristlon/small_host.h"
+
+#include "bristlon/dabs/build.h"
+#include "bristlon/store/methods.h"
+#include "bristlon/store/well.h"
+#include "bristlon/wet/digital_wet.h"
+#include "platform/renderer/density_tables.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "riplib/rip.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
+
+namespace
+{
+
+// The engine keeps pointers into the application for good, so there is one set of its variables.
+struct HostState {
+    SmallHost* host = nullptr;
+    picture_record document, layer, source;
+    bool has_layer = false, has_source = false;
+
+    UndoTwins twins;
+    bool undo_on = false;
+
+    BrushVariant variant, applied;
+    BrushStateRec brush;
+    Handle color_set = nullptr;
+    double source_points[4][2] = {}, destination_points[4][2] = {};
+    int16_t numbers[40] = {};
+    int16_t source_h[4] = {}, source_v[4] = {}, destination_h[4] = {}, destination_v[4] = {};
+    bool flags[5] = {};
+    uint8_t grain_range[3] = {0, 255, 128};
+    Rect well_rect = {};
+    uint32_t main_hls = 0, main = 0, secondary = 0xFFFFFF, carried = 0, last_flush = 0;
+    Fixed dab_size = 0, direction = 0, tracking[2] = {0x10000, 0x10000};
+    uint32_t* ramp = nullptr;
+    ColorVariabilityProc saved_variability = nullptr, variability = nullptr;
+    StoreDabProc store = nullptr;
+    DynamicBrushShared* shared = nullptr;
+    DynamicBrushTable* table = nullptr;
+    DabRecord** dabs = nullptr;
+    std::vector<uint8_t> grain;
+    uint8_t* grain_start = nullptr;
+    channel_item* channel = nullptr;
+};
+HostState app;
+
+enum Number {
+    kColorSetCount,
+    kDestinationPending,
+    kOffsetH,
+    kOffsetV,
+    kBaseH,
+    kBaseV,
+    kPlaced,
+    kNeeded,
+    kPaperOffsetH,
+    kPaperOffsetV,
+    kPaperWidth,
+    kPaperHeight,
+    kPaperRowBytes,
+    kPaperPositionV,
+    kPaperPositionH,
+    kCapturedHeight,
+    kCapturedWidth,
+    kSizes,
+    kAngles,
+    kSqueezes,
+    kDabHeight,
+    kDabWidth,
+    kDabCount,
+    kAppFile,
+    kBaseFile
+};
+
+picture_record* target()
+{
+    return app.has_layer ? &app.layer : &app.document;
+}
+
+picture_database& plane(picture_record* picture, int type)
+{
+    switch (type) {
+    case kSecondDatabase:
+        return picture->wet_plane;
+    case kWetDatabase:
+        return picture->digital_wet_plane;
+    case kDepthDatabase:
+        return picture->depth_plane;
+    default:
+        return picture->pixels;
+    }
+}
+
+uint32_t pixel_of(picture_record* picture, int type, int h, int v)
+{
+    const picture_database& handle = plane(picture, type);
+    if (!database_ref_is_valid(handle))
+        return 0;
+    return handle->GetPixel(std::clamp<int>(v, 0, picture->height - 1), std::clamp<int>(h, 0, picture->width - 1));
+}
+
+void make_plane(picture_database& handle, picture_record& owner, uint32_t value, tile_data_type type = tile_data_colour)
+{
+    adopt_database(handle, &owner, RIP_instance().CreatePictureDatabase(owner.width, owner.height, value, type), 1);
+}
+
+IPictureDatabase* twin_of(const picture_database& handle)
+{
+    return database_ref_is_valid(handle)
+               ? RIP_instance().CreatePictureDatabase(target()->width, target()->height, *database_ref_get(handle))
+               : nullptr;
+}
+
+void end_undo()
+{
+    for (IPictureDatabase* twin : {app.twins.pixels, app.twins.second, app.twins.depth, app.twins.wet})
+        if (twin)
+            twin->dispose_database();
+    app.twins = {};
+}
+
+void begin_undo()
+{
+    end_undo();
+    app.twins = {twin_of(target()->pixels), twin_of(target()->wet_plane), twin_of(target()->depth_plane),
+                 twin_of(target()->digital_wet_plane), nullptr};
+}
+
+DauberyGlobalContext make_context()
+{
+    int16_t* number = app.numbers;
+    DauberyGlobalContext c;
+    c.color_set = &app.color_set;
+    c.color_set_count = number + kColorSetCount;
+    c.clone_src_points = app.source_points;
+    c.clone_dst_points = app.destination_points;
+    c.clone_dst_points_pending = number + kDestinationPending;
+    c.clone_offset_h = number + kOffsetH;
+    c.clone_offset_v = number + kOffsetV;
+    c.clone_src_h = app.source_h;
+    c.clone_src_v = app.source_v;
+    c.clone_dst_h = app.destination_h;
+    c.clone_dst_v = app.destination_v;
+    c.clone_base_offset_h = number + kBaseH;
+    c.clone_base_offset_v = number + kBaseV;
+    c.clone_src_points_placed = number + kPlaced;
+    c.clone_points_needed = number + kNeeded;
+    c.clone_offset_by_direction = &app.flags[0];
+    c.paper_offset_h = number + kPaperOffsetH;
+    c.paper_offset_v = number + kPaperOffsetV;
+    c.paper_width = number + kPaperWidth;
+    c.paper_height = number + kPaperHeight;
+    c.paper_row_bytes = number + kPaperRowBytes;
+    c.paper_position_v = number + kPaperPositionV;
+    c.paper_position_h = number + kPaperPositionH;
+    c.paper_grain_min = &app.grain_range[0];
+    c.paper_grain_max = &app.grain_range[1];
+    c.paper_grain_median = &app.grain_range[2];
+    c.captured_dab_height = number + kCapturedHeight;
+    c.captured_dab_width = number + kCapturedWidth;
+    c.dab_size_steps = number + kSizes;
+    c.dab_angle_steps = number + kAngles;
+    c.dab_squeeze_steps = number + kSqueezes;
+    c.dab_height = number + kDabHeight;
+    c.dab_width = number + kDabWidth;
+    c.well_buff_rect = &app.well_rect;
+    c.main_color_hls = &app.main_hls;
+    c.main_color = &app.main;
+    c.secondary_color = &app.secondary;
+    c.dab_table_count = number + kDabCount;
+    c.last_flush_ticks = &app.last_flush;
+    c.use_mmx = &app.flags[1];
+    c.app_res_file = number + kAppFile;
+    c.base_res_file = number + kBaseFile;
+    c.preserve_transparency = &app.flags[2];
+    c.pick_up_underlying_color = &app.flags[3];
+    c.current_dab_size = &app.dab_size;
+    c.carried_color = &app.carried;
+    c.stroke_direction = &app.direction;
+    c.gradation_ramp = &app.ramp;
+    c.color_variability_proc_saved = &app.saved_variability;
+    c.color_variability_proc = &app.variability;
+    c.store_dab_proc = &app.store;
+    c.dynamic_brush_slot = &app.shared;
+    c.dab_table = &app.dabs;
+    c.paper_grain = &app.grain_start;
+    c.dynamic_brush_table = &app.table;
+    c.clone_source = [] { return app.has_source ? &app.source : nullptr; };
+    c.stroke_layer = target;
+    c.stroke_document = [] { return &app.document; };
+    c.current_document = [] { return &app.document; };
+    c.selected_channel = [] { return app.channel; };
+    c.view_rotation = [] { return Fixed(0); };
+    c.paint_target_node = &app.channel;
+    c.stroke_undo_on = &app.undo_on;
+    c.brush_state = &app.brush;
+    c.current_variant = &app.variant;
+    c.applied_variant = &app.applied;
+    c.batch_painting = &app.flags[4];
+    c.brush_tracking_power = &app.tracking[0];
+    c.brush_tracking_scale = &app.tracking[1];
+    return c;
+}
+
+int read_row(picture_record* picture, int type, int16_t h, int16_t v, int16_t count, uint32_t* row)
+{
+    if (type == kDocumentPixels) {
+        h = int16_t(h + picture->origin_h);
+        v = int16_t(v + picture->origin_v);
+        for (int i = 0; i < count; ++i) {
+            const bool inside = h + i >= 0 && h + i < app.document.width && v >= 0 && v < app.document.height;
+            row[i] = inside ? app.document.pixels->GetPixel(v, h + i) : 0xFF000000;
+        }
+        return 0;
+    }
+    plane(picture, type)->pb_get_extended(v, h, count, row);
+    return 0;
+}
+
+DauberyGlobalFunctions make_functions()
+{
+    DauberyGlobalFunctions f = {};
+    f.mark_target_modified = [] { return 0; };
+    f.prepare_rect_for_undo = [](const Rect* rect, picture_record* picture, int16_t type) {
+        const bool depth = type == kDepthDatabase;
+        IPictureDatabase* database = database_ref_get(plane(picture, type));
+        for (int row = std::max(rect->top / 240, 0); row <= (rect->bottom - 1) / 240; ++row)
+            for (int column = std::max(rect->left / 240, 0); column <= (rect->right - 1) / 240; ++column)
+                if (app.undo_on)
+                    database->TouchTile(depth ? app.twins.depth : app.twins.pixels, column, row);
+        return 0;
+    };
+    f.get_picture_pixel_by_type = [](picture_record* picture, int type, uint32_t* pixel, int16_t h, int16_t v) {
+        *pixel = pixel_of(picture, type, h, v);
+        return 0;
+    };
+    f.get_picture_pixel_interpolated = [](picture_record* picture, int type, uint32_t* pixel, Fixed h, Fixed v) {
+        *pixel = pixel_of(picture, type, h >> 16, v >> 16);
+        return 0;
+    };
+    f.get_picture_row = read_row;
+    f.put_picture_row = [](picture_record* picture, int type, int16_t h, int16_t v, int16_t count,
+                           const uint32_t* row) {
+        plane(picture, type)->pb_put(v, h, count, row);
+        return 0;
+    };
+    f.track_clone_source = [](Point) { return 0; };
+    f.get_database_pixel = [](picture_record* picture, int type, int16_t h, int16_t v) {
+        return pixel_of(picture, type, h, v);
+    };
+    f.get_image_pixel = [](picture_record* picture, int16_t h, int16_t v) { return pixel_of(picture, 0, h, v); };
+    f.get_image_pixel_averaged = [](picture_record* picture, int16_t h, int16_t v, Fixed) {
+        return pixel_of(picture, 0, h, v);
+    };
+    f.get_depth_averaged = [](picture_record* picture, int16_t h, int16_t v, Fixed) {
+        return uint16_t(pixel_of(picture, kDepthDatabase, h, v));
+    };
+    f.get_composited_pixel_averaged = f.get_image_pixel_averaged;
+    f.get_composited_pixel = f.get_image_pixel;
+    f.get_composited_pixel_below = [](picture_record* document, picture_record*, int16_t h, int16_t v) {
+        return pixel_of(document, 0, h, v);
+    };
+    f.sample_pickup_color = [](picture_record* picture, int type, int16_t h, int16_t v, Fixed) {
+        return pixel_of(picture, type, h, v) & 0xFFFFFF;
+    };
+    f.layer_origin_h = [](picture_record* layer) { return (layer ? layer : target())->origin_h; };
+    f.layer_origin_v = [](picture_record* layer) { return (layer ? layer : target())->origin_v; };
+    f.restore_cursor = f.show_busy_cursor = [] {};
+    f.invalidate_picture_rect = [](picture_record*, const Rect*) {};
+    f.prepare_undo_rect = f.prepare_undo_layer_rect = [](picture_record*, const Rect*, int16_t) { begin_undo(); };
+    f.finish_undo_step = f.record_dry_step = f.reset_impasto_row_cache = f.build_gradation_ramp = [] {};
+    f.set_clone_point = [](Point) {};
+    f.current_method_category = []() -> int16_t {
+        return app.variant.pen_type >= PaintMethod::CloneOpacity &&
+                       app.variant.pen_type <= PaintMethod::GrainCloneBandpassOpacity
+                   ? 5
+                   : 0;
+    };
+    f.composite_row = [](picture_record* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
+        document->pixels->pb_get_extended(v, h, count, row);
+        return true;
+    };
+    f.progress_update = [](float, bool) { return false; };
+    f.refresh_brush_controller = f.progress_end = f.load_captured_dab = f.prepare_stroke_undo = [] {};
+    f.progress_begin = [](const char*) {};
+    f.prepare_stroke_undo = begin_undo;
+    f.show_alert_message = [](int16_t number) { app.host->alerts.push_back(number); };
+    f.paper_grain_flag = [] { return false; };
+    f.touch_tile_for_undo = [](IPictureDatabase* database, int16_t column, int16_t row, bool undo,
+                               IPictureDatabase* twin) {
+        if (undo)
+            return !database->TouchTile(twin ? twin : app.twins.pixels, column, row);
+        return database->load_tile(column, row, true) == nullptr;
+    };
+    f.cmyk_preview_color = [](uint32_t*) {};
+    f.is_brush_line_mode = [] { return false; };
+    f.clear_mixer_pickup = f.stroke_flush_display = [] {};
+    f.tile_memory_prep = [](int64_t) { return true; };
+    f.stroke_dab_painted = [](const Rect* rect, bool, bool) { app.host->painted.push_back(*rect); };
+    f.map_tilt = [](double tilt) { return tilt; };
+    f.current_undo_entry = [](picture_record*) { return app.twins; };
+    return f;
+}
+
+// 16 x 16 points on a grid: even enough, also across the edges.
+void write_bristle_points()
+{
+    constexpr uint32_t side = 16;
+    std::vector<uint8_t> record(2 + side * side * 12);
+    const uint16_t count = side * side;
+    std::memcpy(record.data(), &count, 2);
+    for (uint32_t i = 0; i < count; ++i) {
+        const uint32_t values[3] = {(i % side) << 28, (i / side) << 28, 0x01000000};
+        std::memcpy(&record[2 + i * 12], values, sizeof values);
+    }
+    const Handle handle = NewHandle(int64_t(record.size()));
+    std::memcpy(*handle, record.data(), record.size());
+    AddResource(handle, 'P' << 24 | 'S' << 16 | 'T' << 8 | '2', 1, nullptr);
+}
+
+void start_engine()
+{
+    static bool started = false;
+    if (std::exchange(started, true))
+        return;
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("bristles_" + std::to_string(getpid()));
+    CreateResFileW(file.wstring());
+    app.numbers[kBaseFile] = OpenResFileW(file.wstring(), kChangeResources);
+    write_bristle_points();
+    RIP_instance().init();
+    BEInit(make_context(), make_functions());
+    app.brush.absorption_table = getAbsorptionTable();
+    app.brush.density_table = getDensityTable();
+    if (!Bristlon_brush_init(RIP_instance()))
+        throw std::runtime_error("the engine does not start");
+    std::filesystem::remove(file);
+}
+
+} // namespace
+
+SmallHost::SmallHost(int width, int height, uint32_t paper_color)
+{
+    app.host = this;
+    app.document.height = int16_t(height);
+    app.document.width = int16_t(width);
+    app.document.is_canvas = true;
+    app.document.paper_color = paper_color;
+    start_engine();
+    make_plane(app.document.pixels, app.document, paper_color);
+    app.undo_on = true;
+    params.direction = &app.direction;
+    Use(PlainBrush());
+    SetColor(0);
+}
+
+SmallHost::~SmallHost()
+{
+    end_undo();
+    for (picture_record* picture : {&app.document, &app.layer, &app.source}) {
+        for (picture_database* handle : {&picture->pixels, &picture->wet_plane, &picture->depth_plane,
+                                         &picture->digital_wet_plane, &picture->digital_wet_plane2})
+            dispose_database_ref(*handle);
+        delete std::exchange(picture->digital_wet, nullptr);
+        picture->path_mode = picture->path_mode_alt = picture->wrap_on = false;
+        picture->type = CruiserType::Image;
+    }
+    app.has_layer = app.has_source = false;
+    app.channel = nullptr;
+    app.grain.clear();
+    app.grain_start = nullptr;
+    app.numbers[kPaperWidth] = app.numbers[kPaperHeight] = 0;
+    app.numbers[kOffsetH] = app.numbers[kOffsetV] = 0;
+}
+
+BrushVariant SmallHost::PlainBrush()
+{
+    BrushVariant brush;
+    brush.variant_name = "Plain";
+    brush.radius = 10;
+    brush.min_radius_fraction = 1;
+    brush.radius_log = brush.squeeze_log = 1.01f;
+    brush.thinness = 1;
+    brush.min_x_squeeze = brush.min_y_squeeze = brush.max_x_squeeze = brush.max_y_squeeze = 1;
+    brush.profile = DabProfile::Linear;
+    brush.opacity = brush.grain = brush.max_grain = brush.resat = 1;
+    brush.advance = 0.2f;
+    brush.min_advance = 0.5f;
+    brush.speckle_scale = brush.factor = 1;
+    return brush;
+}
+
+int SmallHost::Use(const BrushVariant& brush)
+{
+    app.variant = brush;
+    update_transform();
+    const int result = build_brush(nullptr, nullptr);
+    set_pen_type();
+    set_standard_store_level_procs();
+    return result;
+}
+
+void SmallHost::SetColor(uint32_t color)
+{
+    app.main = color;
+    set_brush_state_cur_color(color);
+    set_brush_state_bkg_color(app.secondary);
+    brush_color_change();
+}
+
+picture_record& SmallHost::AddLayer(CruiserType type)
+{
+    app.layer.height = app.document.height;
+    app.layer.width = app.document.width;
+    app.layer.type = type;
+    make_plane(app.layer.pixels, app.layer, 0xFF000000);
+    app.has_layer = true;
+    app.brush.transparency_mode = true;
+    set_pen_type();
+    return app.layer;
+}
+
+picture_record& SmallHost::Document()
+{
+    return app.document;
+}
+
+picture_record& SmallHost::Target()
+{
+    return *target();
+}
+
+picture_record& SmallHost::SetCloneSource(int width, int height, uint32_t color)
+{
+    app.source.width = int16_t(width);
+    app.source.height = int16_t(height);
+    make_plane(app.source.pixels, app.source, color);
+    app.has_source = true;
+    return app.source;
+}
+
+void SmallHost::SetPaper(int width, int height, std::vector<uint8_t> grain)
+{
+    // Rows go on for the width of a tile, as readers expect.
+    const int row_bytes = std::max(width + 240, 300);
+    app.grain.assign(size_t(row_bytes) * size_t(height), 0);
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < row_bytes; ++column)
+            app.grain[size_t(row * row_bytes + column)] = grain[size_t(row * width + column % width)];
+    app.grain_start = app.grain.data();
+    app.numbers[kPaperWidth] = int16_t(width);
+    app.numbers[kPaperHeight] = int16_t(height);
+    app.numbers[kPaperRowBytes] = int16_t(row_bytes);
+}
+
+BrushSavePnt SmallHost::At(double x, double y, double pressure)
+{
+    BrushSavePnt point;
+    point.x = Fixed(x * 65536);
+    point.y = Fixed(y * 65536);
+    point.pressure = Fixed(pressure * 65536);
+    return point;
+}
+
+void SmallHost::Stroke(const std::vector<BrushSavePnt>& points)
+{
+    if (!test_brush_buffers_allocated())
+        throw std::runtime_error("no memory for the stroke");
+    const BrushSavePnt& first = points.front();
+    app.carried = well_init(&first, app.main, app.variant.clone_sample, false);
+    const Point where = {int16_t((first.y + 0x8000) >> 16), int16_t((first.x + 0x8000) >> 16)};
+    if (use_pixel_well())
+        pixel_well_init(where);
+    if (use_pixel_well_depth())
+        pixel_well_depth_init(where);
+    Bristlon_brush_first_point(&first, params, hose, false);
+    for (size_t i = 1; i < points.size(); ++i)
+        Bristlon_brush_next_point(&points[i], params, hose, false);
+    Bristlon_brush_draw_end();
+}
+
+void SmallHost::Undo()
+{
+    Rect changed = {32767, 32767, -32767, -32767};
+    if (app.twins.pixels)
+        target()->pixels->SwapTileArrays(app.twins.pixels, false, changed);
+    if (app.twins.depth)
+        target()->depth_plane->SwapTileArrays(app.twins.depth, false, changed);
+    if (app.twins.wet)
+        target()->digital_wet_plane->SwapTileArrays(app.twins.wet, false, changed);
+}
+
+uint32_t SmallHost::Pixel(const picture_database& plane, int h, int v)
+{
+    return plane->GetPixel(v, h);
+}
+
+void SmallHost::Fill(picture_database& plane, const Rect& area, uint32_t value)
+{
+    const std::vector<uint32_t> row(size_t(area.right - area.left), value);
+    for (int v = area.top; v < area.bottom; ++v)
+        plane->pb_put(v, area.left, area.right - area.left, row.data());
+}
+
+std::vector<uint32_t> SmallHost::Pixels()
+{
+    const size_t width = size_t(target()->width);
+    std::vector<uint32_t> pixels(width * size_t(target()->height));
+    for (int v = 0; v < target()->height; ++v)
+        target()->pixels->pb_get(v, 0, int(width), &pixels[size_t(v) * width]);
+    return pixels;
+}
+
+BrushStateRec& SmallHost::State()
+{
+    return app.brush;
+}
+
+channel_item*& SmallHost::SelectedChannel()
+{
+    return app.channel;
+}

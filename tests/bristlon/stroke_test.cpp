@@ -1,0 +1,59 @@
+#include "tests/bristlon/small_host.h"
+
+#include <omp.h>
+
+namespace
+{
+
+constexpr uint32_t white = 0xFFFFFF, black = 0;
+
+std::vector<BrushSavePnt> zigzag()
+{
+    return {SmallHost::At(30, 40), SmallHost::At(260, 200), SmallHost::At(480, 30), SmallHost::At(500, 290)};
+}
+
+} // namespace
+
+TEST(Stroke, PaintsWhereThePenWent)
+{
+    SmallHost host(600, 300);
+    host.Stroke({SmallHost::At(50, 150), SmallHost::At(550, 150)});
+    EXPECT_EQ(host.Pixel(300, 150), black);
+    EXPECT_EQ(host.Pixel(300, 165), white);
+    EXPECT_EQ(host.Pixel(35, 150), white);
+}
+
+TEST(Stroke, LeavesNothingBehindWhenItIsUndone)
+{
+    SmallHost host(600, 300);
+    const std::vector<uint32_t> before = host.Pixels();
+    host.Stroke(zigzag());
+    EXPECT_NE(host.Pixels(), before);
+    host.Undo();
+    EXPECT_EQ(host.Pixels(), before);
+}
+
+TEST(Stroke, IsTheSameOnOneAndOnManyThreads)
+{
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.radius = 120; // large enough to be shared out
+    brush.opacity = 0.5f;
+    std::vector<uint32_t> pixels[2];
+    const int threads = omp_get_max_threads();
+    for (int run = 0; run < 2; ++run) {
+        omp_set_num_threads(run ? 8 : 1);
+        SmallHost host(600, 300);
+        host.Use(brush);
+        host.Stroke(zigzag());
+        pixels[run] = host.Pixels();
+    }
+    omp_set_num_threads(threads);
+    EXPECT_EQ(pixels[0], pixels[1]);
+}
+
+TEST(Stroke, ReachesBeyondThePictureWithoutHarm)
+{
+    SmallHost host(100, 80);
+    host.Stroke({SmallHost::At(-300, -20), SmallHost::At(50, 40), SmallHost::At(400, 3000)});
+    EXPECT_EQ(host.Pixel(50, 40), black);
+}
