@@ -6,6 +6,7 @@
 #include "nxcore/strings/wide_string.h"
 
 #include <cstdint>
+#include <string>
 
 class TNxFileTypeList;
 
@@ -47,11 +48,13 @@ public:
     // The path. A folder's path gets a separator at its end.
     void SetPath(const TNxStringUTF8& path, bool isFolder);
     void SetFullPath(const TNxStringUTF8& path, bool isFolder); // relative paths start at the current folder
+    // What MakeRelativePath made, with any system's separators.
     void SetRelativePath(const TNxStringUTF8& relative, const TNxStringUTF8& base, bool isFolder);
     void Assign(const INxFile* other); // path, kind and permission
     void GetPath(TNxStringUTF8& out) const;
     void GetFolderPath(TNxStringUTF8& out) const; // up to the last separator; of a folder, the folder itself
-    void MakeRelativePath(TNxStringUTF8& out, const TNxStringUTF8& base) const; // begins with a separator
+    // Below `base`, which ends with a separator, the rest of the path from that separator on; else the whole path.
+    void MakeRelativePath(TNxStringUTF8& out, const TNxStringUTF8& base) const;
     void GetName(TNxStringUTF8& out) const;
     void GetBaseName(TNxStringUTF8& out) const; // without the extension
     void SetBaseName(const TNxStringUTF8& name);
@@ -62,14 +65,14 @@ public:
     // The catalog record. The cached one follows the last path, read or folder walk.
     void GetCatalogInfo(TNxCatalogInfo& out) const { out = info_; }
     int32_t ReadCatalogInfo(TNxCatalogInfo& out);       // errno
-    int32_t SetCatalogInfo(const TNxCatalogInfo& info); // the modification date and the lock; errno
+    int32_t SetCatalogInfo(const TNxCatalogInfo& info); // the modification date, unless 0, and the lock; errno
     bool IsFolder() const { return info_.isFolder; }
     bool IsBrowsableFolder() const; // any folder but ".svn"
     bool IsListableFolder() const { return IsBrowsableFolder(); }
     int32_t GetTypeCode(uint32_t& out) const;
     int32_t SetTypeCode(uint32_t code); // changes the extension
 
-    // File types by identifier, from the registered list of file types.
+    // File types by identifier, from the registered list; without one these fail.
     static void RegisterFileTypes(const TNxFileTypeList* types);
     int32_t GetFileTypeID(uint32_t& out) const;
     int32_t SetFileTypeID(uint32_t id);
@@ -85,7 +88,8 @@ public:
     int32_t CopyTree(INxFile* destination);
     int32_t GetFreeSpace(uint64_t& out) const;
 
-    // Content. Opening needs an existing file.
+    // Content. Opening needs an existing file. A file that nobody may write is opened for reading, unless writing was
+    // asked for with SetPermission.
     int32_t SetPermission(int32_t permission);
     int32_t GetPermission(int32_t& out) const;
     int32_t Open();
@@ -100,11 +104,14 @@ public:
     int32_t GetSize(uint32_t& out) const; // of the open file, its low 32 bits
     int32_t GetLength(uint32_t& out) const { return GetSize(out); }
 
+    std::string NativePath() const; // without a separator at its end
+
 private:
-    friend class TNxFileIterator;
+    int32_t FillCatalogInfo(); // from the disk
 
     TNxCatalogInfo info_;
     int32_t permission_ = kNxPermReadWrite;
+    bool permissionAsked_ = false;
     TNxStringUTF8 path_;
     int handle_ = -1;
 };

@@ -32,10 +32,9 @@ public:
 
 private:
     TNxFileIterator(const TNxStringUTF8& folder, const TNxFileType* filter, bool resolveShortcuts);
-    bool Fill(const std::string& name, INxFile* file) const;
+    bool Accept(const std::string& name, INxFile* file) const;
 
-    std::string folder_; // ends with a separator; empty when another iterator walks it
-    TNxStringUTF8 key_;
+    TNxStringUTF8 folder_; // as it was given; empty when another iterator walks it
     const TNxFileType* filter_;
     bool resolveShortcuts_;
     bool hasEntry_ = false;

@@ -75,7 +75,7 @@ protected:
 
     void SetText(std::string_view text);
     void SetText(const TNxString& source, uint32_t start, uint32_t count); // a count of 0 means the rest
-    virtual void MakeRoom(uint32_t /*bytes*/) {}
+    virtual bool MakeRoom(uint32_t /*bytes*/) { return true; }             // false: the text must stay as it is
 
     char* text_; // always ends with a zero byte
     uint32_t byteLength_ = 0;
@@ -141,7 +141,10 @@ public:
     bool IsDynamic() const override { return true; }
 
 protected:
-    void MakeRoom(uint32_t bytes) override; // without memory the text stays as it is
+    bool MakeRoom(uint32_t bytes) override;
+
+private:
+    char none_ = 0; // the text before there is a block
 };
 
 // The first text followed by the second, cut to 1023 bytes.

@@ -8,9 +8,8 @@ class TNxString;
 
 // The string that all libraries exchange: paths, names, messages, keys.
 //
-// Each source and destination has its own character set: C strings and standard strings are UTF-8, Pascal strings hold
-// the Macintosh character set, and Pascal file names UTF-8. Lengths and indices count characters. A search that finds
-// nothing answers kNotFound.
+// Narrow text is UTF-8; where it is read, a byte that belongs to no valid sequence is a Mac Roman character. Lengths
+// and indices count characters. A search that finds nothing answers kNotFound.
 class TNxStringUTF8
 {
 public:
@@ -103,7 +102,7 @@ private:
 
 TNxStringUTF8 operator+(const TNxStringUTF8& a, const TNxStringUTF8& b);
 
-// Bytes that are no valid text become U+FFFD. Results end at the first zero character.
+// Results end at the first zero character. mb_to_w reads like the class, utf8_to_w turns stray bytes into U+FFFD.
 std::string w_to_mb(const std::wstring& text);
 std::string w_to_utf8(const std::wstring& text);
 std::wstring mb_to_w(const std::string& text);

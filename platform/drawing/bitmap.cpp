@@ -65,19 +65,24 @@ uint32_t little_endian(std::span<const uint8_t> bytes, size_t at, int count)
     return value;
 }
 
-// Uncompressed bitmaps of 8, 24 and 32 bits.
-std::unique_ptr<NativeBitmap> decode_bmp(std::span<const uint8_t> bytes)
+void put_little_endian(std::vector<uint8_t>& bytes, uint32_t value, int count)
 {
-    if (bytes.size() < 54)
-        return nullptr;
-    const uint32_t data = little_endian(bytes, 10, 4), header = little_endian(bytes, 14, 4);
-    const auto width = int32_t(little_endian(bytes, 18, 4)), signed_height = int32_t(little_endian(bytes, 22, 4));
-    const uint32_t bits = little_endian(bytes, 28, 2), compression = little_endian(bytes, 30, 4);
+    for (int i = 0; i < count; ++i)
+        bytes.push_back(uint8_t(value >> 8 * i));
+}
+
+// The rows of an uncompressed bitmap of 8, 24 or 32 bits; its header starts at `at`, its rows at `data`.
+std::unique_ptr<NativeBitmap> decode_rows(std::span<const uint8_t> bytes, size_t at, size_t data)
+{
+    const uint32_t header = little_endian(bytes, at, 4), compression = little_endian(bytes, at + 16, 4);
+    const auto width = int32_t(little_endian(bytes, at + 4, 4));
+    const auto signed_height = int32_t(little_endian(bytes, at + 8, 4));
+    const uint32_t bits = little_endian(bytes, at + 14, 2);
     const int64_t height = std::abs(int64_t(signed_height));
     if (!fits(width, height) || (compression != 0 && compression != 3) || (bits != 8 && bits != 24 && bits != 32))
         return nullptr;
     const size_t stride = (size_t(width) * bits / 8 + 3) / 4 * 4;
-    const size_t palette = 14 + size_t(header);
+    const size_t palette = at + size_t(header);
     if (data > bytes.size() || stride * size_t(height) > bytes.size() - data || (bits == 8 && palette + 1024 > data))
         return nullptr;
 
@@ -86,11 +91,16 @@ std::unique_ptr<NativeBitmap> decode_bmp(std::span<const uint8_t> bytes)
         const size_t row = data + stride * size_t(signed_height < 0 ? y : height - 1 - y);
         uint32_t* to = bitmap->Row(y);
         for (size_t x = 0; x < size_t(width); ++x) {
-            const size_t at = bits == 8 ? palette + 4 * size_t(bytes[row + x]) : row + x * (bits / 8);
-            to[x] = 0xFF000000 | little_endian(bytes, at, 3);
+            const size_t pixel = bits == 8 ? palette + 4 * size_t(bytes[row + x]) : row + x * (bits / 8);
+            to[x] = 0xFF000000 | little_endian(bytes, pixel, 3);
         }
     }
     return bitmap;
+}
+
+std::unique_ptr<NativeBitmap> decode_bmp(std::span<const uint8_t> bytes)
+{
+    return bytes.size() < 54 ? nullptr : decode_rows(bytes, 14, little_endian(bytes, 10, 4));
 }
 } // namespace
 
@@ -110,6 +120,32 @@ std::unique_ptr<NativeBitmap> decode_bitmap(std::span<const uint8_t> bytes)
     if (starts(jpeg_start))
         return decode_jpeg(bytes);
     return starts(bmp_start) ? decode_bmp(bytes) : nullptr;
+}
+
+std::unique_ptr<NativeBitmap> decode_dib(std::span<const uint8_t> bytes)
+{
+    if (bytes.size() < 40)
+        return nullptr;
+    const uint32_t header = little_endian(bytes, 0, 4), bits = little_endian(bytes, 14, 2);
+    const uint32_t masks = header == 40 && little_endian(bytes, 16, 4) == 3 ? 12 : 0;
+    return decode_rows(bytes, 0, size_t(header) + masks + (bits == 8 ? 1024 : 0));
+}
+
+std::vector<uint8_t> encode_dib(const NativeBitmap& bitmap)
+{
+    const size_t stride = (size_t(bitmap.Width()) * 3 + 3) / 4 * 4, size = stride * size_t(bitmap.Height());
+    std::vector<uint8_t> bytes;
+    bytes.reserve(40 + size);
+    constexpr uint32_t planes_and_bits = 1 | 24 << 16, pixels_per_metre = 2835;
+    for (const uint32_t field : {uint32_t(40), uint32_t(bitmap.Width()), uint32_t(bitmap.Height()), planes_and_bits,
+                                 uint32_t(0), uint32_t(size), pixels_per_metre, pixels_per_metre, 0u, 0u})
+        put_little_endian(bytes, field, 4);
+    for (int32_t y = bitmap.Height(); y-- > 0;) {
+        for (int32_t x = 0; x < bitmap.Width(); ++x)
+            put_little_endian(bytes, bitmap.Row(y)[x], 3);
+        bytes.resize((bytes.size() - 40 + 3) / 4 * 4 + 40);
+    }
+    return bytes;
 }
 
 std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path)

@@ -42,6 +42,10 @@ std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path);
 std::vector<uint8_t> encode_png(const NativeBitmap& bitmap);
 bool save_png(const NativeBitmap& bitmap, const std::wstring& path);
 
+// A device-independent bitmap as clipboards hold it: a header of 40 bytes, then the rows. Written with 24 bits.
+std::unique_ptr<NativeBitmap> decode_dib(std::span<const uint8_t> bytes);
+std::vector<uint8_t> encode_dib(const NativeBitmap& bitmap);
+
 // Rows of straight 0xAARRGGBB, `stride` pixels apart.
 std::unique_ptr<NativeBitmap> bitmap_from_straight(int32_t width, int32_t height, const uint32_t* pixels,
                                                    ptrdiff_t stride);

@@ -5,8 +5,15 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
+
+// Thrown when the program waits for input that the test never posted.
+struct NothingToWaitFor : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 // A screen without a display, for tests: while it lives, the program sees this desktop, its input is what
 // the test posts, and its clock moves only when the test says so.
@@ -18,7 +25,8 @@ public:
     MemoryScreen(const MemoryScreen&) = delete;
     MemoryScreen& operator=(const MemoryScreen&) = delete;
 
-    // Input waits in the queue until the program looks for it. Keys are VK_ codes.
+    // Input comes one step at a time, whenever the program looks for it, so that loops that follow the mouse see
+    // it move. Keys are VK_ codes. When the program waits for a timer or for a while, the clock moves on by itself.
     void MoveMouse(int32_t x, int32_t y);
     void PressButton(int key); // VK_LBUTTON, VK_RBUTTON, VK_MBUTTON
     void ReleaseButton(int key);
@@ -43,4 +51,14 @@ public:
 
     uint32_t Pixel(int32_t x, int32_t y); // 0x00RRGGBB as displayed
     bool SavePng(const std::string& path);
+
+    const class NativeCursor* Cursor() const; // as shown; null: hidden
+
+private:
+    void Post(struct ScreenInput input);
+    void PostSample(bool down);
+
+    std::unique_ptr<class MemoryBackEnd> back_end;
+    POINT pointer{}; // where the posted input has led it
+    bool pen_down = false;
 };

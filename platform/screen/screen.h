@@ -63,6 +63,12 @@ private:
     bool click_through = false;
 };
 
+// Shows the desktop in a window of the X display. False when there is none; the program then runs unseen.
+bool open_display();
+
+// Called when the connection to the display breaks, just before the program ends: the place to save documents.
+void when_display_is_lost(void (*save)());
+
 // From top to bottom.
 const std::vector<ScreenWindow*>& screen_stack();
 

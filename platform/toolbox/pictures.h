@@ -24,5 +24,9 @@ void DrawPicture(PicHandle picture, const Rect* to);
 
 void SetStdCProcs(StdProcs* procedures);
 
-// A picture that holds one bitmap: rows of 0xXXRRGGBB, the first on top.
-PicHandle picture_from_bitmap(int32_t width, int32_t height, const uint32_t* rows, int32_t stride);
+// Like OpenPicture, but what is drawn becomes one bitmap, as other programs take it from the clipboard.
+PicHandle Qmw_OpenScrapPict(const Rect* frame);
+
+// A picture that holds one bitmap.
+class NativeBitmap;
+PicHandle picture_from_bitmap(const NativeBitmap& bitmap);

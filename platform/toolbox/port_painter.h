@@ -63,6 +63,12 @@ void draw_shape(Verb verb, const Shape& shape, const Pattern* pattern = nullptr)
 NativeRegion line_region(Point from, Point to, Point pen);
 NativeRegion oval_region(const Rect& rect);
 
+struct PortEdge {
+    Point from, to;
+};
+// Pixels whose centre lies behind an odd number of edges.
+NativeRegion inside_of_edges(std::span<const PortEdge> edges);
+
 // Takes the place of the pixels while a picture or a region is open.
 class PortRecorder
 {

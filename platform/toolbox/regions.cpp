@@ -147,6 +147,32 @@ bool RectInRgn(const Rect* rect, RgnHandle region)
     return pixels_of(region).Touches(native_rect(*rect));
 }
 
+NativeRegion inside_of_edges(std::span<const PortEdge> edges)
+{
+    if (edges.empty())
+        return {};
+    int32_t top = INT32_MAX, bottom = INT32_MIN;
+    for (const PortEdge& edge : edges) {
+        top = std::min({top, int32_t(edge.from.v), int32_t(edge.to.v)});
+        bottom = std::max({bottom, int32_t(edge.from.v), int32_t(edge.to.v)});
+    }
+    std::vector<RECT> runs;
+    std::vector<int32_t> crossings;
+    for (int32_t v = top; v < bottom; ++v) {
+        crossings.clear();
+        for (const PortEdge& edge : edges)
+            if ((edge.from.v <= v) != (edge.to.v <= v)) {
+                const double share = (v + 0.5 - edge.from.v) / (edge.to.v - edge.from.v);
+                crossings.push_back(int32_t(std::ceil(edge.from.h + share * (edge.to.h - edge.from.h) - 0.5)));
+            }
+        std::sort(crossings.begin(), crossings.end());
+        for (size_t i = 0; i + 1 < crossings.size(); i += 2)
+            if (crossings[i] < crossings[i + 1])
+                runs.push_back({crossings[i], v, crossings[i + 1], v + 1});
+    }
+    return region_from_runs(runs);
+}
+
 // Recording
 
 namespace
@@ -168,44 +194,13 @@ public:
 
     NativeRegion Inside() const
     {
-        NativeRegion inside = LinesInside();
+        NativeRegion inside = inside_of_edges(edges);
         inside.ExclusiveOr(shapes);
         return inside;
     }
 
 private:
-    struct Edge {
-        Point from, to;
-    };
-
-    // Pixels whose centre lies behind an odd number of lines.
-    NativeRegion LinesInside() const
-    {
-        if (edges.empty())
-            return {};
-        int32_t top = INT32_MAX, bottom = INT32_MIN;
-        for (const Edge& edge : edges) {
-            top = std::min({top, int32_t(edge.from.v), int32_t(edge.to.v)});
-            bottom = std::max({bottom, int32_t(edge.from.v), int32_t(edge.to.v)});
-        }
-        std::vector<RECT> runs;
-        std::vector<int32_t> crossings;
-        for (int32_t v = top; v < bottom; ++v) {
-            crossings.clear();
-            for (const Edge& edge : edges)
-                if ((edge.from.v <= v) != (edge.to.v <= v)) {
-                    const double share = (v + 0.5 - edge.from.v) / (edge.to.v - edge.from.v);
-                    crossings.push_back(int32_t(std::ceil(edge.from.h + share * (edge.to.h - edge.from.h) - 0.5)));
-                }
-            std::sort(crossings.begin(), crossings.end());
-            for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-                if (crossings[i] < crossings[i + 1])
-                    runs.push_back({crossings[i], v, crossings[i + 1], v + 1});
-        }
-        return region_from_runs(runs);
-    }
-
-    std::vector<Edge> edges;
+    std::vector<PortEdge> edges;
     NativeRegion shapes;
 };
 } // namespace

@@ -100,7 +100,6 @@ enum : UINT {
     EM_UNDO,
 };
 enum : int { EN_CHANGE = 0x300, EN_UPDATE, EN_SETFOCUS, EN_KILLFOCUS };
-enum : UINT { WM_CUT = 0x310, WM_COPY, WM_PASTE, WM_CLEAR, WM_UNDO, WM_GETTEXT, WM_GETTEXTLENGTH };
 
 // "ComboBox": the window's height includes the open list.
 enum : uint32_t { CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_OWNERDRAWFIXED = 0x10, CBS_HASSTRINGS = 0x200 };

@@ -123,6 +123,14 @@ enum : UINT {
     WM_THEMECHANGED,
     WM_WININICHANGE,
 
+    WM_CUT = 0x310,
+    WM_COPY,
+    WM_PASTE,
+    WM_CLEAR,
+    WM_UNDO,
+    WM_GETTEXT, // WPARAM: room in characters, LPARAM: where to
+    WM_GETTEXTLENGTH,
+
     WM_USER = 1024,
 };
 
@@ -144,6 +152,29 @@ constexpr POINT message_point(LPARAM l)
 {
     return {int16_t(low_word(uintptr_t(l))), int16_t(high_word(uintptr_t(l)))};
 }
+
+// LPARAM of WM_KEYDOWN and its kin: bit 30 tells a repeated press, the upper half holds the character that the key
+// types, 0 for none.
+constexpr LPARAM KEY_REPEATS = LPARAM(1) << 30;
+constexpr wchar_t typed_character(LPARAM l)
+{
+    return wchar_t(uint64_t(l) >> 32);
+}
+
+// WM_NCCALCSIZE brings a RECT in its LPARAM: the window's place, which becomes that of its client area.
+
+// Answers of WM_GETDLGCODE: what a control does with its keys itself.
+enum : int {
+    DLGC_WANTARROWS = 1,
+    DLGC_WANTTAB = 2,
+    DLGC_WANTALLKEYS = 4,
+    DLGC_WANTCHARS = 8,
+    DLGC_BUTTON = 0x10,
+    DLGC_DEFPUSHBUTTON = 0x20,
+    DLGC_RADIOBUTTON = 0x40,
+    DLGC_STATIC = 0x80,
+    DLGC_HASSETSEL = 0x100,
+};
 
 // Answers of WM_NCHITTEST.
 enum : int {
@@ -218,9 +249,13 @@ enum : uint32_t { PM_NOREMOVE = 0, PM_REMOVE = 1 };
 int GetMessage(MSG* message, HWND window, UINT first, UINT last); // 0 for WM_QUIT
 bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove);
 bool WaitMessage();
+bool WaitMessageFor(uint32_t milliseconds); // also ends when the time is over
 bool TranslateMessage(const MSG* message);
 LRESULT DispatchMessage(const MSG* message);
 bool IsDialogMessage(HWND dialog, MSG* message);
+
+// The close button of the whole program waits while this is off: a tool or a modal loop is at work.
+void accept_closing(bool accept);
 
 bool PostMessage(HWND window, UINT message, WPARAM w, LPARAM l);
 void PostQuitMessage(int code);

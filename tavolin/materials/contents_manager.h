@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/types.h"
 
-#include <memory>
+#include <map>
 #include <string>
 
 // Where the program finds its content: what is shipped, read-only, and the user's copies and additions.
@@ -47,55 +47,74 @@ enum class ContentName {
     PaperPreviews = 30,
 };
 
-// One file of content that the user may change: the user's copy when there is one, else the shipped file is
-// copied there first.
+// One file of content that the user may change. The shipped file is copied to the user's folder before it is
+// used for the first time; what the user has there is never replaced.
 class DauberyContents
 {
 public:
-    virtual ~DauberyContents();
+    explicit DauberyContents(ContentName what) : content(what) {}
+    ~DauberyContents();
+    DauberyContents(const DauberyContents&) = delete;
+    DauberyContents& operator=(const DauberyContents&) = delete;
 
-    // 0, or -43 when there is neither a user's copy nor a shipped file. `kind` 'PATL' and 'NOZL' name folders.
-    Err Open(const std::wstring& name, OSType kind = 0, bool quiet = false);
-    void Close();
+    // 0, or -43 when neither the user nor the program has the file. `folder_of` 'PATL' or 'NOZL' makes an empty
+    // folder for the user's own libraries instead of a copy.
+    Err Open(OSType folder_of = 0);
+    void Close(); // and forgets where the file was found
 
-    int16_t GetRefNum() const { return resource_file; } // -1 when closed, or not a resource file
-    std::wstring GetBaseFolderPath() const;             // of the shipped file
-    std::wstring GetLocatedFolderPath() const;          // where Open found it; empty before
-    std::wstring GetPath() const;
+    int16_t GetRefNum() const { return resource_file; }  // -1 when closed, or not a resource file
+    const std::wstring& GetPath() const { return path; } // of the located file; empty before
+    std::wstring GetLocatedFolderPath() const;
+    static std::wstring GetBaseFolderPath(); // of the shipped file
 
 private:
-    std::wstring name;
-    std::wstring located_folder;
+    Err Locate(OSType folder_of);
+
+    const ContentName content;
+    std::wstring path;
     int16_t resource_file = -1;
 };
 
 class ContentsManager
 {
 public:
-    ContentsManager();
-    ~ContentsManager();
-
-    // The name as installed. Usable before everything else, also before `main`.
+    // The name as installed. A constant: it may be asked for before `main`.
     static std::wstring GetContentName(ContentName name);
 
-    // Missing user folders are made. Empty once the manager has gone.
-    std::wstring GetFolderPath(FolderKind kind);
+    // The user's folders are made when they are missing; empty when that fails.
+    std::wstring GetFolderPath(FolderKind kind) const;
 
     // The record of a file that stays open while the program runs.
     DauberyContents& Record(ContentName name);
 
-    const std::wstring& WorkspaceName() const;
+    const std::wstring& WorkspaceName() const { return workspace; }
+    // A plain name, of a workspace that exists or is made. Everything open must have been closed before.
+    bool SwitchWorkspace(const std::wstring& name);
+
+    // Moves the workspace's folder aside, so that the next start finds everything as shipped.
+    bool SetWorkspaceAside();
 
 private:
-    struct State;
-    std::unique_ptr<State> state;
+    friend ContentsManager& GetContentsManager();
+    ContentsManager();
+
+    std::wstring workspace;
+    std::map<ContentName, DauberyContents> records;
 };
 
 ContentsManager& GetContentsManager();
 
+// A file below the shipped contents, found without regard to case; empty when it is missing. `relative` may name
+// folders.
+std::wstring find_shipped_file(const std::wstring& relative);
+
+// Whether a text can stand as one name in a folder: not empty, no separators, not only dots.
+bool is_plain_name(const std::wstring& name);
+
 // The settings' resource file of the workspace; -1 when it is not open.
 int16_t main_resource_file();
 
-// Steps of the program's start and end.
-bool contents_start_check(bool reset_workspace); // true: the program cannot start
-void free_contents_manager();
+// Steps of the program's start. The first finds the folders and opens what exists already; true: the program
+// cannot start. The second makes what is missing.
+bool contents_start_check(bool reset_workspace);
+bool open_main_contents();

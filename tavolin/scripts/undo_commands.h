@@ -2,10 +2,6 @@
 
 #include <cstdint>
 
-struct canvas;
-struct cruiser;
-struct cruiser_group;
-
 // Takes back the newest step of the current document. `discard` forgets it: for actions that take back
 // their own change.
 void undo_last(bool discard);
@@ -17,6 +13,3 @@ using UndoMarker = uint64_t;
 UndoMarker undo_marker();
 // Takes back and forgets every step made since; false when there is none, or the marked step is gone.
 bool undo_rollback_to(UndoMarker marker);
-
-// The member at the first level below a group, or below the document, that holds a layer.
-cruiser* find_top_level_member(cruiser* target, cruiser_group* group);

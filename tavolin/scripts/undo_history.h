@@ -10,6 +10,7 @@ struct canvas;
 // One thing that can be undone. A step holds what its change destroyed; `Swap` exchanges that with what the
 // document holds now, so swapping twice leads back.
 struct base_undo_stack_entry {
+    base_undo_stack_entry();
     virtual ~base_undo_stack_entry() = default;
 
     // Swaps and shows the change; the caller moves the step between the queues.
@@ -22,6 +23,7 @@ struct base_undo_stack_entry {
 
     std::wstring display_name; // empty: the name of the script command `name_id`
     int16_t name_id = 0;
+    const uint64_t serial; // from 1; no two steps have the same
 };
 
 using UndoQueue = std::list<std::unique_ptr<base_undo_stack_entry>>; // newest first
@@ -37,7 +39,6 @@ public:
 
     UndoQueue undo;
     UndoQueue redo;
-    bool suspended = false; // no step is made
 
     // The queue that takes new steps: `undo`, or the members of the open group.
     UndoQueue& Active();

@@ -20,7 +20,7 @@ struct undo_stack_entry;
 // is off, or memory ran out. Rectangles are those of the picture whose pixels change; tiles outside them are
 // saved when they are first written.
 
-// What a step exchanges. Pairs turn into each other with every swap.
+// What kind of change a step holds; Undo itself needs only the last steps' kinds, to tell them apart.
 enum class UndoKind : int16_t {
     Pixels = 1,
     Selection = 2,
@@ -30,9 +30,7 @@ enum class UndoKind : int16_t {
     SelectionFloated = 6,
     FloaterDropped = 7,
     LayerReplaced = 8,
-    LayersTakenOut = 9,
     LayersDropped = 10,
-    GroupOpened = 12,
     GroupMade = 13,
     LayerNameAndPlace = 16,
     LayerMasking = 17,
@@ -48,14 +46,12 @@ enum class UndoKind : int16_t {
     MosaicStarted = 27,
     MosaicGrout = 28,
     LayersChanged = 30,
-    LayersChangedBack = 31,
     ShapeAttributes = 32,
     ChannelAdded = 33,
     ChannelDeleted = 34,
     ChannelAttributes = 35,
     LayerMaskAdded = 36,
     LayerMaskDeleted = 37,
-    LayerMaskRemovedAgain = 38,
     LayerMaskFromTransparency = 39,
     LayerMaskApplied = 40,
     CanvasRotated = 41,
@@ -64,20 +60,21 @@ enum class UndoKind : int16_t {
 
 // A change of the document's own pixels; with `mask_target`, of the channel or mask `mask`, or of the one that
 // the document is editing.
-bool prepare_undo(picture* document, bool mask_target, int16_t name_id, channel_item* mask = nullptr);
+bool prepare_undo(picture* document, bool mask_target, int16_t name_id, const channel_item* mask = nullptr);
 bool prepare_undo_rect(picture* document, const Rect& rect, int16_t name_id);
 bool prepare_undo_rect_ex(picture* document, const Rect& rect, bool mask_target, int16_t name_id);
 
 // A change of a layer's pixels. Without a layer, of the current one; a null rectangle means all of it.
 bool prepare_undo_layer(canvas* document, picture* target, bool mask_target, int16_t name_id,
-                        channel_item* mask = nullptr);
+                        const channel_item* mask = nullptr);
 bool prepare_undo_layer_rect(canvas* document, const Rect* rect, int16_t name_id);
 bool prepare_undo_layer_rect_ex(canvas* document, const Rect* rect, bool mask_target, int16_t name_id);
 bool prepare_undo_given_layer_rect(canvas* document, cruiser* target, const Rect* rect, int16_t name_id);
 bool prepare_undo_given_layer_rect_ex(canvas* document, cruiser* target, const Rect* rect, bool mask_target,
                                       int16_t name_id);
 
-// Any other kind; the caller fills in the fields that its kind exchanges.
+// Any other kind; the recorders of undo_recorders.h and undo_changes.h then say what changes. Kinds that also paint
+// (1, 6, 7, 10, 27) keep the document's pixels, `with_wet` also its wet paint.
 undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t name_id, bool with_wet);
 
 // Pixels and selection together.
@@ -87,15 +84,11 @@ bool prepare_undo_selection(picture* document, int16_t name_id);
 // The current layer, the document and its selection, as a group that the caller ends.
 bool prepare_undo_document(canvas* document, int16_t name_id);
 
-// Operations on layers: the recorders of undo_recorders.h say what they changed. Null: the current document.
+// Operations on layers. Null: the current document.
 undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document);
 
-// Applying a layer's mask to its pixels.
-bool prepare_undo_layer_copy(canvas* document, picture* target, int16_t name_id);
-
-// Saves the tiles below a rectangle in the newest step at once.
-void undo_entry_alias_rect(canvas* document, picture* target, Rect rect, bool mask_target);
-void undo_entry_alias_picture_rect(picture* document, const Rect& rect, bool mask_target);
+// Saves the tiles below a rectangle of the newest step's picture at once.
+void undo_entry_alias_rect(const Rect& rect);
 
 // Before a tile is written: loads it and saves what it held in `twin`, or in the newest step's pixels when that
 // is null. True refuses the change: there is no step to save it in.
@@ -104,6 +97,7 @@ bool touch_tile_for_undo(IPictureDatabase* database, int16_t tile_x, int16_t til
 
 // Tiles that were refused, or not given back, since the last finished step.
 int32_t tiles_without_undo_copy();
+void count_tiles_without_undo_copy(int32_t tiles);
 
 void finish_undo_step();
 

@@ -1,0 +1,33 @@
+#include "platform/screen/answers.h"
+
+#include <deque>
+#include <map>
+
+namespace
+{
+std::map<Question, std::deque<Answer>>& queued_answers()
+{
+    static std::map<Question, std::deque<Answer>> answers;
+    return answers;
+}
+} // namespace
+
+void queue_answer(Question question, Answer answer)
+{
+    queued_answers()[question].push_back(std::move(answer));
+}
+
+std::optional<Answer> take_queued_answer(Question question)
+{
+    auto& waiting = queued_answers()[question];
+    if (waiting.empty())
+        return std::nullopt;
+    Answer answer = std::move(waiting.front());
+    waiting.pop_front();
+    return answer;
+}
+
+void clear_queued_answers()
+{
+    queued_answers().clear();
+}

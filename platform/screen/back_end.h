@@ -1,0 +1,91 @@
+#pragma once
+
+#include "platform/screen/cursor.h"
+#include "platform/screen/pen.h"
+#include "platform/screen/screen.h"
+
+#include <cstdint>
+#include <deque>
+#include <span>
+#include <string>
+#include <vector>
+
+// What a screen needs from the system below it. Inside the platform only.
+
+struct ScreenInput {
+    enum class Kind { MouseMove, ButtonDown, ButtonUp, Wheel, KeyDown, KeyUp, Drop, Close, Resize, Activate };
+
+    Kind kind = Kind::MouseMove;
+    uint32_t time = 0;
+    POINT place{};                     // of the pointer
+    int key = 0;                       // VK_ code of the button or key
+    int amount = 0;                    // wheel: 120 a step; activate: 0 or 1
+    std::wstring text{};               // what the key types
+    std::vector<std::wstring> paths{}; // dropped files
+};
+
+struct ClipboardContents {
+    std::wstring text;
+    std::vector<uint8_t> png;
+};
+
+class ScreenBackEnd
+{
+public:
+    virtual ~ScreenBackEnd() = default;
+
+    virtual void FetchInput() = 0;          // hands it to `post_screen_input` and `post_pen_sample`
+    virtual void Glance() { FetchInput(); } // the same, for questions about the state of pointer and keys
+
+    // Sleeps until input comes, `WakeUp` is called or the time is over; below 0: without end.
+    virtual void Wait(int milliseconds) = 0;
+    virtual void WakeUp() = 0; // from any thread
+
+    virtual SIZE Size() = 0;
+    virtual Surface Frame() = 0; // ready to be composed into
+    virtual void Present(std::span<const RECT> parts) = 0;
+    virtual std::vector<MonitorInfo> Monitors() = 0;
+    virtual double PixelsPerInch() { return 96; }
+    virtual bool PenIsPresent() { return false; }
+
+    virtual void SetCursor(const NativeCursor* cursor) = 0; // null: hidden
+    virtual void MovePointer(POINT place) = 0;
+    virtual void SetTitle(const std::wstring&) {}
+    virtual void SetSize(int32_t /*width*/, int32_t /*height*/) {}
+    virtual void SetMinimumSize(int32_t /*width*/, int32_t /*height*/) {}
+    virtual void SetMaximized(bool) {}
+    virtual void SetMinimized(bool) {}
+    virtual bool IsMaximized() { return false; }
+    virtual void ShowDesktop(bool) {} // maps the window that holds everything
+    virtual void BringToFront() {}
+    virtual void Beep() {}
+
+    virtual ClipboardContents ReadClipboard(bool want_text, bool want_picture) = 0;
+    virtual void OfferClipboard(ClipboardContents contents) = 0;
+    virtual uint32_t ClipboardChanges() = 0;
+};
+
+// The one in use. Without a display or a test's screen it is a memory screen that nobody looks at.
+ScreenBackEnd& screen_back_end();
+void use_screen_back_end(ScreenBackEnd* back_end); // not owned; null ends it
+
+// What every function does that looks for input: fetches it, and shows what was drawn in the meantime.
+void fetch_screen_input();
+void glance_at_screen_input();
+
+// Pointer and keys as of the newest input; bit 7: down, bit 0: pressed since it was last cleared.
+POINT screen_pointer();
+uint8_t* screen_keys(); // 256 of them
+
+void post_screen_input(ScreenInput input);
+void post_pen_sample(const PenSample& sample);
+std::deque<ScreenInput>& waiting_screen_input();
+
+// Shows what has changed, but not more often than a display can follow.
+void present_screen_now_and_then();
+
+// Tells the stack that the frame is another one, or that its pixels were lost.
+void redraw_screen(const RECT& part);
+
+// Stops the clock at a time; below 0 it runs again.
+void hold_clock(int64_t milliseconds);

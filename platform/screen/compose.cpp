@@ -1,0 +1,58 @@
+#include "platform/screen/compose.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+// Both channels of a 0x00AA00BB pair times weight / 255, each rounded to the nearest.
+inline uint32_t scale_pair(uint32_t pair, uint32_t weight)
+{
+    const uint32_t product = pair * weight + 0x00800080;
+    return ((product + ((product >> 8) & 0x00FF00FF)) >> 8) & 0x00FF00FF;
+}
+
+inline uint32_t scale_pixel(uint32_t pixel, uint32_t weight)
+{
+    return scale_pair(pixel & 0x00FF00FF, weight) | scale_pair((pixel >> 8) & 0x00FF00FF, weight) << 8;
+}
+
+template <class Mix>
+void for_rows(const ComposeStep& step, Mix mix)
+{
+    const int32_t count = step.part.right - step.part.left;
+    for (int32_t y = step.part.top; y < step.part.bottom; ++y)
+        mix(step.frame.row(y) + step.part.left, step.source.row(y - step.dy) + step.part.left - step.dx, count);
+}
+} // namespace
+
+void fill_part(const Surface& frame, const RECT& part, uint32_t colour)
+{
+    for (int32_t y = part.top; y < part.bottom; ++y)
+        std::fill(frame.row(y) + part.left, frame.row(y) + part.right, colour);
+}
+
+void copy_part(const ComposeStep& step)
+{
+    for_rows(step, [](uint32_t* to, const uint32_t* from, int32_t count) {
+        std::memcpy(to, from, size_t(count) * sizeof *to);
+    });
+}
+
+void fade_part(const ComposeStep& step, uint32_t opacity)
+{
+    for_rows(step, [opacity](uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count) {
+        for (int32_t i = 0; i < count; ++i)
+            to[i] = scale_pixel(from[i], opacity) + scale_pixel(to[i], 255 - opacity);
+    });
+}
+
+void blend_part(const ComposeStep& step, uint32_t opacity)
+{
+    for_rows(step, [opacity](uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count) {
+        for (int32_t i = 0; i < count; ++i) {
+            const uint32_t over = scale_pixel(from[i], opacity);
+            to[i] = over + scale_pixel(to[i], 255 - (over >> 24));
+        }
+    });
+}

@@ -1,0 +1,97 @@
+#include "platform/screen/memory_back_end.h"
+
+#include "platform/screen/memory_screen.h"
+
+#include <chrono>
+
+namespace
+{
+constexpr auto longest_wait_for_threads = std::chrono::seconds(10);
+constexpr int glances_a_step = 16; // a program that asks for nothing but the state still gets on
+} // namespace
+
+MemoryBackEnd::MemoryBackEnd(int32_t width, int32_t height)
+    : width(width), height(height), pixels(size_t(width) * height)
+{
+}
+
+void MemoryBackEnd::FetchInput()
+{
+    glances = 0;
+    if (script.empty())
+        return;
+    const Step step = std::move(script.front());
+    script.pop_front();
+    if (step.sample)
+        post_pen_sample(*step.sample);
+    if (step.input)
+        post_screen_input(*step.input);
+}
+
+void MemoryBackEnd::Glance()
+{
+    if (++glances >= glances_a_step)
+        FetchInput();
+}
+
+void MemoryBackEnd::Wait(int milliseconds)
+{
+    if (!script.empty() || !waiting_screen_input().empty())
+        return;
+    std::unique_lock lock(mutex);
+    const bool timed = milliseconds >= 0;
+    if (timed && holds_clock) {
+        if (!wake)
+            hold_clock(time += milliseconds);
+    } else {
+        const auto limit = timed ? std::chrono::milliseconds(milliseconds) : longest_wait_for_threads;
+        if (!woken.wait_for(lock, limit, [this] { return wake; }) && !timed)
+            throw NothingToWaitFor("The program waits for input, and none will come.");
+    }
+    wake = false;
+}
+
+void MemoryBackEnd::WakeUp()
+{
+    const std::lock_guard lock(mutex);
+    wake = true;
+    woken.notify_one();
+}
+
+SIZE MemoryBackEnd::Size()
+{
+    return {width, height};
+}
+
+Surface MemoryBackEnd::Frame()
+{
+    return {width, height, width, pixels.data()};
+}
+
+std::vector<MonitorInfo> MemoryBackEnd::Monitors()
+{
+    const RECT bounds{0, 0, width, height};
+    return {{bounds, bounds, true, {}}};
+}
+
+void MemoryBackEnd::MovePointer(POINT place)
+{
+    ScreenInput move;
+    move.time = uint32_t(time);
+    move.place = place;
+    post_screen_input(std::move(move));
+}
+
+void MemoryBackEnd::SetSize(int32_t new_width, int32_t new_height)
+{
+    width = new_width;
+    height = new_height;
+    pixels.assign(size_t(width) * height, 0);
+    redraw_screen({0, 0, width, height});
+}
+
+void MemoryBackEnd::OfferClipboard(ClipboardContents contents)
+{
+    clipboard = std::move(contents);
+    ++clipboard_changes;
+}

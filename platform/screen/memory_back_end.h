@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/screen/back_end.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+
+// A frame and a clipboard in memory.
+class MemoryBackEnd : public ScreenBackEnd
+{
+public:
+    // Input that is still to come. Each look for input brings one step, so that a program that follows the mouse
+    // sees it move.
+    struct Step {
+        std::optional<ScreenInput> input;
+        std::optional<PenSample> sample;
+    };
+
+    MemoryBackEnd(int32_t width, int32_t height);
+
+    void FetchInput() override;
+    void Glance() override;
+    void Wait(int milliseconds) override;
+    void WakeUp() override;
+    SIZE Size() override;
+    Surface Frame() override;
+    void Present(std::span<const RECT>) override {}
+    std::vector<MonitorInfo> Monitors() override;
+    void SetCursor(const NativeCursor* shape) override { cursor = shape; }
+    void MovePointer(POINT place) override;
+    void SetSize(int32_t width, int32_t height) override;
+    ClipboardContents ReadClipboard(bool, bool) override { return clipboard; }
+    void OfferClipboard(ClipboardContents contents) override;
+    uint32_t ClipboardChanges() override { return clipboard_changes; }
+
+    std::deque<Step> script;
+    int64_t time = 1000; // of the clock that a test holds
+    bool holds_clock = false;
+    const NativeCursor* cursor = nullptr;
+
+private:
+    int32_t width, height;
+    std::vector<uint32_t> pixels;
+    int glances = 0;
+    ClipboardContents clipboard;
+    uint32_t clipboard_changes = 0;
+    std::mutex mutex;
+    std::condition_variable woken;
+    bool wake = false;
+};

@@ -1,0 +1,192 @@
+#include "platform/screen/memory_screen.h"
+
+#include "platform/screen/answers.h"
+#include "platform/screen/memory_back_end.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+
+#include <cairo.h>
+
+using Kind = ScreenInput::Kind;
+
+namespace
+{
+bool turn_message_loop()
+{
+    MSG message;
+    if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+        return false;
+    TranslateMessage(&message);
+    DispatchMessage(&message);
+    return true;
+}
+} // namespace
+
+MemoryScreen::MemoryScreen(int32_t width, int32_t height) : back_end(std::make_unique<MemoryBackEnd>(width, height))
+{
+    back_end->holds_clock = true;
+    hold_clock(back_end->time);
+    waiting_screen_input().clear();
+    flush_pen_samples();
+    std::fill_n(screen_keys(), 256, uint8_t(0));
+    use_screen_back_end(back_end.get());
+}
+
+MemoryScreen::~MemoryScreen()
+{
+    while (const HWND window = GetWindow(nullptr, GW_CHILD)) // left by a test that ended early
+        DestroyWindow(window);
+    clear_queued_answers();
+    waiting_screen_input().clear();
+    use_screen_back_end(nullptr);
+    hold_clock(-1);
+}
+
+void MemoryScreen::Post(ScreenInput input)
+{
+    input.time = uint32_t(back_end->time);
+    input.place = pointer;
+    back_end->script.push_back({std::move(input), {}});
+}
+
+// Each step of the mouse is one of a pen that always presses fully.
+void MemoryScreen::PostSample(bool down)
+{
+    PenSample sample;
+    sample.time = uint32_t(back_end->time);
+    sample.x = pointer.x;
+    sample.y = pointer.y;
+    sample.down = pen_down = down;
+    sample.buttons = down;
+    back_end->script.back().sample = sample;
+}
+
+void MemoryScreen::MoveMouse(int32_t x, int32_t y)
+{
+    pointer = {x, y};
+    Post({});
+    PostSample(pen_down);
+}
+
+void MemoryScreen::PressButton(int key)
+{
+    Post({.kind = Kind::ButtonDown, .key = key});
+    PostSample(true);
+}
+
+void MemoryScreen::ReleaseButton(int key)
+{
+    Post({.kind = Kind::ButtonUp, .key = key});
+    PostSample(false);
+}
+
+void MemoryScreen::Click(int32_t x, int32_t y)
+{
+    MoveMouse(x, y);
+    PressButton(VK_LBUTTON);
+    ReleaseButton(VK_LBUTTON);
+}
+
+void MemoryScreen::Drag(POINT from, POINT to, int steps)
+{
+    MoveMouse(from.x, from.y);
+    PressButton(VK_LBUTTON);
+    for (int i = 1; i <= steps; ++i)
+        MoveMouse(from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps);
+    ReleaseButton(VK_LBUTTON);
+}
+
+void MemoryScreen::Wheel(int delta)
+{
+    Post({.kind = Kind::Wheel, .amount = delta});
+}
+
+void MemoryScreen::PressKey(int key, const std::wstring& text)
+{
+    Post({.kind = Kind::KeyDown, .key = key, .text = text});
+}
+
+void MemoryScreen::ReleaseKey(int key)
+{
+    Post({.kind = Kind::KeyUp, .key = key});
+}
+
+void MemoryScreen::TypeKey(int key, const std::wstring& text)
+{
+    PressKey(key, text);
+    ReleaseKey(key);
+}
+
+void MemoryScreen::TypeText(const std::wstring& text)
+{
+    for (const wchar_t character : text) {
+        const bool letter = character >= L'a' && character <= L'z';
+        const bool digit = character >= L'0' && character <= L'9';
+        TypeKey(letter ? character - L'a' + 'A' : digit ? int(character) : int(VK_PROCESSKEY), {character});
+    }
+}
+
+void MemoryScreen::Pen(const PenSample& sample)
+{
+    const bool was_down = std::exchange(pen_down, sample.down);
+    pointer = {int32_t(std::floor(sample.x)), int32_t(std::floor(sample.y))};
+    Post({});
+    back_end->script.back().sample = sample;
+    if (sample.down != was_down)
+        Post({.kind = sample.down ? Kind::ButtonDown : Kind::ButtonUp, .key = VK_LBUTTON});
+}
+
+void MemoryScreen::DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths)
+{
+    pointer = {x, y};
+    Post({.kind = Kind::Drop, .paths = std::move(paths)});
+}
+
+void MemoryScreen::CloseButton()
+{
+    Post({.kind = Kind::Close});
+}
+
+void MemoryScreen::Resize(int32_t width, int32_t height)
+{
+    back_end->SetSize(width, height);
+    Post({.kind = Kind::Resize});
+}
+
+void MemoryScreen::Activate(bool active)
+{
+    Post({.kind = Kind::Activate, .amount = active});
+}
+
+const NativeCursor* MemoryScreen::Cursor() const
+{
+    return back_end->cursor;
+}
+
+void MemoryScreen::Advance(uint32_t milliseconds)
+{
+    hold_clock(back_end->time += milliseconds);
+}
+
+void MemoryScreen::RunUntilIdle(const std::function<bool()>& step)
+{
+    while (step ? step() : turn_message_loop()) {
+    }
+}
+
+uint32_t MemoryScreen::Pixel(int32_t x, int32_t y)
+{
+    return screen_frame().row(y)[x] & 0xFFFFFF;
+}
+
+bool MemoryScreen::SavePng(const std::string& path)
+{
+    const Surface frame = screen_frame();
+    cairo_surface_t* picture =
+        cairo_image_surface_create_for_data(reinterpret_cast<uint8_t*>(frame.pixels), CAIRO_FORMAT_RGB24, frame.width,
+                                            frame.height, frame.stride * int32_t(sizeof(uint32_t)));
+    const bool saved = cairo_surface_write_to_png(picture, path.c_str()) == CAIRO_STATUS_SUCCESS;
+    cairo_surface_destroy(picture);
+    return saved;
+}

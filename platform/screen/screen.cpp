@@ -1,0 +1,278 @@
+#include "platform/screen/screen.h"
+
+#include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
+#include "platform/screen/compose.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+constexpr uint32_t desktop_colour = 0x3A3A3C;
+constexpr int32_t damage_step = 32; // changed parts are widened to this raster, so that their number stays small
+constexpr uint64_t frame_time = 8;  // milliseconds
+
+int32_t lower_step(int32_t value)
+{
+    return value & ~(damage_step - 1);
+}
+
+int32_t upper_step(int32_t value)
+{
+    return lower_step(value + damage_step - 1);
+}
+} // namespace
+
+// The stack and what has changed in it since the last frame.
+class Compositor
+{
+public:
+    static Compositor& Instance()
+    {
+        static Compositor compositor;
+        return compositor;
+    }
+
+    void Damage(const RECT& part)
+    {
+        if (!is_empty(part))
+            damage.Unite(NativeRegion(
+                RECT{lower_step(part.left), lower_step(part.top), upper_step(part.right), upper_step(part.bottom)}));
+    }
+
+    void Present()
+    {
+        last_frame = clock_milliseconds();
+        if (damage.Empty())
+            return;
+        const Surface frame = screen_back_end().Frame();
+        NativeRegion part = std::move(damage);
+        damage = {};
+        part.Intersect(NativeRegion(RECT{0, 0, frame.width, frame.height}));
+        if (part.Empty())
+            return;
+        Compose(frame, part);
+        screen_back_end().Present(part.Rects());
+    }
+
+    bool FrameIsDue() const { return !damage.Empty() && clock_milliseconds() - last_frame >= frame_time; }
+
+    std::vector<ScreenWindow*> stack; // from top to bottom
+
+private:
+    struct Layer {
+        const ScreenWindow* window;
+        NativeRegion part;
+    };
+
+    // Goes down until everything is covered, then paints upwards.
+    void Compose(const Surface& frame, NativeRegion open) const
+    {
+        std::vector<Layer> layers;
+        for (const ScreenWindow* window : stack) {
+            if (open.Empty())
+                break;
+            if (!window->visible || window->opacity == 0)
+                continue;
+            NativeRegion part(window->place);
+            if (window->shape) {
+                NativeRegion shape = *window->shape;
+                shape.Offset(window->place.left, window->place.top);
+                part.Intersect(shape);
+            }
+            part.Intersect(open);
+            if (part.Empty())
+                continue;
+            if (window->opacity == 255 && !window->translucent)
+                open.Subtract(part);
+            layers.push_back({window, std::move(part)});
+        }
+        for (const RECT& rect : open.Rects())
+            fill_part(frame, rect, desktop_colour);
+        for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
+            Paint(frame, *layer);
+    }
+
+    static void Paint(const Surface& frame, const Layer& layer)
+    {
+        const ScreenWindow& window = *layer.window;
+        const Surface pixels = window.Pixels();
+        for (const RECT& rect : layer.part.Rects()) {
+            const ComposeStep step{frame, pixels, window.place.left, window.place.top, rect};
+            if (window.translucent)
+                blend_part(step, window.opacity);
+            else if (window.opacity < 255)
+                fade_part(step, window.opacity);
+            else
+                copy_part(step);
+        }
+    }
+
+    NativeRegion damage;
+    uint64_t last_frame = 0;
+};
+
+ScreenWindow::ScreenWindow()
+{
+    auto& stack = Compositor::Instance().stack;
+    stack.insert(stack.begin(), this);
+}
+
+ScreenWindow::~ScreenWindow()
+{
+    ChangedOnScreen();
+    std::erase(Compositor::Instance().stack, this);
+}
+
+void ScreenWindow::Place(const RECT& new_place)
+{
+    const int32_t width = std::max(new_place.right - new_place.left, 0);
+    const int32_t height = std::max(new_place.bottom - new_place.top, 0);
+    const Surface before = Pixels();
+    ChangedOnScreen();
+    if (width != before.width || height != before.height) {
+        std::shared_ptr<uint32_t[]> pixels(new uint32_t[size_t(width) * height]());
+        for (int32_t y = 0; y < std::min(height, before.height); ++y)
+            std::memcpy(&pixels[size_t(y) * width], before.row(y), size_t(std::min(width, before.width)) * 4);
+        memory = std::move(pixels);
+    }
+    place = {new_place.left, new_place.top, new_place.left + width, new_place.top + height};
+    ChangedOnScreen();
+}
+
+Surface ScreenWindow::Pixels() const
+{
+    const int32_t width = place.right - place.left;
+    return {width, place.bottom - place.top, width, memory.get()};
+}
+
+void ScreenWindow::Changed(const RECT& part)
+{
+    if (visible)
+        Compositor::Instance().Damage(intersection(moved(part, place.left, place.top), place));
+}
+
+void ScreenWindow::Changed(const NativeRegion& part)
+{
+    for (const RECT& rect : part.Rects())
+        Changed(rect);
+}
+
+void ScreenWindow::ChangedOnScreen()
+{
+    if (visible)
+        Compositor::Instance().Damage(place);
+}
+
+void ScreenWindow::Show(bool show)
+{
+    if (show == visible)
+        return;
+    visible = true;
+    ChangedOnScreen();
+    visible = show;
+}
+
+void ScreenWindow::SetShape(std::optional<NativeRegion> new_shape)
+{
+    shape = std::move(new_shape);
+    ChangedOnScreen();
+}
+
+void ScreenWindow::SetOpacity(uint8_t new_opacity)
+{
+    if (opacity == new_opacity)
+        return;
+    opacity = new_opacity;
+    ChangedOnScreen();
+}
+
+void ScreenWindow::SetTranslucent(bool new_translucent)
+{
+    if (translucent == new_translucent)
+        return;
+    translucent = new_translucent;
+    ChangedOnScreen();
+}
+
+void ScreenWindow::SetClickThrough(bool through)
+{
+    click_through = through;
+}
+
+bool ScreenWindow::Hit(POINT point) const
+{
+    if (!visible || click_through || !contains(place, point))
+        return false;
+    const POINT inside{point.x - place.left, point.y - place.top};
+    if (shape && !shape->Contains(inside))
+        return false;
+    return !translucent || Pixels().row(inside.y)[inside.x] >> 24 != 0;
+}
+
+void ScreenWindow::MoveBelow(const ScreenWindow* other)
+{
+    if (other == this)
+        return;
+    auto& stack = Compositor::Instance().stack;
+    const auto now = std::find(stack.begin(), stack.end(), this);
+    const auto above = std::find(stack.begin(), stack.end(), other);
+    const auto target = above == stack.end() ? stack.begin() : above + 1;
+    if (now == target)
+        return;
+    if (now < target)
+        std::rotate(now, now + 1, target);
+    else
+        std::rotate(target, now, now + 1);
+    ChangedOnScreen();
+}
+
+void ScreenWindow::MoveToBottom()
+{
+    const auto& stack = Compositor::Instance().stack;
+    if (stack.back() != this)
+        MoveBelow(stack.back());
+}
+
+const std::vector<ScreenWindow*>& screen_stack()
+{
+    return Compositor::Instance().stack;
+}
+
+void present_screen()
+{
+    Compositor::Instance().Present();
+}
+
+void present_screen_now_and_then()
+{
+    if (Compositor::Instance().FrameIsDue())
+        present_screen();
+}
+
+void redraw_screen(const RECT& part)
+{
+    Compositor::Instance().Damage(part);
+}
+
+SIZE screen_size()
+{
+    return screen_back_end().Size();
+}
+
+std::vector<MonitorInfo> screen_monitors()
+{
+    return screen_back_end().Monitors();
+}
+
+double screen_pixels_per_inch()
+{
+    return screen_back_end().PixelsPerInch();
+}
+
+Surface screen_frame()
+{
+    present_screen();
+    return screen_back_end().Frame();
+}

@@ -1,0 +1,397 @@
+#include "platform/screen/back_end.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/screen/clock.h"
+#include "platform/screen/x11/cursors.h"
+#include "platform/screen/x11/file_drops.h"
+#include "platform/screen/x11/frame.h"
+#include "platform/screen/x11/keys.h"
+#include "platform/screen/x11/pens.h"
+#include "platform/screen/x11/selections.h"
+#include "platform/screen/x11/window_manager.h"
+#include "platform/windows/input.h"
+
+#include <X11/Xutil.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+// One resizable X11 window that holds the whole desktop.
+
+using Kind = ScreenInput::Kind;
+
+namespace x11
+{
+namespace
+{
+constexpr int wheel_step = 120;
+constexpr uint32_t same_clock = 10'000; // milliseconds that a server's clock may differ and still be ours
+
+void (*display_lost)() = nullptr;
+
+int report_error(Display* display, XErrorEvent* error)
+{
+    char text[256];
+    XGetErrorText(display, error->error_code, text, sizeof text);
+    std::fprintf(stderr, "X11: %s (request %d.%d)\n", text, error->request_code, error->minor_code);
+    return 0;
+}
+
+int end_without_display(Display*)
+{
+    std::fputs("The connection to the display is lost.\n", stderr);
+    if (display_lost)
+        display_lost();
+    std::_Exit(EXIT_FAILURE);
+}
+
+int button_key(int button)
+{
+    switch (button) {
+    case 1:
+        return VK_LBUTTON;
+    case 2:
+        return VK_MBUTTON;
+    case 3:
+        return VK_RBUTTON;
+    default:
+        return 0;
+    }
+}
+
+Connection connect()
+{
+    Connection connection;
+    connection.display = XOpenDisplay(nullptr);
+    if (!connection.display)
+        return connection;
+    const int screen = DefaultScreen(connection.display);
+    connection.root = RootWindow(connection.display, screen);
+    XVisualInfo info;
+    if (!XMatchVisualInfo(connection.display, screen, 24, TrueColor, &info) || info.red_mask != 0xFF0000) {
+        std::fputs("The display has no 24-bit colours.\n", stderr);
+        XCloseDisplay(connection.display);
+        connection.display = nullptr;
+        return connection;
+    }
+    connection.visual = info.visual;
+
+    const RECT area = work_area(connection);
+    XSetWindowAttributes attributes{};
+    attributes.colormap = XCreateColormap(connection.display, connection.root, info.visual, AllocNone);
+    attributes.bit_gravity = NorthWestGravity;
+    attributes.event_mask =
+        KeyPressMask | KeyReleaseMask | FocusChangeMask | ExposureMask | StructureNotifyMask | PropertyChangeMask;
+    connection.window = XCreateWindow(connection.display, connection.root, area.left, area.top,
+                                      unsigned(area.right - area.left), unsigned(area.bottom - area.top), 0, info.depth,
+                                      InputOutput, info.visual, CWColormap | CWBitGravity | CWEventMask, &attributes);
+    return connection;
+}
+
+class BackEnd : public ScreenBackEnd
+{
+public:
+    explicit BackEnd(Connection opened)
+        : connection(opened),
+          frame(connection),
+          manager(connection),
+          keyboard(connection),
+          pens(connection),
+          clipboard(connection),
+          drops(connection),
+          wake_up(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
+    {
+        XWindowAttributes attributes;
+        XGetWindowAttributes(connection.display, connection.window, &attributes);
+        size = {attributes.width, attributes.height};
+        frame.Resize(size.cx, size.cy);
+        SelectPointerEvents();
+    }
+
+    void FetchInput() override
+    {
+        while (XPending(connection.display)) {
+            XEvent event;
+            XNextEvent(connection.display, &event);
+            if (!XFilterEvent(&event, 0))
+                Take(event);
+        }
+    }
+
+    void Wait(int milliseconds) override
+    {
+        if (XPending(connection.display))
+            return;
+        pollfd sources[] = {{ConnectionNumber(connection.display), POLLIN, 0}, {wake_up, POLLIN, 0}};
+        poll(sources, 2, milliseconds);
+        uint64_t count;
+        [[maybe_unused]] const ssize_t emptied = read(wake_up, &count, sizeof count);
+    }
+
+    void WakeUp() override
+    {
+        const uint64_t one = 1;
+        [[maybe_unused]] const ssize_t written = write(wake_up, &one, sizeof one);
+    }
+
+    SIZE Size() override { return size; }
+    Surface Frame() override { return frame.Pixels(); }
+    void Present(std::span<const RECT> parts) override { frame.Show(parts); }
+
+    std::vector<MonitorInfo> Monitors() override
+    {
+        const RECT bounds{0, 0, size.cx, size.cy};
+        return {{bounds, bounds, true, {}}};
+    }
+
+    double PixelsPerInch() override { return pixels_per_inch(connection); }
+    bool PenIsPresent() override { return pens.AnyPen(); }
+
+    void SetCursor(const NativeCursor* shape) override
+    {
+        const Cursor cursor = make_cursor(connection, shape);
+        XDefineCursor(connection.display, connection.window, cursor);
+        XFreeCursor(connection.display, cursor); // the window still holds it
+        XFlush(connection.display);
+    }
+
+    void MovePointer(POINT place) override
+    {
+        XWarpPointer(connection.display, 0, connection.window, 0, 0, 0, 0, place.x, place.y);
+        XFlush(connection.display);
+    }
+
+    void SetTitle(const std::wstring& title) override { manager.SetTitle(title); }
+    void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
+    void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
+    void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }
+    bool IsMaximized() override { return manager.IsMaximized(); }
+    void BringToFront() override { manager.BringToFront(); }
+    void Beep() override { XBell(connection.display, 0); }
+
+    void SetSize(int32_t width, int32_t height) override
+    {
+        XResizeWindow(connection.display, connection.window, unsigned(width), unsigned(height));
+    }
+
+    void ShowDesktop(bool show) override
+    {
+        if (show)
+            XMapWindow(connection.display, connection.window);
+        else
+            XUnmapWindow(connection.display, connection.window);
+        XFlush(connection.display);
+    }
+
+    ClipboardContents ReadClipboard(bool text, bool picture) override { return clipboard.Read(text, picture); }
+    void OfferClipboard(ClipboardContents contents) override { clipboard.Offer(std::move(contents)); }
+    uint32_t ClipboardChanges() override
+    {
+        FetchInput();
+        return clipboard.Changes();
+    }
+
+private:
+    void SelectPointerEvents()
+    {
+        if (!pens.Available())
+            return;
+        unsigned char pointer[XIMaskLen(XI_LASTEVENT)]{}, devices[XIMaskLen(XI_LASTEVENT)]{};
+        for (const int type : {XI_Motion, XI_ButtonPress, XI_ButtonRelease, XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd})
+            XISetMask(pointer, type);
+        XISetMask(devices, XI_HierarchyChanged);
+        XISetMask(devices, XI_DeviceChanged);
+        XIEventMask masks[] = {{XIAllMasterDevices, sizeof pointer, pointer}, {XIAllDevices, sizeof devices, devices}};
+        XISelectEvents(connection.display, connection.window, masks, 2);
+    }
+
+    // The server's time by our clock. Most servers count by the same one.
+    uint32_t LocalTime(Time time)
+    {
+        const uint32_t now = uint32_t(clock_milliseconds());
+        if (!clocks_compared) {
+            clocks_compared = true;
+            const uint32_t ahead = now - uint32_t(time);
+            time_difference = ahead < same_clock ? 0 : ahead;
+        }
+        return uint32_t(time) + time_difference;
+    }
+
+    void Post(Kind kind, Time time, int key = 0, int amount = 0, std::wstring text = {})
+    {
+        ScreenInput input;
+        input.kind = kind;
+        input.time = time ? LocalTime(time) : uint32_t(clock_milliseconds());
+        input.place = pointer;
+        input.key = key;
+        input.amount = amount;
+        input.text = std::move(text);
+        post_screen_input(std::move(input));
+    }
+
+    void Take(const XEvent& event)
+    {
+        std::optional<ScreenInput> dropped;
+        if (frame.TakeEvent(event) || clipboard.TakeEvent(event) || manager.AnswerPing(event))
+            return;
+        if (drops.TakeEvent(event, &dropped)) {
+            if (dropped)
+                post_screen_input(std::move(*dropped));
+            return;
+        }
+        if (auto sample = pens.Proximity(event)) {
+            sample->time = LocalTime(sample->time);
+            post_pen_sample(*sample);
+            return;
+        }
+        if (manager.IsCloseRequest(event))
+            Post(Kind::Close, 0);
+        else
+            TakePlain(event);
+    }
+
+    void TakePlain(const XEvent& event)
+    {
+        switch (event.type) {
+        case GenericEvent:
+            TakePointer(event);
+            break;
+        case KeyPress:
+        case KeyRelease:
+            TakeKey(event.xkey);
+            break;
+        case FocusIn:
+        case FocusOut:
+            if (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab &&
+                event.xfocus.detail != NotifyPointer) {
+                keyboard.SetFocus(event.type == FocusIn);
+                Post(Kind::Activate, 0, 0, event.type == FocusIn);
+            }
+            break;
+        case ConfigureNotify:
+            TakeSize({event.xconfigure.width, event.xconfigure.height});
+            break;
+        case Expose: {
+            const XExposeEvent& part = event.xexpose;
+            redraw_screen({part.x, part.y, part.x + part.width, part.y + part.height});
+            break;
+        }
+        case MappingNotify: {
+            XEvent mapping = event;
+            XRefreshKeyboardMapping(&mapping.xmapping);
+            break;
+        }
+        default:
+            break;
+        }
+    }
+
+    void TakeSize(SIZE now)
+    {
+        if (now.cx == size.cx && now.cy == size.cy)
+            return;
+        size = now;
+        frame.Resize(size.cx, size.cy);
+        redraw_screen({0, 0, size.cx, size.cy});
+        Post(Kind::Resize, 0);
+    }
+
+    void TakeKey(const XKeyEvent& event)
+    {
+        const int key = keyboard.Code(event);
+        if (key == 0)
+            return;
+        const bool down = event.type == KeyPress;
+        Post(down ? Kind::KeyDown : Kind::KeyUp, event.time, key, 0, down ? keyboard.Text(event) : std::wstring());
+    }
+
+    void TakePointer(const XEvent& event)
+    {
+        XGenericEventCookie cookie = event.xcookie;
+        if (cookie.extension != pens.Opcode() || !XGetEventData(connection.display, &cookie))
+            return;
+        if (cookie.evtype == XI_HierarchyChanged || cookie.evtype == XI_DeviceChanged)
+            pens.Forget();
+        else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)
+            TakeDevice(*static_cast<const XIDeviceEvent*>(cookie.data));
+        XFreeEventData(connection.display, &cookie);
+    }
+
+    void TakeDevice(const XIDeviceEvent& event)
+    {
+        const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
+        if (touch && !FollowsFinger(event))
+            return;
+        const bool press = event.evtype == XI_ButtonPress;
+        const bool wheel = (press || event.evtype == XI_ButtonRelease) && event.detail >= 4 && event.detail <= 7;
+        pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
+        if (wheel) {
+            if (press && event.detail <= 5)
+                Post(Kind::Wheel, event.time, 0, event.detail == 4 ? wheel_step : -wheel_step);
+            return;
+        }
+        PenSample sample = pens.Sample(event);
+        sample.time = LocalTime(event.time);
+        post_pen_sample(sample);
+        if (event.evtype == XI_Motion || touch)
+            Post(Kind::MouseMove, event.time);
+        const int key = touch ? int(VK_LBUTTON) : button_key(event.detail);
+        if (key != 0 && (press || event.evtype == XI_TouchBegin))
+            Post(Kind::ButtonDown, event.time, key);
+        else if (key != 0 && (event.evtype == XI_ButtonRelease || event.evtype == XI_TouchEnd))
+            Post(Kind::ButtonUp, event.time, key);
+    }
+
+    // Only the first finger moves the pointer.
+    bool FollowsFinger(const XIDeviceEvent& event)
+    {
+        if (event.evtype == XI_TouchBegin && finger == 0)
+            finger = event.detail;
+        const bool follows = finger == event.detail;
+        if (follows && event.evtype == XI_TouchEnd)
+            finger = 0;
+        return follows;
+    }
+
+    const Connection connection;
+    class Frame frame;
+    WindowManager manager;
+    Keyboard keyboard;
+    Pens pens;
+    Clipboard clipboard;
+    FileDrops drops;
+    int wake_up;
+    SIZE size{};
+    POINT pointer{};
+    int finger = 0;
+    bool clocks_compared = false;
+    uint32_t time_difference = 0;
+};
+} // namespace
+} // namespace x11
+
+bool open_display()
+{
+    static std::unique_ptr<x11::BackEnd> back_end;
+    if (back_end)
+        return true;
+    XInitThreads();
+    const x11::Connection connection = x11::connect();
+    if (!connection.display)
+        return false;
+    XSetErrorHandler(x11::report_error);
+    XSetIOErrorHandler(x11::end_without_display);
+    back_end = std::make_unique<x11::BackEnd>(connection);
+    theme::set_scale(std::round(back_end->PixelsPerInch() / 96 * 4) / 4);
+    use_screen_back_end(back_end.get());
+    return true;
+}
+
+void when_display_is_lost(void (*save)())
+{
+    x11::display_lost = save;
+}

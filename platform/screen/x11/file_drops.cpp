@@ -1,0 +1,143 @@
+#include "platform/screen/x11/file_drops.h"
+
+#include "platform/toolbox/text.h"
+
+#include <X11/Xatom.h>
+
+#include <cstdlib>
+
+namespace x11
+{
+namespace
+{
+constexpr long protocol_version = 5;
+
+std::string unescaped(std::string_view text)
+{
+    std::string plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '%' && i + 2 < text.size()) {
+            const std::string digits(text.substr(i + 1, 2));
+            plain += char(std::strtol(digits.c_str(), nullptr, 16));
+            i += 2;
+        } else {
+            plain += text[i];
+        }
+    }
+    return plain;
+}
+} // namespace
+
+std::vector<std::wstring> paths_of_uri_list(std::string_view list)
+{
+    constexpr std::string_view scheme = "file://";
+    std::vector<std::wstring> paths;
+    while (!list.empty()) {
+        const size_t end = std::min(list.find_first_of("\r\n"), list.size());
+        std::string_view line = list.substr(0, end);
+        list.remove_prefix(std::min(end + 1, list.size()));
+        if (!line.starts_with(scheme))
+            continue;
+        line.remove_prefix(scheme.size());
+        const size_t path = line.find('/'); // behind the host
+        if (path != std::string_view::npos)
+            paths.push_back(utf8_to_wide(unescaped(line.substr(path))));
+    }
+    return paths;
+}
+
+FileDrops::FileDrops(const Connection& connection)
+    : connection(connection),
+      enter(connection.Intern("XdndEnter")),
+      position(connection.Intern("XdndPosition")),
+      status(connection.Intern("XdndStatus")),
+      leave(connection.Intern("XdndLeave")),
+      drop(connection.Intern("XdndDrop")),
+      finished(connection.Intern("XdndFinished")),
+      action_copy(connection.Intern("XdndActionCopy")),
+      selection(connection.Intern("XdndSelection")),
+      uri_list(connection.Intern("text/uri-list")),
+      transfer_property(connection.Intern("DROP_TRANSFER"))
+{
+    XChangeProperty(connection.display, connection.window, connection.Intern("XdndAware"), XA_ATOM, 32, PropModeReplace,
+                    reinterpret_cast<const uint8_t*>(&protocol_version), 1);
+}
+
+void FileDrops::AnswerPosition(const XClientMessageEvent& event)
+{
+    const long packed = event.data.l[2];
+    Window child;
+    int x = 0, y = 0;
+    XTranslateCoordinates(connection.display, connection.root, connection.window, int(packed >> 16 & 0xFFFF),
+                          int(packed & 0xFFFF), &x, &y, &child);
+    place = {x, y};
+    XEvent answer{};
+    answer.xclient.type = ClientMessage;
+    answer.xclient.window = source;
+    answer.xclient.message_type = status;
+    answer.xclient.format = 32;
+    answer.xclient.data.l[0] = long(connection.window);
+    answer.xclient.data.l[1] = offers_files;
+    answer.xclient.data.l[4] = offers_files ? long(action_copy) : 0;
+    XSendEvent(connection.display, source, 0, 0, &answer);
+}
+
+void FileDrops::Finish(bool accepted)
+{
+    XEvent answer{};
+    answer.xclient.type = ClientMessage;
+    answer.xclient.window = source;
+    answer.xclient.message_type = finished;
+    answer.xclient.format = 32;
+    answer.xclient.data.l[0] = long(connection.window);
+    answer.xclient.data.l[1] = accepted;
+    answer.xclient.data.l[2] = accepted ? long(action_copy) : 0;
+    XSendEvent(connection.display, source, 0, 0, &answer);
+    XFlush(connection.display);
+    source = 0;
+}
+
+bool FileDrops::TakeEvent(const XEvent& event, std::optional<ScreenInput>* input)
+{
+    if (event.type == SelectionNotify && event.xselection.selection == selection) {
+        const Property list = read_property(connection, connection.window, transfer_property, true);
+        ScreenInput dropped;
+        dropped.kind = ScreenInput::Kind::Drop;
+        dropped.time = uint32_t(event.xselection.time);
+        dropped.place = place;
+        dropped.paths = paths_of_uri_list({reinterpret_cast<const char*>(list.bytes.data()), list.bytes.size()});
+        Finish(!dropped.paths.empty());
+        if (!dropped.paths.empty())
+            *input = std::move(dropped);
+        return true;
+    }
+    if (event.type != ClientMessage)
+        return false;
+    const XClientMessageEvent& message = event.xclient;
+    if (message.message_type == enter) {
+        source = Window(message.data.l[0]);
+        offers_files = false;
+        for (int i = 2; i < 5; ++i)
+            offers_files |= Atom(message.data.l[i]) == uri_list;
+        if (message.data.l[1] & 1) { // more than three types
+            const Property types = read_property(connection, source, connection.Intern("XdndTypeList"));
+            for (size_t i = 0; i + 4 <= types.bytes.size(); i += 4)
+                offers_files |= *reinterpret_cast<const uint32_t*>(&types.bytes[i]) == uri_list;
+        }
+    } else if (message.message_type == position) {
+        source = Window(message.data.l[0]);
+        AnswerPosition(message);
+    } else if (message.message_type == leave) {
+        source = 0;
+    } else if (message.message_type == drop) {
+        if (offers_files)
+            XConvertSelection(connection.display, selection, uri_list, transfer_property, connection.window,
+                              Time(message.data.l[2]));
+        else
+            Finish(false);
+    } else {
+        return false;
+    }
+    return true;
+}
+} // namespace x11

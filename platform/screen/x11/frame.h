@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/screen/surface.h"
+#include "platform/screen/x11/connection.h"
+#include "platform/windows/handles.h"
+
+#include <X11/extensions/XShm.h>
+
+#include <memory>
+#include <span>
+
+namespace x11
+{
+// The composed pixels, in memory that the display server shares when it can.
+class Frame
+{
+public:
+    explicit Frame(const Connection& connection);
+    ~Frame();
+    Frame(const Frame&) = delete;
+    Frame& operator=(const Frame&) = delete;
+
+    void Resize(int32_t width, int32_t height);
+    Surface Pixels(); // waits until the server has read the last frame
+    void Show(std::span<const RECT> parts);
+    bool TakeEvent(const XEvent& event); // of the shared memory
+
+private:
+    bool MakeShared(int32_t width, int32_t height);
+    void MakePlain(int32_t width, int32_t height);
+    void Drop();
+
+    const Connection& connection;
+    GC context;
+    XImage* image = nullptr;
+    XShmSegmentInfo segment{};
+    std::unique_ptr<uint32_t[]> plain;
+    int completion_event = -1;
+    int pending = 0; // frames that the server still reads
+};
+} // namespace x11

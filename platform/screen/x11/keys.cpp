@@ -1,0 +1,168 @@
+#include "platform/screen/x11/keys.h"
+
+#include "platform/toolbox/text.h"
+#include "platform/windows/input.h"
+
+#include <X11/XKBlib.h>
+#include <X11/keysym.h>
+
+#include <algorithm>
+#include <iterator>
+
+namespace x11
+{
+namespace
+{
+struct KeyRow {
+    KeySym symbol;
+    int key;
+};
+
+constexpr KeyRow special_keys[] = {
+    {XK_BackSpace, VK_BACKSPACE},
+    {XK_Tab, VK_TAB},
+    {XK_ISO_Left_Tab, VK_TAB},
+    {XK_Return, VK_RETURN},
+    {XK_KP_Enter, VK_ENTER},
+    {XK_Escape, VK_ESCAPE},
+    {XK_space, VK_SPACE},
+    {XK_Shift_L, VK_SHIFT},
+    {XK_Shift_R, VK_SHIFT},
+    {XK_Control_L, VK_CONTROL},
+    {XK_Control_R, VK_CONTROL},
+    {XK_Alt_L, VK_MENU},
+    {XK_Alt_R, VK_MENU},
+    {XK_Meta_L, VK_MENU},
+    {XK_ISO_Level3_Shift, 0},
+    {XK_Caps_Lock, VK_CAPITAL},
+    {XK_Num_Lock, VK_NUMLOCK},
+    {XK_Pause, VK_PAUSE},
+    {XK_Prior, VK_PAGEUP},
+    {XK_Next, VK_PAGEDOWN},
+    {XK_End, VK_END},
+    {XK_Home, VK_HOME},
+    {XK_Left, VK_LEFT},
+    {XK_Up, VK_UP},
+    {XK_Right, VK_RIGHT},
+    {XK_Down, VK_DOWN},
+    {XK_Insert, VK_INSERT},
+    {XK_Delete, VK_DELETE},
+    {XK_Help, VK_HELP},
+    {XK_Menu, VK_APPS},
+    {XK_KP_Multiply, VK_MULTIPLY},
+    {XK_KP_Add, VK_ADD},
+    {XK_KP_Subtract, VK_SUBTRACT},
+    {XK_KP_Decimal, VK_DECIMAL},
+    {XK_KP_Separator, VK_DECIMAL},
+    {XK_KP_Divide, VK_DIVIDE},
+    {XK_KP_Page_Up, VK_PAGEUP},
+    {XK_KP_Page_Down, VK_PAGEDOWN},
+    {XK_KP_End, VK_END},
+    {XK_KP_Home, VK_HOME},
+    {XK_KP_Left, VK_LEFT},
+    {XK_KP_Up, VK_UP},
+    {XK_KP_Right, VK_RIGHT},
+    {XK_KP_Down, VK_DOWN},
+    {XK_KP_Insert, VK_INSERT},
+    {XK_KP_Delete, VK_DELETE},
+    {XK_period, VK_OEM_PERIOD},
+    {XK_comma, VK_OEM_COMMA},
+    {XK_minus, VK_OEM_MINUS},
+    {XK_equal, VK_OEM_PLUS},
+    {XK_plus, VK_OEM_PLUS},
+    {XK_semicolon, VK_OEM_SEMICOLON},
+    {XK_slash, VK_OEM_SLASH},
+    {XK_grave, VK_OEM_GRAVE},
+    {XK_bracketleft, VK_OEM_BRACKET_LEFT},
+    {XK_backslash, VK_OEM_BACKSLASH},
+    {XK_bracketright, VK_OEM_BRACKET_RIGHT},
+    {XK_apostrophe, VK_OEM_QUOTE},
+    {XK_less, VK_OEM_LESS},
+};
+
+// -1: no code of its own.
+int code_of(KeySym symbol)
+{
+    if (symbol >= XK_a && symbol <= XK_z)
+        return int(symbol - XK_a) + 'A';
+    if ((symbol >= XK_A && symbol <= XK_Z) || (symbol >= XK_0 && symbol <= XK_9))
+        return int(symbol);
+    if (symbol >= XK_F1 && symbol <= XK_F15)
+        return int(symbol - XK_F1) + VK_F1;
+    if (symbol >= XK_KP_0 && symbol <= XK_KP_9)
+        return int(symbol - XK_KP_0) + VK_NUMPAD0;
+    const auto found = std::find_if(std::begin(special_keys), std::end(special_keys),
+                                    [symbol](const KeyRow& row) { return row.symbol == symbol; });
+    return found == std::end(special_keys) ? -1 : found->key;
+}
+
+bool is_digit(KeySym symbol)
+{
+    return symbol >= XK_0 && symbol <= XK_9;
+}
+} // namespace
+
+Keyboard::Keyboard(const Connection& connection) : connection(connection)
+{
+    XkbSetDetectableAutoRepeat(connection.display, 1, nullptr);
+    XSetLocaleModifiers("");
+    method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
+    if (!method) {
+        XSetLocaleModifiers("@im=none");
+        method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
+    }
+    if (method)
+        context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
+                            connection.window, XNFocusWindow, connection.window, nullptr);
+}
+
+Keyboard::~Keyboard()
+{
+    if (context)
+        XDestroyIC(context);
+    if (method)
+        XCloseIM(method);
+}
+
+void Keyboard::SetFocus(bool focused)
+{
+    if (!context)
+        return;
+    if (focused)
+        XSetICFocus(context);
+    else
+        XUnsetICFocus(context);
+}
+
+int Keyboard::Code(const XKeyEvent& event) const
+{
+    if (event.keycode == 0)
+        return VK_PROCESSKEY; // text that an input method has composed
+    const unsigned group = XkbGroupForCoreState(event.state);
+    const auto symbol = [&](unsigned in_group, unsigned level) {
+        return XkbKeycodeToKeysym(connection.display, KeyCode(event.keycode), int(in_group), int(level));
+    };
+    // The number pad follows Num Lock; a row of digits behind Shift still counts as digits.
+    if (IsKeypadKey(symbol(group, 1)) && event.state & Mod2Mask)
+        return code_of(symbol(group, 1));
+    if (is_digit(symbol(group, 1)))
+        return int(symbol(group, 1));
+    for (const unsigned candidate : {group, 0u, 1u}) // other alphabets keep the Latin keys in another group
+        if (const int code = code_of(symbol(candidate, 0)); code >= 0)
+            return code;
+    return VK_PROCESSKEY;
+}
+
+std::wstring Keyboard::Text(XKeyEvent event) const
+{
+    char buffer[256];
+    KeySym symbol = 0;
+    int status = 0;
+    event.state &= ~unsigned(ControlMask); // a letter stays the letter
+    const int length = context ? Xutf8LookupString(context, &event, buffer, sizeof buffer, &symbol, &status)
+                               : XLookupString(&event, buffer, sizeof buffer, &symbol, nullptr);
+    if (length <= 0 || status == XBufferOverflow || (length == 1 && buffer[0] == 0x7F))
+        return {};
+    return utf8_to_wide({buffer, size_t(length)});
+}
+} // namespace x11

@@ -1,0 +1,231 @@
+#include "platform/screen/x11/pens.h"
+
+#include <X11/extensions/XInput.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+namespace x11
+{
+namespace
+{
+struct LabelledAxis {
+    const char* label;
+    Axis PointerDevice::*axis;
+};
+
+constexpr LabelledAxis labelled_axes[] = {
+    {"Abs Pressure", &PointerDevice::pressure}, {"Abs Tilt X", &PointerDevice::tilt_x},
+    {"Abs Tilt Y", &PointerDevice::tilt_y},     {"Abs Rotary Z", &PointerDevice::twist},
+    {"Abs Z Rotation", &PointerDevice::twist},  {"Abs Wheel", &PointerDevice::wheel},
+    {"Abs Throttle", &PointerDevice::wheel},
+};
+
+constexpr int touches_to_decide = 4; // samples of a tip that is down and says 0
+
+bool contains_word(std::string text, const char* word)
+{
+    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    return text.find(word) != std::string::npos;
+}
+
+std::string atom_name(Display* display, Atom atom)
+{
+    char* name = atom ? XGetAtomName(display, atom) : nullptr;
+    std::string text = name ? name : "";
+    if (name)
+        XFree(name);
+    return text;
+}
+
+void take_axis(PointerDevice& device, Display* display, const XIValuatorClassInfo& info)
+{
+    const std::string label = atom_name(display, info.label);
+    for (const auto& [name, axis] : labelled_axes)
+        if (label == name)
+            device.*axis = {info.number, info.min, info.max, info.value};
+}
+
+// Both tablet drivers give degrees; a device that counts finer reaches 64 degrees at its end.
+float degrees(const Axis& axis)
+{
+    if (!axis.Present())
+        return 0;
+    const double reach = std::max(std::abs(axis.lowest), std::abs(axis.highest));
+    return float(reach <= 90 ? axis.value : axis.value / reach * 64);
+}
+
+uint32_t button_bit(int button)
+{
+    switch (button) {
+    case 1:
+        return 1;
+    case 3:
+        return 2;
+    case 2:
+        return 4;
+    default:
+        return button >= 8 && button < 32 ? 1u << (button - 5) : 0; // 4 to 7 are the wheel
+    }
+}
+
+void read_valuators(PointerDevice& device, const XIValuatorState& state)
+{
+    const double* value = state.values;
+    for (int number = 0; number < state.mask_len * 8; ++number) {
+        if (!XIMaskIsSet(state.mask, number))
+            continue;
+        for (Axis* axis : {&device.pressure, &device.tilt_x, &device.tilt_y, &device.twist, &device.wheel})
+            if (axis->number == number)
+                axis->value = *value;
+        ++value;
+    }
+}
+} // namespace
+
+Pens::Pens(const Connection& connection) : connection(connection)
+{
+    int first_event, first_error, code;
+    int major = 2, minor = 2;
+    if (XQueryExtension(connection.display, "XInputExtension", &code, &first_event, &first_error) &&
+        XIQueryVersion(connection.display, &major, &minor) == 0)
+        opcode = code;
+}
+
+void Pens::Forget()
+{
+    for (auto& [id, device] : devices)
+        device.name.clear();
+}
+
+bool Pens::AnyPen() const
+{
+    int count = 0;
+    if (!Available())
+        return false;
+    XIDeviceInfo* all = XIQueryDevice(connection.display, XIAllDevices, &count);
+    bool found = false;
+    for (int i = 0; all && i < count; ++i)
+        for (int c = 0; all[i].use == XISlavePointer && c < all[i].num_classes; ++c)
+            if (all[i].classes[c]->type == XIValuatorClass) {
+                const auto* axis = reinterpret_cast<const XIValuatorClassInfo*>(all[i].classes[c]);
+                found |= atom_name(connection.display, axis->label) == "Abs Pressure";
+            }
+    if (all)
+        XIFreeDeviceInfo(all);
+    return found;
+}
+
+PointerDevice& Pens::Device(int id)
+{
+    PointerDevice& device = devices[id];
+    if (!device.name.empty())
+        return device;
+    const uint32_t buttons = device.buttons;
+    const bool pressure_works = device.pressure_works;
+    device = {};
+    device.buttons = buttons;
+    device.pressure_works = pressure_works;
+    int count = 0;
+    XIDeviceInfo* info = XIQueryDevice(connection.display, id, &count);
+    device.name = info && info->name ? info->name : "?";
+    for (int i = 0; info && i < info->num_classes; ++i)
+        if (info->classes[i]->type == XIValuatorClass)
+            take_axis(device, connection.display, *reinterpret_cast<const XIValuatorClassInfo*>(info->classes[i]));
+    if (info)
+        XIFreeDeviceInfo(info);
+    device.eraser = contains_word(device.name, "eraser");
+    // An art pen reports its turn where an airbrush has its wheel.
+    if (!device.twist.Present() && device.wheel.lowest < 0 && !contains_word(device.name, "airbrush"))
+        std::swap(device.twist, device.wheel);
+    if (device.IsPen())
+        WatchProximity(id);
+    return device;
+}
+
+void Pens::WatchProximity(int id)
+{
+    if (std::exchange(watched[id], true))
+        return;
+    XDevice* device = XOpenDevice(connection.display, XID(id));
+    if (!device)
+        return;
+    XEventClass classes[2] = {};
+    ProximityIn(device, proximity_in, classes[0]);
+    ProximityOut(device, proximity_out, classes[1]);
+    if (classes[0] && classes[1])
+        XSelectExtensionEvent(connection.display, connection.window, classes, 2);
+    XFree(device); // stays open on the server's side: that is what keeps its events coming
+}
+
+float Pens::Pressure(PointerDevice& device, bool down, uint32_t* values)
+{
+    if (!device.IsPen())
+        return 1;
+    const float pressure = float(std::clamp(device.pressure.Share(), 0.0, 1.0));
+    if (pressure > 0)
+        device.pressure_works = true;
+    else if (down && !device.pressure_works && device.touches_without_pressure < touches_to_decide)
+        ++device.touches_without_pressure;
+    if (!device.pressure_works && device.touches_without_pressure >= touches_to_decide)
+        return 1;
+    *values |= PEN_PRESSURE;
+    return pressure;
+}
+
+PenSample Pens::Sample(const XIDeviceEvent& event)
+{
+    PointerDevice& device = Device(event.sourceid);
+    read_valuators(device, event.valuators);
+    const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
+    if (event.evtype == XI_ButtonPress)
+        device.buttons |= button_bit(event.detail);
+    else if (event.evtype == XI_ButtonRelease)
+        device.buttons &= ~button_bit(event.detail);
+    else if (touch)
+        device.buttons = event.evtype != XI_TouchEnd;
+
+    PenSample sample;
+    sample.time = uint32_t(event.time);
+    sample.x = event.event_x;
+    sample.y = event.event_y;
+    sample.device_id = event.sourceid;
+    sample.device = touch ? PenDevice::Touch : device.IsPen() ? PenDevice::Pen : PenDevice::Mouse;
+    sample.buttons = device.buttons;
+    sample.down = device.buttons & (device.IsPen() ? 1u : 3u);
+    sample.eraser = device.eraser;
+    sample.near = sample.device == PenDevice::Pen;
+    sample.pressure = Pressure(device, sample.down, &sample.values);
+    if (device.tilt_x.Present() && device.tilt_y.Present()) {
+        sample.values |= PEN_TILT;
+        sample.tilt_x = degrees(device.tilt_x);
+        sample.tilt_y = degrees(device.tilt_y);
+    }
+    if (device.twist.Present()) {
+        sample.values |= PEN_TWIST;
+        sample.twist = float(device.twist.Share());
+    }
+    if (device.wheel.Present()) {
+        sample.values |= PEN_WHEEL;
+        sample.wheel = float(device.wheel.Share());
+    }
+    return last = sample;
+}
+
+std::optional<PenSample> Pens::Proximity(const XEvent& event)
+{
+    if (proximity_out < 0 || (event.type != proximity_in && event.type != proximity_out))
+        return {};
+    XProximityNotifyEvent notice;
+    std::memcpy(&notice, &event, sizeof notice);
+    last.time = uint32_t(notice.time);
+    last.device_id = int32_t(notice.deviceid);
+    last.device = PenDevice::Pen;
+    last.eraser = Device(last.device_id).eraser;
+    last.near = event.type == proximity_in;
+    last.down = false;
+    last.buttons = 0;
+    return last;
+}
+} // namespace x11

@@ -1,0 +1,197 @@
+#include "platform/screen/x11/selections.h"
+
+#include "platform/screen/clock.h"
+#include "platform/toolbox/text.h"
+
+#include <X11/Xatom.h>
+#include <X11/extensions/Xfixes.h>
+#include <poll.h>
+
+#include <algorithm>
+
+namespace x11
+{
+namespace
+{
+constexpr uint64_t patience = 2000;          // milliseconds for another program's answer
+constexpr size_t largest_piece = 256 * 1024; // bytes
+
+struct Wanted {
+    Window window;
+    int type;
+    Atom property; // 0: any
+};
+
+int is_wanted(Display*, XEvent* event, XPointer data)
+{
+    const Wanted& wanted = *reinterpret_cast<const Wanted*>(data);
+    if (event->type != wanted.type || event->xany.window != wanted.window)
+        return 0;
+    return event->type != PropertyNotify ||
+           (event->xproperty.atom == wanted.property && event->xproperty.state == PropertyNewValue);
+}
+
+// Leaves all other events in their order.
+bool wait_for(const Connection& connection, Wanted wanted, XEvent* event)
+{
+    const uint64_t end = clock_milliseconds() + patience;
+    while (!XCheckIfEvent(connection.display, event, is_wanted, reinterpret_cast<XPointer>(&wanted))) {
+        const uint64_t now = clock_milliseconds();
+        if (now >= end)
+            return false;
+        pollfd socket{ConnectionNumber(connection.display), POLLIN, 0};
+        poll(&socket, 1, int(std::min<uint64_t>(end - now, 50)));
+    }
+    return true;
+}
+} // namespace
+
+Clipboard::Clipboard(const Connection& connection)
+    : connection(connection),
+      clipboard(connection.Intern("CLIPBOARD")),
+      targets(connection.Intern("TARGETS")),
+      utf8(connection.Intern("UTF8_STRING")),
+      plain_text(connection.Intern("text/plain;charset=utf-8")),
+      png(connection.Intern("image/png")),
+      incremental(connection.Intern("INCR")),
+      transfer_property(connection.Intern("CLIPBOARD_TRANSFER"))
+{
+    int first_event, first_error;
+    if (!XFixesQueryExtension(connection.display, &first_event, &first_error))
+        return;
+    owner_event = first_event + XFixesSelectionNotify;
+    XFixesSelectSelectionInput(connection.display, connection.window, clipboard, XFixesSetSelectionOwnerNotifyMask);
+}
+
+ClipboardContents Clipboard::Read(bool want_text, bool want_picture)
+{
+    if (owned)
+        return contents;
+    ClipboardContents read;
+    if (want_text) {
+        const std::vector<uint8_t> text = Fetch(utf8);
+        read.text = utf8_to_wide({reinterpret_cast<const char*>(text.data()), text.size()});
+    }
+    if (want_picture)
+        read.png = Fetch(png);
+    return read;
+}
+
+std::vector<uint8_t> Clipboard::Fetch(Atom type)
+{
+    XEvent event;
+    XConvertSelection(connection.display, clipboard, type, transfer_property, connection.window, CurrentTime);
+    if (!wait_for(connection, {connection.window, SelectionNotify, 0}, &event) || event.xselection.property == 0)
+        return {};
+    Property property = read_property(connection, connection.window, transfer_property, true);
+    return property.type == incremental ? FetchPieces() : std::move(property.bytes);
+}
+
+std::vector<uint8_t> Clipboard::FetchPieces()
+{
+    std::vector<uint8_t> all;
+    XEvent event;
+    while (wait_for(connection, {connection.window, PropertyNotify, transfer_property}, &event)) {
+        const Property piece = read_property(connection, connection.window, transfer_property, true);
+        if (piece.bytes.empty())
+            return all;
+        all.insert(all.end(), piece.bytes.begin(), piece.bytes.end());
+    }
+    return {}; // half a picture is none
+}
+
+void Clipboard::Offer(ClipboardContents new_contents)
+{
+    contents = std::move(new_contents);
+    XSetSelectionOwner(connection.display, clipboard, connection.window, CurrentTime);
+    owned = XGetSelectionOwner(connection.display, clipboard) == connection.window;
+    if (owner_event < 0)
+        ++changes;
+}
+
+bool Clipboard::TakeEvent(const XEvent& event)
+{
+    if (event.type == owner_event) {
+        ++changes;
+        return true;
+    }
+    if (event.type == SelectionRequest) {
+        Answer(event.xselectionrequest);
+        return true;
+    }
+    if (event.type == SelectionClear) {
+        owned = false;
+        contents = {};
+        return true;
+    }
+    if (event.type == PropertyNotify && event.xproperty.state == PropertyDelete) {
+        SendNextPiece(event.xproperty.window, event.xproperty.atom);
+        return event.xproperty.window != connection.window;
+    }
+    return false;
+}
+
+void Clipboard::Answer(const XSelectionRequestEvent& request)
+{
+    XEvent answer{};
+    answer.xselection.type = SelectionNotify;
+    answer.xselection.requestor = request.requestor;
+    answer.xselection.selection = request.selection;
+    answer.xselection.target = request.target;
+    answer.xselection.time = request.time;
+    answer.xselection.property = Put(request, request.property ? request.property : request.target);
+    XSendEvent(connection.display, request.requestor, 0, 0, &answer);
+    XFlush(connection.display);
+}
+
+// The property that now holds what was asked for; 0 when it cannot be had.
+Atom Clipboard::Put(const XSelectionRequestEvent& request, Atom property)
+{
+    if (request.target == targets) {
+        std::vector<Atom> offered{targets};
+        if (!contents.text.empty())
+            offered.insert(offered.end(), {utf8, plain_text});
+        if (!contents.png.empty())
+            offered.push_back(png);
+        XChangeProperty(connection.display, request.requestor, property, XA_ATOM, 32, PropModeReplace,
+                        reinterpret_cast<const uint8_t*>(offered.data()), int(offered.size()));
+        return property;
+    }
+    std::vector<uint8_t> bytes;
+    if (request.target == utf8 || request.target == plain_text) {
+        const std::string text = wide_to_utf8(contents.text);
+        bytes.assign(text.begin(), text.end());
+    } else if (request.target == png) {
+        bytes = contents.png;
+    }
+    if (bytes.empty())
+        return 0;
+    if (bytes.size() <= largest_piece) {
+        XChangeProperty(connection.display, request.requestor, property, request.target, 8, PropModeReplace,
+                        bytes.data(), int(bytes.size()));
+        return property;
+    }
+    const long size = long(bytes.size());
+    XSelectInput(connection.display, request.requestor, PropertyChangeMask);
+    XChangeProperty(connection.display, request.requestor, property, incremental, 32, PropModeReplace,
+                    reinterpret_cast<const uint8_t*>(&size), 1);
+    transfers[{request.requestor, property}] = {request.target, std::move(bytes)};
+    return property;
+}
+
+// An empty piece ends the transfer.
+void Clipboard::SendNextPiece(Window window, Atom property)
+{
+    const auto found = transfers.find({window, property});
+    if (found == transfers.end())
+        return;
+    Transfer& transfer = found->second;
+    const size_t size = std::min(transfer.rest.size(), largest_piece);
+    XChangeProperty(connection.display, window, property, transfer.type, 8, PropModeReplace, transfer.rest.data(),
+                    int(size));
+    XFlush(connection.display);
+    transfer.rest.erase(transfer.rest.begin(), transfer.rest.begin() + ptrdiff_t(size));
+    if (size == 0)
+        transfers.erase(found);
+}
+} // namespace x11

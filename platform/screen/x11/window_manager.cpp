@@ -1,0 +1,140 @@
+#include "platform/screen/x11/window_manager.h"
+
+#include "platform/toolbox/text.h"
+
+#include <X11/Xatom.h>
+#include <X11/Xresource.h>
+#include <X11/Xutil.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <cstring>
+
+namespace x11
+{
+namespace
+{
+constexpr char program_name[] = "tavolin";
+}
+
+WindowManager::WindowManager(const Connection& connection)
+    : connection(connection),
+      protocols(connection.Intern("WM_PROTOCOLS")),
+      delete_window(connection.Intern("WM_DELETE_WINDOW")),
+      ping(connection.Intern("_NET_WM_PING")),
+      state(connection.Intern("_NET_WM_STATE")),
+      maximized_wide(connection.Intern("_NET_WM_STATE_MAXIMIZED_HORZ")),
+      maximized_high(connection.Intern("_NET_WM_STATE_MAXIMIZED_VERT")),
+      active(connection.Intern("_NET_ACTIVE_WINDOW"))
+{
+    Atom understood[] = {delete_window, ping};
+    XSetWMProtocols(connection.display, connection.window, understood, 2);
+    const long process = getpid();
+    XChangeProperty(connection.display, connection.window, connection.Intern("_NET_WM_PID"), XA_CARDINAL, 32,
+                    PropModeReplace, reinterpret_cast<const uint8_t*>(&process), 1);
+    char name[sizeof program_name];
+    std::memcpy(name, program_name, sizeof name);
+    XClassHint hint{name, name};
+    XSetClassHint(connection.display, connection.window, &hint);
+}
+
+void WindowManager::SetTitle(const std::wstring& title)
+{
+    const std::string text = wide_to_utf8(title);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
+    const Atom utf8 = connection.Intern("UTF8_STRING");
+    for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
+        XChangeProperty(connection.display, connection.window, connection.Intern(name), utf8, 8, PropModeReplace, bytes,
+                        int(text.size()));
+}
+
+void WindowManager::SetMinimumSize(int32_t width, int32_t height)
+{
+    XSizeHints hints{};
+    hints.flags = PMinSize;
+    hints.min_width = width;
+    hints.min_height = height;
+    XSetWMNormalHints(connection.display, connection.window, &hints);
+}
+
+void WindowManager::Ask(Atom message, long first, long second, long third, long fourth)
+{
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = connection.window;
+    event.xclient.message_type = message;
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = first;
+    event.xclient.data.l[1] = second;
+    event.xclient.data.l[2] = third;
+    event.xclient.data.l[3] = fourth;
+    XSendEvent(connection.display, connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    XFlush(connection.display);
+}
+
+void WindowManager::SetMaximized(bool maximized)
+{
+    Ask(state, maximized, long(maximized_wide), long(maximized_high), 1);
+}
+
+void WindowManager::SetMinimized(bool minimized)
+{
+    if (minimized)
+        XIconifyWindow(connection.display, connection.window, DefaultScreen(connection.display));
+    else
+        XMapWindow(connection.display, connection.window);
+}
+
+bool WindowManager::IsMaximized() const
+{
+    const Property states = read_property(connection, connection.window, state);
+    for (size_t i = 0; i + 4 <= states.bytes.size(); i += 4) {
+        uint32_t atom;
+        std::memcpy(&atom, &states.bytes[i], 4);
+        if (atom == maximized_wide)
+            return true;
+    }
+    return false;
+}
+
+void WindowManager::BringToFront()
+{
+    XRaiseWindow(connection.display, connection.window);
+    Ask(active, 1);
+}
+
+bool WindowManager::IsCloseRequest(const XEvent& event) const
+{
+    return event.type == ClientMessage && event.xclient.message_type == protocols &&
+           Atom(event.xclient.data.l[0]) == delete_window;
+}
+
+bool WindowManager::AnswerPing(const XEvent& event) const
+{
+    if (event.type != ClientMessage || event.xclient.message_type != protocols || Atom(event.xclient.data.l[0]) != ping)
+        return false;
+    XEvent answer = event;
+    answer.xclient.window = connection.root;
+    XSendEvent(connection.display, connection.root, 0, SubstructureRedirectMask | SubstructureNotifyMask, &answer);
+    return true;
+}
+
+RECT work_area(const Connection& connection)
+{
+    const int screen = DefaultScreen(connection.display);
+    const Property area = read_property(connection, connection.root, connection.Intern("_NET_WORKAREA"));
+    if (area.bytes.size() < 16)
+        return {0, 0, DisplayWidth(connection.display, screen), DisplayHeight(connection.display, screen)};
+    int32_t values[4];
+    std::memcpy(values, area.bytes.data(), sizeof values);
+    return {values[0], values[1], values[0] + values[2], values[1] + values[3]};
+}
+
+// What the user has set for all programs; without a setting every display counts as an ordinary one.
+double pixels_per_inch(const Connection& connection)
+{
+    const char* text = XGetDefault(connection.display, "Xft", "dpi");
+    const double value = text ? std::strtod(text, nullptr) : 0;
+    return value >= 48 && value <= 600 ? value : 96;
+}
+} // namespace x11

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/screen/x11/connection.h"
+#include "platform/windows/handles.h"
+
+#include <string>
+
+namespace x11
+{
+// What the window asks of the window manager, and hears from it.
+class WindowManager
+{
+public:
+    explicit WindowManager(const Connection& connection);
+
+    void SetTitle(const std::wstring& title);
+    void SetMinimumSize(int32_t width, int32_t height);
+    void SetMaximized(bool maximized);
+    void SetMinimized(bool minimized);
+    bool IsMaximized() const;
+    void BringToFront();
+    bool IsCloseRequest(const XEvent& event) const;
+    bool AnswerPing(const XEvent& event) const;
+
+private:
+    void Ask(Atom message, long first, long second = 0, long third = 0, long fourth = 0);
+
+    const Connection& connection;
+    Atom protocols, delete_window, ping, state, maximized_wide, maximized_high, active;
+};
+
+RECT work_area(const Connection& connection);
+double pixels_per_inch(const Connection& connection);
+} // namespace x11

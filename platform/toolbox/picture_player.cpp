@@ -1,0 +1,366 @@
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/picture_data.h"
+#include "platform/toolbox/pictures.h"
+#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/regions.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Plays pictures back through the calls that the program itself draws with.
+
+namespace
+{
+// Takes the picture's coordinates to the rectangle that it is drawn into.
+struct Placement {
+    Rect from, to;
+
+    static int16_t Along(int at, int from, int from_end, int to, int to_end)
+    {
+        if (from_end == from)
+            return int16_t(to);
+        const double place = to + double(at - from) * (to_end - to) / (from_end - from);
+        return int16_t(std::clamp(std::floor(place + 0.5), -32767.0, 32767.0));
+    }
+
+    Point operator()(Point point) const
+    {
+        return {Along(point.v, from.top, from.bottom, to.top, to.bottom),
+                Along(point.h, from.left, from.right, to.left, to.right)};
+    }
+
+    Rect operator()(const Rect& rect) const
+    {
+        const Point start = (*this)(Point{rect.top, rect.left}), end = (*this)(Point{rect.bottom, rect.right});
+        return {start.v, start.h, end.v, end.h};
+    }
+
+    NativeRegion operator()(const NativeRegion& region) const
+    {
+        NativeRegion result;
+        for (const RECT& rect : region.Rects())
+            result.Unite(NativeRegion(native_rect((*this)(toolbox_rect(rect)))));
+        return result;
+    }
+
+    // A length that stays at least one pixel.
+    int16_t Size(int length) const
+    {
+        const int full = from.bottom - from.top;
+        return int16_t(full > 0 && length > 0 ? std::max(1, length * (to.bottom - to.top) / full) : length);
+    }
+};
+
+void set_pixels(RgnHandle region, const NativeRegion& pixels)
+{
+    *(*region)->pixels = pixels;
+    (*region)->bounds = toolbox_rect(pixels.Bounds());
+}
+
+// The port's pen, colours, text and clip, which a picture changes for itself only.
+class PortSettings
+{
+public:
+    explicit PortSettings(GrafPort& port) : port(port), kept(port) { GetClip(clip); }
+    ~PortSettings()
+    {
+        kept.clipRgn = port.clipRgn;
+        port = kept;
+        SetClip(clip);
+        DisposeRgn(clip);
+    }
+    const NativeRegion& Clip() const { return *(*clip)->pixels; }
+
+private:
+    GrafPort& port;
+    GrafPort kept;
+    RgnHandle clip = NewRgn();
+};
+
+class PicturePlayer
+{
+public:
+    PicturePlayer(PictureReader& reader, const Rect& frame, const Rect& to)
+        : reader(reader), place{frame, to}, port(current_port()), settings(port)
+    {
+        PenNormal();
+        port.foreColor = {0, 0, 0};
+        port.backColor = {0xFFFF, 0xFFFF, 0xFFFF};
+        port.textFont = port.textSize = port.textFace = 0;
+        port.textMode = srcOr;
+    }
+
+    void Play()
+    {
+        const int first = reader.Byte();
+        if (first == kVersionCommand) {
+            reader.Byte();
+        } else {
+            reader.Skip(3); // the rest of the command and the version
+            wide_commands = true;
+        }
+        while (!reader.Failed()) {
+            if (wide_commands && reader.Position() % 2 != 0)
+                reader.Byte();
+            const uint16_t command = wide_commands ? uint16_t(reader.Word()) : uint16_t(reader.Byte());
+            if (command == kEndCommand)
+                return;
+            Do(command);
+        }
+    }
+
+private:
+    void Do(uint16_t command)
+    {
+        if (command >= kRectangleCommands && command < kBitsRectCommand && (command & 0xF0) != 0x60)
+            Shapes(command);
+        else if (command >= kLineCommand && command <= kShortLineFromCommand)
+            Lines(command);
+        else if (command >= kLongTextCommand && command <= kDHDVTextCommand)
+            Text(command);
+        else if ((command | 1) == kBitsRegionCommand ||
+                 (command >= kPackedRectCommand && command <= kDirectRegionCommand))
+            Bits(command);
+        else if (!Setting(command))
+            SkipData(command);
+    }
+
+    bool Setting(uint16_t command)
+    {
+        switch (command) {
+        case kClipCommand: {
+            NativeRegion clip = place(reader.Region());
+            clip.Intersect(settings.Clip());
+            set_pixels(port.clipRgn, clip);
+            return true;
+        }
+        case kTextFontCommand:
+            port.textFont = reader.Word();
+            return true;
+        case kTextFaceCommand:
+            port.textFace = int16_t(reader.Byte());
+            return true;
+        case kTextModeCommand:
+            port.textMode = reader.Word();
+            return true;
+        case kTextSizeCommand:
+            port.textSize = place.Size(reader.Word());
+            return true;
+        case kPenSizeCommand: {
+            const Point size = reader.Place();
+            port.penSize = {place.Size(size.v), place.Size(size.h)};
+            return true;
+        }
+        case kPenModeCommand:
+            port.penMode = reader.Word();
+            return true;
+        case kPenPatternCommand:
+            port.penPattern = reader.Bits();
+            return true;
+        case kFillPatternCommand:
+            fill_pattern = reader.Bits();
+            return true;
+        case kOvalSizeCommand: {
+            const Point size = reader.Place();
+            oval = {place.Size(size.v), place.Size(size.h)};
+            return true;
+        }
+        case kOriginCommand: {
+            const int16_t dh = reader.Word(), dv = reader.Word();
+            MacOffsetRect(&place.from, dh, dv);
+            return true;
+        }
+        case kForeColourCommand:
+            port.foreColor = reader.Colour();
+            return true;
+        case kBackColourCommand:
+            port.backColor = reader.Colour();
+            return true;
+        case kHeaderCommand:
+            Header();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    // An extended header (-2) brings the rectangle that the commands' coordinates refer to.
+    void Header()
+    {
+        const bool extended = reader.Word() == -2;
+        reader.Skip(2 + 4 + 4);
+        const Rect source = reader.Rectangle();
+        reader.Skip(4);
+        if (extended && source.right > source.left && source.bottom > source.top)
+            place.from = source;
+    }
+
+    void Lines(uint16_t command)
+    {
+        Point from = pen;
+        if (command == kLineCommand || command == kShortLineCommand)
+            from = reader.Place();
+        Point to = from;
+        if (command <= kLineFromCommand) {
+            to = reader.Place();
+        } else {
+            to.h = int16_t(to.h + int8_t(reader.Byte()));
+            to.v = int16_t(to.v + int8_t(reader.Byte()));
+        }
+        pen = to;
+        port.penPlace = place(from);
+        const Point end = place(to);
+        MacLineTo(end.h, end.v);
+    }
+
+    void Text(uint16_t command)
+    {
+        if (command == kLongTextCommand)
+            text_place = reader.Place();
+        if (command == kDHTextCommand || command == kDHDVTextCommand)
+            text_place.h = int16_t(text_place.h + reader.Byte());
+        if (command == kDVTextCommand || command == kDHDVTextCommand)
+            text_place.v = int16_t(text_place.v + reader.Byte());
+        uint8_t text[256];
+        text[0] = uint8_t(reader.Byte());
+        reader.Read(text + 1, text[0]);
+        if (reader.Failed())
+            return;
+        port.penPlace = place(text_place);
+        DrawString(text);
+    }
+
+    void Shapes(uint16_t command)
+    {
+        const bool again = command & 8;
+        const auto verb = Verb(command & 7);
+        const int family = command & 0xF0;
+        if (!again && family < kPolygonCommands)
+            last.rect = reader.Rectangle();
+        else if (!again)
+            last_region = family == kPolygonCommands ? Polygon() : reader.Region();
+        if (verb > Verb::Fill || reader.Failed())
+            return;
+        if (family >= kPolygonCommands) {
+            const RgnHandle region = NewRgn();
+            set_pixels(region, place(last_region));
+            draw_shape(verb, {Shape::Kind::Region, {}, {}, region}, &fill_pattern);
+            DisposeRgn(region);
+            return;
+        }
+        const Shape::Kind kind = family == kRectangleCommands        ? Shape::Kind::Rectangle
+                                 : family == kRoundRectangleCommands ? Shape::Kind::RoundRectangle
+                                                                     : Shape::Kind::Oval;
+        draw_shape(verb, {kind, place(last.rect), oval}, &fill_pattern);
+    }
+
+    NativeRegion Polygon()
+    {
+        const int count = (uint16_t(reader.Word()) - 10) / 4;
+        reader.Rectangle();
+        std::vector<PortEdge> edges;
+        Point previous{}, first{};
+        for (int i = 0; i < count && !reader.Failed(); ++i) {
+            const Point point = reader.Place();
+            if (i > 0)
+                edges.push_back({previous, point});
+            else
+                first = point;
+            previous = point;
+        }
+        edges.push_back({previous, first});
+        return inside_of_edges(edges);
+    }
+
+    void Bits(uint16_t command)
+    {
+        const PictureBits bits = read_picture_bits(reader, command);
+        if (bits.pixels.empty())
+            return;
+        const Rect to = place(bits.to);
+        const RgnHandle mask = bits.mask ? NewRgn() : nullptr;
+        if (mask)
+            set_pixels(mask, place(*bits.mask));
+        if (port.portPixMap)
+            CopyBits(&bits.map, *port.portPixMap, &bits.from, &to, bits.mode, mask);
+        DisposeRgn(mask);
+    }
+
+    // Commands that say nothing here still tell how long they are.
+    void SkipData(uint16_t command)
+    {
+        struct Row {
+            uint16_t first, last;
+            uint8_t size;
+        };
+        static constexpr Row fixed[] = {
+            {0x02, 0x02, 8}, {0x06, 0x06, 4}, {0x0E, 0x0F, 4},  {0x10, 0x10, 8}, {0x11, 0x11, 1}, {0x15, 0x16, 2},
+            {0x1D, 0x1D, 6}, {0x1F, 0x1F, 6}, {0x60, 0x67, 12}, {0x68, 0x6F, 4}, {0xA0, 0xA0, 2},
+        };
+        for (const Row& row : fixed)
+            if (command >= row.first && command <= row.last) {
+                reader.Skip(row.size);
+                return;
+            }
+        if (command == kLongCommentCommand) {
+            reader.Word();
+            reader.Skip(uint16_t(reader.Word()));
+        } else if ((command >= 0x24 && command <= 0x2F) || (command >= 0x92 && command <= 0xAF)) {
+            reader.Skip(uint16_t(reader.Word()));
+        } else if ((command >= 0xD0 && command <= 0xFE) || command >= 0x8100) {
+            reader.Skip(uint32_t(reader.Long()));
+        } else if (command >= 0x100 && command < 0x8000) {
+            reader.Skip(size_t(command >> 8) * 2);
+        } else if (command >= 0x12 && command <= 0x14) {
+            reader.Fail(); // patterns of pixels have no length of their own
+        }
+    }
+
+    PictureReader& reader;
+    Placement place;
+    GrafPort& port;
+    PortSettings settings;
+    bool wide_commands = false;
+    Point pen{}, text_place{}, oval{};
+    Pattern fill_pattern = qd.black;
+    Shape last{Shape::Kind::Rectangle};
+    NativeRegion last_region;
+};
+
+void draw_bitmap_picture(std::span<const uint8_t> data, const Rect& to)
+{
+    const auto bitmap = decode_dib(data);
+    GrafPort& port = current_port();
+    if (!bitmap || !port.portPixMap)
+        return;
+    for (int32_t y = 0; y < bitmap->Height(); ++y)
+        for (int32_t x = 0; x < bitmap->Width(); ++x)
+            bitmap->Row(y)[x] &= 0xFFFFFF;
+    PixMap map{};
+    map.baseAddr = reinterpret_cast<Ptr>(bitmap->Row(0));
+    map.rowBytes = bitmap->Width() * 4;
+    map.pixelSize = 32;
+    map.bounds = {0, 0, int16_t(bitmap->Height()), int16_t(bitmap->Width())};
+    CopyBits(&map, *port.portPixMap, &map.bounds, &to, srcCopy, nullptr);
+}
+} // namespace
+
+void DrawPicture(PicHandle picture, const Rect* to)
+{
+    if (!picture || !*picture)
+        return;
+    const int64_t size = GetHandleSize(plain_handle(picture));
+    if (size < int64_t(sizeof(Picture)))
+        return;
+    const Rect frame = (*picture)->picFrame;
+    const std::span data(*plain_handle(picture) + sizeof(Picture), size_t(size) - sizeof(Picture));
+    const GrafPort& port = current_port();
+    const bool replaced = port.grafProcs && port.grafProcs->getPic;
+    if (!replaced && (HasCBit(plain_handle(picture)) || (data.size() > 4 && data[0] == 40 && data[1] == 0))) {
+        draw_bitmap_picture(data, *to);
+        return;
+    }
+    PictureReader reader = replaced ? PictureReader(*port.grafProcs) : PictureReader(data);
+    PicturePlayer(reader, frame, *to).Play();
+}

@@ -1,0 +1,3 @@
+#include "platform/windows/controls.h"
+
+void register_native_controls() {}

@@ -1,0 +1,408 @@
+#include "platform/screen/back_end.h"
+#include "platform/windows/input.h"
+#include "platform/windows/message_queue.h"
+#include "platform/windows/services.h"
+
+#include <algorithm>
+
+// From what the screen brings to what a window hears.
+
+using Kind = ScreenInput::Kind;
+
+namespace
+{
+uint8_t message_keys[256]; // as of the newest message
+
+bool key_is_down(int key)
+{
+    return message_keys[key] & 0x80;
+}
+
+uint32_t held_buttons()
+{
+    constexpr std::pair<int, uint32_t> flags[] = {{VK_LBUTTON, MK_LBUTTON},
+                                                  {VK_RBUTTON, MK_RBUTTON},
+                                                  {VK_MBUTTON, MK_MBUTTON},
+                                                  {VK_SHIFT, MK_SHIFT},
+                                                  {VK_CONTROL, MK_CONTROL}};
+    uint32_t held = 0;
+    for (const auto& [key, flag] : flags)
+        if (key_is_down(key))
+            held |= flag;
+    return held;
+}
+
+bool any_button_held()
+{
+    return held_buttons() & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON);
+}
+
+MSG message_for(HWND window, UINT message, WPARAM w, LPARAM l, const ScreenInput& input)
+{
+    return {window, message, w, l, input.time, input.place};
+}
+
+LPARAM packed(POINT place)
+{
+    return LPARAM(pack_words(place.x, place.y));
+}
+
+MSG mouse_message(HWND window, UINT message, const ScreenInput& input, WPARAM w)
+{
+    POINT place = input.place;
+    ScreenToClient(window, &place);
+    return message_for(window, message, w, packed(place), input);
+}
+
+// The deepest visible window below a point that doesn't let it fall through.
+NativeWindow* window_at(NativeWindow& window, POINT point, int* part)
+{
+    for (size_t i = 0; i < window.children.size(); ++i) {
+        NativeWindow* child = window.children[i];
+        const RECT place = screen_place(*child);
+        if (!child->Visible() || !child->Enabled() || !contains(place, point))
+            continue;
+        if (child->shape && !child->shape->Contains({point.x - place.left, point.y - place.top}))
+            continue;
+        const POINT corner = client_corner(window);
+        if (!contains(moved(window.client, corner.x - window.client.left, corner.y - window.client.top), point))
+            break;
+        if (NativeWindow* found = window_at(*child, point, part))
+            return found;
+    }
+    *part = int(SendMessage(&window, WM_NCHITTEST, 0, packed(point)));
+    return *part == HTTRANSPARENT ? nullptr : &window;
+}
+
+void tell_that_mouse_left(const NativeWindow* now)
+{
+    WindowSystem& system = window_system();
+    if (!system.leave_watcher || system.leave_watcher == now)
+        return;
+    PostMessage(std::exchange(system.leave_watcher, nullptr), WM_MOUSELEAVE, 0, 0);
+}
+
+std::optional<MSG> move_message(const ScreenInput& input)
+{
+    if (HWND capture = GetCapture())
+        return mouse_message(capture, WM_MOUSEMOVE, input, held_buttons());
+    const WindowHit hit = hit_window(input.place);
+    tell_that_mouse_left(hit.part == HTCLIENT ? hit.window : nullptr);
+    if (!hit.window)
+        return {};
+    if (!any_button_held())
+        SendMessage(hit.window, WM_SETCURSOR, WPARAM(hit.window), LPARAM(pack_words(hit.part, WM_MOUSEMOVE)));
+    if (!live_window(hit.window))
+        return {};
+    if (hit.part != HTCLIENT)
+        return message_for(hit.window, WM_NCMOUSEMOVE, WPARAM(hit.part), packed(input.place), input);
+    return mouse_message(hit.window, WM_MOUSEMOVE, input, held_buttons());
+}
+
+struct ButtonMessages {
+    int key;
+    UINT down, up, double_click;
+};
+
+constexpr ButtonMessages buttons[] = {
+    {VK_LBUTTON, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK},
+    {VK_RBUTTON, WM_RBUTTONDOWN, WM_RBUTTONUP, WM_RBUTTONDBLCLK},
+    {VK_MBUTTON, WM_MBUTTONDOWN, WM_MBUTTONUP, WM_MBUTTONDBLCLK},
+};
+
+const ButtonMessages* messages_of_button(int key)
+{
+    const auto found =
+        std::find_if(std::begin(buttons), std::end(buttons), [key](const auto& row) { return row.key == key; });
+    return found == std::end(buttons) ? nullptr : found;
+}
+
+// Remembers the last press and tells whether another one makes a double click.
+bool is_double_click(const ScreenInput& input, const NativeWindow* window)
+{
+    static struct {
+        uint32_t time = 0;
+        POINT place{};
+        int key = 0;
+        const NativeWindow* window = nullptr;
+    } last;
+    const bool twice = last.window == window && last.key == input.key &&
+                       input.time - last.time <= GetDoubleClickTime() &&
+                       std::abs(input.place.x - last.place.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+                       std::abs(input.place.y - last.place.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+    last = {input.time, input.place, twice ? 0 : input.key, window};
+    return twice;
+}
+
+bool is_active(NativeWindow& window)
+{
+    if (&top_level_of(window) != window_system().active)
+        return false;
+    NativeWindow* document = document_of(window);
+    return !document || active_document(*document->parent) == document;
+}
+
+// False when the press is swallowed.
+bool activate_by_press(const WindowHit& hit, UINT message)
+{
+    if (is_active(*hit.window))
+        return true;
+    NativeWindow& top = top_level_of(*hit.window);
+    const LRESULT answer =
+        SendMessage(hit.window, WM_MOUSEACTIVATE, WPARAM(&top), LPARAM(pack_words(hit.part, int(message))));
+    const bool activate = answer != MA_NOACTIVATE && answer != MA_NOACTIVATEANDEAT;
+    if (activate && live_window(&top)) {
+        activate_window(&top, WA_CLICKACTIVE);
+        if (live_window(hit.window))
+            if (NativeWindow* document = document_of(*hit.window))
+                activate_document(*document);
+    }
+    return answer != MA_ACTIVATEANDEAT && answer != MA_NOACTIVATEANDEAT;
+}
+
+std::optional<MSG> press_message(const ScreenInput& input)
+{
+    const ButtonMessages* button = messages_of_button(input.key);
+    if (!button)
+        return {};
+    if (HWND capture = GetCapture())
+        return mouse_message(capture, button->down, input, held_buttons());
+    const WindowHit hit = hit_window(input.place);
+    if (!hit.window) {
+        is_double_click(input, nullptr);
+        return {};
+    }
+    const bool twice = is_double_click(input, hit.window);
+    if (!activate_by_press(hit, button->down) || !live_window(hit.window))
+        return {};
+    SendMessage(hit.window, WM_SETCURSOR, WPARAM(hit.window), LPARAM(pack_words(hit.part, int(button->down))));
+    if (!live_window(hit.window))
+        return {};
+    if (hit.part == HTCLIENT) {
+        const bool wants_double = hit.window->type->description.style & CS_DBLCLKS;
+        return mouse_message(hit.window, twice && wants_double ? button->double_click : button->down, input,
+                             held_buttons());
+    }
+    if (input.key != VK_LBUTTON)
+        return {};
+    return message_for(hit.window, twice ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN, WPARAM(hit.part), packed(input.place),
+                       input);
+}
+
+std::optional<MSG> release_message(const ScreenInput& input)
+{
+    const ButtonMessages* button = messages_of_button(input.key);
+    if (!button)
+        return {};
+    if (HWND capture = GetCapture())
+        return mouse_message(capture, button->up, input, held_buttons());
+    const WindowHit hit = hit_window(input.place);
+    if (!hit.window)
+        return {};
+    if (hit.part == HTCLIENT)
+        return mouse_message(hit.window, button->up, input, held_buttons());
+    if (input.key != VK_LBUTTON)
+        return {};
+    return message_for(hit.window, WM_NCLBUTTONUP, WPARAM(hit.part), packed(input.place), input);
+}
+
+std::optional<MSG> wheel_message(const ScreenInput& input)
+{
+    const WindowHit hit = GetCapture() ? WindowHit{GetCapture(), HTCLIENT} : hit_window(input.place);
+    if (!hit.window)
+        return {};
+    return message_for(hit.window, WM_MOUSEWHEEL, pack_words(int(held_buttons()), input.amount), packed(input.place),
+                       input);
+}
+
+std::optional<MSG> key_message(const ScreenInput& input, bool was_down)
+{
+    const WindowSystem& system = window_system();
+    HWND window = system.focus ? system.focus : system.active;
+    if (!window || !top_level_of(*window).Enabled())
+        return {};
+    const bool down = input.kind == Kind::KeyDown;
+    const bool with_alt = key_is_down(VK_MENU) && !key_is_down(VK_CONTROL);
+    const bool system_key = with_alt || input.key == VK_F10 || input.key == VK_MENU;
+    const UINT message = down ? (system_key ? WM_SYSKEYDOWN : WM_KEYDOWN) : (system_key ? WM_SYSKEYUP : WM_KEYUP);
+    uint64_t l = 1 | (down && was_down ? uint64_t(KEY_REPEATS) : 0);
+    if (!input.text.empty())
+        l |= uint64_t(uint32_t(input.text.front())) << 32;
+    // A composed text comes as one key for each character.
+    if (down && input.text.size() > 1) {
+        ScreenInput rest = input;
+        rest.key = VK_PROCESSKEY;
+        rest.text.erase(0, 1);
+        waiting_screen_input().push_front(std::move(rest));
+    }
+    return message_for(window, message, WPARAM(input.key), LPARAM(l), input);
+}
+
+std::optional<MSG> drop_message(const ScreenInput& input)
+{
+    NativeWindow* window = hit_window(input.place).window;
+    while (window && !window->accepts_files)
+        window = window->TopLevel() ? nullptr : window->parent;
+    if (!window && window_system().main_frame && window_system().main_frame->accepts_files)
+        window = window_system().main_frame;
+    if (!window)
+        return {};
+    POINT place = input.place;
+    ScreenToClient(window, &place);
+    return message_for(window, WM_DROPFILES, WPARAM(new DroppedFiles{input.paths, place}), 0, input);
+}
+
+void follow_desktop_size()
+{
+    WindowSystem& system = window_system();
+    const SIZE size = screen_size();
+    system.desktop.place = system.desktop.client = {0, 0, size.cx, size.cy};
+    if (NativeWindow* frame = system.main_frame) {
+        frame->place = system.desktop.place;
+        frame->screen->Place(frame->place);
+        calculate_client(*frame);
+        invalidate_whole(*frame);
+        WINDOWPOS position{frame, nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE};
+        SendMessage(frame, WM_WINDOWPOSCHANGED, 0, LPARAM(&position));
+    }
+    const std::vector<NativeWindow*> windows = system.desktop.children;
+    for (NativeWindow* window : windows)
+        SendMessage(window, WM_DISPLAYCHANGE, 32, LPARAM(pack_words(size.cx, size.cy)));
+}
+} // namespace
+
+WindowHit hit_window(POINT point)
+{
+    const std::vector<NativeWindow*> windows = window_system().desktop.children;
+    for (NativeWindow* window : windows) {
+        if (!live_window(window) || !window->screen->Hit(point))
+            continue;
+        WindowHit hit;
+        hit.window = window->Enabled() ? window_at(*window, point, &hit.part) : nullptr;
+        if (hit.window || !window->Enabled())
+            return hit;
+    }
+    return {};
+}
+
+bool may_admit(const MessageFilter& filter, const ScreenInput& input)
+{
+    switch (input.kind) {
+    case Kind::MouseMove:
+        return filter.Admits(WM_MOUSEMOVE) || filter.Admits(WM_NCMOUSEMOVE);
+    case Kind::ButtonDown:
+    case Kind::ButtonUp: {
+        const ButtonMessages* button = messages_of_button(input.key);
+        if (!button)
+            return true;
+        const bool down = input.kind == Kind::ButtonDown;
+        return filter.Admits(down ? button->down : button->up) ||
+               filter.Admits(down ? WM_NCLBUTTONDOWN : WM_NCLBUTTONUP) || (down && filter.Admits(button->double_click));
+    }
+    case Kind::Wheel:
+        return filter.Admits(WM_MOUSEWHEEL);
+    case Kind::KeyDown:
+        return filter.Admits(WM_KEYDOWN) || filter.Admits(WM_SYSKEYDOWN);
+    case Kind::KeyUp:
+        return filter.Admits(WM_KEYUP) || filter.Admits(WM_SYSKEYUP);
+    case Kind::Drop:
+        return filter.Admits(WM_DROPFILES);
+    case Kind::Close:
+        return closing_accepted && filter.Admits(WM_SYSCOMMAND);
+    default:
+        return true;
+    }
+}
+
+std::optional<MSG> message_from_input(const ScreenInput& input)
+{
+    const int key = input.key & 0xFF;
+    const bool was_down = key_is_down(key);
+    if (input.kind == Kind::ButtonDown || input.kind == Kind::KeyDown)
+        message_keys[key] = uint8_t(0x80 | ((message_keys[key] & 1) ^ (was_down ? 0 : 1)));
+    else if (input.kind == Kind::ButtonUp || input.kind == Kind::KeyUp)
+        message_keys[key] &= 1;
+
+    switch (input.kind) {
+    case Kind::MouseMove:
+        return move_message(input);
+    case Kind::ButtonDown:
+        return press_message(input);
+    case Kind::ButtonUp:
+        return release_message(input);
+    case Kind::Wheel:
+        return wheel_message(input);
+    case Kind::KeyDown:
+    case Kind::KeyUp:
+        return key_message(input, was_down);
+    case Kind::Drop:
+        return drop_message(input);
+    case Kind::Close:
+        if (NativeWindow* frame = window_system().main_frame; frame && frame->Enabled())
+            return message_for(frame, WM_SYSCOMMAND, SC_CLOSE, 0, input);
+        return {};
+    case Kind::Resize:
+        follow_desktop_size();
+        return {};
+    case Kind::Activate:
+        if (!input.amount)
+            std::fill(std::begin(message_keys), std::end(message_keys), uint8_t(0));
+        set_application_active(input.amount);
+        return {};
+    }
+    return {};
+}
+
+bool TranslateMessage(const MSG* message)
+{
+    const wchar_t character = typed_character(message->lParam);
+    if (!character || (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN))
+        return false;
+    const UINT typed = message->message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
+    return PostMessage(message->hwnd, typed, WPARAM(character), message->lParam);
+}
+
+HWND WindowFromPoint(POINT point)
+{
+    return hit_window(point).window;
+}
+
+int16_t GetKeyState(int key)
+{
+    const uint8_t state = message_keys[key & 0xFF];
+    const bool lock = key == VK_CAPITAL || key == VK_NUMLOCK;
+    return int16_t((state & 0x80 ? 0x8000 : 0) | (lock ? state & 1 : 0));
+}
+
+bool GetKeyboardState(uint8_t keys[256])
+{
+    std::copy(std::begin(message_keys), std::end(message_keys), keys);
+    return true;
+}
+
+int16_t GetAsyncKeyState(int key)
+{
+    glance_at_screen_input();
+    uint8_t& state = screen_keys()[key & 0xFF];
+    const int16_t answer = int16_t((state & 0x80 ? 0x8000 : 0) | (state & 1));
+    state &= 0x80;
+    return answer;
+}
+
+bool GetCursorPos(POINT* point)
+{
+    glance_at_screen_input();
+    *point = screen_pointer();
+    return true;
+}
+
+bool SetCursorPos(int x, int y)
+{
+    screen_back_end().MovePointer({x, y});
+    return true;
+}
+
+uint32_t GetDoubleClickTime()
+{
+    return 400;
+}

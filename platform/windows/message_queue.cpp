@@ -1,0 +1,369 @@
+#include "platform/windows/message_queue.h"
+
+#include "platform/not_built.h"
+#include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
+
+#include <algorithm>
+#include <map>
+
+bool closing_accepted = true;
+
+namespace
+{
+MSG message_now(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    return {window, message, w, l, GetTickCount(), screen_pointer()};
+}
+} // namespace
+
+bool MessageFilter::Admits(const MSG& message) const
+{
+    return Admits(message.message) && (!window || message.hwnd == window || IsChild(window, message.hwnd));
+}
+
+MessageQueue& MessageQueue::Instance()
+{
+    static MessageQueue queue;
+    return queue;
+}
+
+bool MessageQueue::Next(const MessageFilter& filter, bool remove, MSG* message)
+{
+    AnswerCalls();
+    fetch_screen_input();
+    bool found = TakePosted(filter, remove, message) || TakeInput(filter, remove, message);
+    if (!found && quit_code) {
+        *message = message_now(nullptr, WM_QUIT, WPARAM(*quit_code), 0);
+        if (remove)
+            quit_code.reset();
+        found = true;
+    }
+    if (!found)
+        found = TakePaint(filter, message);
+    if (!found) {
+        present_screen(); // everything is painted
+        found = TakeTimer(filter, remove, message);
+    }
+    if (found && remove)
+        latest = *message;
+    return found;
+}
+
+void MessageQueue::Wait(int64_t milliseconds)
+{
+    present_screen();
+    const int64_t timer = TimeUntilNextTimer();
+    if (timer >= 0 && (milliseconds < 0 || timer < milliseconds))
+        milliseconds = timer;
+    {
+        const std::lock_guard lock(mutex);
+        if (!posted.empty() || !calls.empty() || !input.empty() || quit_code)
+            return;
+    }
+    if (milliseconds != 0 && waiting_screen_input().empty())
+        screen_back_end().Wait(int(std::min<int64_t>(milliseconds, INT32_MAX)));
+}
+
+void MessageQueue::Post(const MSG& message)
+{
+    const std::lock_guard lock(mutex);
+    posted.push_back(message);
+    if (!OnWindowThread())
+        screen_back_end().WakeUp();
+}
+
+void MessageQueue::PostQuit(int code)
+{
+    quit_code = code;
+}
+
+LRESULT MessageQueue::CallFromOtherThread(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    Call call{window, message, w, l};
+    std::unique_lock lock(mutex);
+    calls.push_back(&call);
+    screen_back_end().WakeUp();
+    answered.wait(lock, [&call] { return call.done; });
+    return call.answer;
+}
+
+void MessageQueue::AnswerCalls()
+{
+    std::unique_lock lock(mutex);
+    while (!calls.empty()) {
+        Call* call = calls.front();
+        calls.pop_front();
+        lock.unlock();
+        const LRESULT answer = SendMessage(call->window, call->message, call->w, call->l);
+        lock.lock();
+        call->answer = answer;
+        call->done = true;
+        answered.notify_all();
+    }
+}
+
+void MessageQueue::Forget(const NativeWindow& window)
+{
+    const auto is_for_it = [&window](const auto& entry) { return entry.window == &window; };
+    const auto goes_to_it = [&window](const MSG& message) { return message.hwnd == &window; };
+    std::erase_if(timers, is_for_it);
+    std::erase_if(input, goes_to_it);
+    const std::lock_guard lock(mutex);
+    std::erase_if(posted, goes_to_it);
+}
+
+bool MessageQueue::TakePosted(const MessageFilter& filter, bool remove, MSG* message)
+{
+    const std::lock_guard lock(mutex);
+    const auto found =
+        std::find_if(posted.begin(), posted.end(), [&filter](const MSG& waiting) { return filter.Admits(waiting); });
+    if (found == posted.end())
+        return false;
+    *message = *found;
+    if (remove)
+        posted.erase(found);
+    return true;
+}
+
+bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* message)
+{
+    auto& waiting = waiting_screen_input();
+    for (size_t i = 0; i < waiting.size();) {
+        if (!may_admit(filter, waiting[i])) {
+            ++i;
+            continue;
+        }
+        const ScreenInput next = std::move(waiting[i]);
+        waiting.erase(waiting.begin() + ptrdiff_t(i));
+        latest.pt = next.place; // what is sent on the way may ask for it
+        latest.time = next.time;
+        const std::optional<MSG> made = message_from_input(next); // may run other loops
+        if (made)
+            input.push_back(*made);
+        if (made && filter.Admits(*made))
+            break;
+    }
+    const auto found =
+        std::find_if(input.begin(), input.end(), [&filter](const MSG& made) { return filter.Admits(made); });
+    if (found == input.end())
+        return false;
+    *message = *found;
+    if (remove)
+        input.erase(found);
+    return true;
+}
+
+bool MessageQueue::TakePaint(const MessageFilter& filter, MSG* message)
+{
+    if (!filter.Admits(WM_PAINT))
+        return false;
+    NativeWindow* window = next_window_to_paint(filter.window);
+    if (window)
+        *message = message_now(window, WM_PAINT, 0, 0);
+    return window;
+}
+
+bool MessageQueue::TakeTimer(const MessageFilter& filter, bool remove, MSG* message)
+{
+    RunFineTimers();
+    const uint64_t now = clock_milliseconds();
+    Timer* first = nullptr;
+    for (Timer& timer : timers)
+        if (timer.due <= now && (!first || timer.due < first->due) && filter.Admits(WM_TIMER) &&
+            (!filter.window || filter.window == timer.window || IsChild(filter.window, timer.window)))
+            first = &timer;
+    if (!first)
+        return false;
+    *message = message_now(first->window, WM_TIMER, first->id, LPARAM(first->procedure));
+    if (remove)
+        first->due = now + first->period;
+    return true;
+}
+
+int64_t MessageQueue::TimeUntilNextTimer() const
+{
+    uint64_t due = UINT64_MAX;
+    for (const Timer& timer : timers)
+        due = std::min(due, timer.due);
+    if (paused_fine_timers == 0)
+        for (const FineTimer* timer : fine_timers)
+            due = std::min(due, timer->due);
+    if (due == UINT64_MAX)
+        return -1;
+    const uint64_t now = clock_milliseconds();
+    return due > now ? int64_t(due - now) : 0;
+}
+
+uintptr_t MessageQueue::SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure)
+{
+    if (!window)
+        id = next_timer_id++;
+    KillTimer(window, id);
+    const UINT period = std::max(milliseconds, 1u);
+    timers.push_back({window, id, period, clock_milliseconds() + period, procedure});
+    return id ? id : 1;
+}
+
+bool MessageQueue::KillTimer(HWND window, uintptr_t id)
+{
+    return std::erase_if(timers, [&](const Timer& timer) { return timer.window == window && timer.id == id; }) > 0;
+}
+
+void MessageQueue::RunFineTimers()
+{
+    if (paused_fine_timers > 0)
+        return;
+    const std::vector<FineTimer*> running = fine_timers;
+    for (FineTimer* timer : running) {
+        const bool still_runs = std::find(fine_timers.begin(), fine_timers.end(), timer) != fine_timers.end();
+        const uint64_t now = clock_milliseconds();
+        if (!still_runs || timer->due > now)
+            continue;
+        timer->due = now + timer->period;
+        const std::function<void()> tick = timer->tick; // the tick may stop or destroy its timer
+        tick();
+    }
+}
+
+FineTimer::FineTimer() = default;
+
+FineTimer::~FineTimer()
+{
+    Stop();
+}
+
+void FineTimer::Start(uint32_t milliseconds, std::function<void()> new_tick)
+{
+    Stop();
+    period = std::max(milliseconds, 1u);
+    due = clock_milliseconds() + period;
+    tick = std::move(new_tick);
+    MessageQueue::Instance().Add(*this);
+}
+
+void FineTimer::Stop()
+{
+    if (period == 0)
+        return;
+    period = 0;
+    MessageQueue::Instance().Remove(*this);
+}
+
+void FineTimer::PauseAll()
+{
+    ++MessageQueue::Instance().paused_fine_timers;
+}
+
+void FineTimer::ResumeAll()
+{
+    --MessageQueue::Instance().paused_fine_timers;
+}
+
+int GetMessage(MSG* message, HWND window, UINT first, UINT last)
+{
+    MessageQueue& queue = MessageQueue::Instance();
+    while (!queue.Next({window, first, last}, true, message))
+        queue.Wait(-1);
+    return message->message != WM_QUIT;
+}
+
+bool PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove)
+{
+    return MessageQueue::Instance().Next({window, first, last}, remove & PM_REMOVE, message);
+}
+
+bool WaitMessage()
+{
+    MessageQueue::Instance().Wait(-1);
+    return true;
+}
+
+bool WaitMessageFor(uint32_t milliseconds)
+{
+    MessageQueue::Instance().Wait(milliseconds);
+    return true;
+}
+
+LRESULT DispatchMessage(const MSG* message)
+{
+    if (message->message == WM_TIMER && message->lParam) {
+        TimerProc(message->lParam)(message->hwnd, WM_TIMER, message->wParam, message->time);
+        return 0;
+    }
+    LRESULT answer = 0;
+    run_if_built([&] { answer = SendMessage(message->hwnd, message->message, message->wParam, message->lParam); });
+    return answer;
+}
+
+LRESULT SendMessage(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    MessageQueue& queue = MessageQueue::Instance();
+    if (!queue.OnWindowThread())
+        return queue.CallFromOtherThread(window, message, w, l);
+    return live_window(window) ? window->procedure(window, message, w, l) : 0;
+}
+
+bool SendNotifyMessage(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    if (!MessageQueue::Instance().OnWindowThread())
+        return PostMessage(window, message, w, l);
+    SendMessage(window, message, w, l);
+    return true;
+}
+
+LRESULT CallWindowProc(WNDPROC procedure, HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    return procedure ? procedure(window, message, w, l) : 0;
+}
+
+bool PostMessage(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    MessageQueue& queue = MessageQueue::Instance();
+    if (queue.OnWindowThread() && window && !live_window(window))
+        return false;
+    queue.Post(message_now(window, message, w, l));
+    return true;
+}
+
+void PostQuitMessage(int code)
+{
+    MessageQueue::Instance().PostQuit(code);
+}
+
+UINT RegisterWindowMessageW(const wchar_t* name)
+{
+    static std::map<std::wstring, UINT> names;
+    return names.emplace(name, 0x8001 + UINT(names.size())).first->second;
+}
+
+void accept_closing(bool accept)
+{
+    closing_accepted = accept;
+}
+
+uint32_t GetMessagePos()
+{
+    const POINT place = MessageQueue::Instance().latest.pt;
+    return uint32_t(pack_words(place.x, place.y));
+}
+
+uint32_t GetMessageTime()
+{
+    return MessageQueue::Instance().latest.time;
+}
+
+uint32_t GetTickCount()
+{
+    return uint32_t(clock_milliseconds());
+}
+
+uintptr_t SetTimer(HWND window, uintptr_t id, UINT milliseconds, TimerProc procedure)
+{
+    return window && !live_window(window) ? 0 : MessageQueue::Instance().SetTimer(window, id, milliseconds, procedure);
+}
+
+bool KillTimer(HWND window, uintptr_t id)
+{
+    return MessageQueue::Instance().KillTimer(window, id);
+}

@@ -1,0 +1,38 @@
+#include "platform/drawing/theme.h"
+#include "platform/screen/screen.h"
+#include "platform/windows/window.h"
+
+int GetSystemMetrics(int which)
+{
+    switch (which) {
+    case SM_CXSCREEN:
+        return screen_size().cx;
+    case SM_CYSCREEN:
+        return screen_size().cy;
+    case SM_CYMENU:
+        return theme::scaled(20); // the unit of all layouts
+    case SM_CXEDGE:
+    case SM_CYEDGE:
+    case SM_CXBORDER:
+    case SM_CYBORDER:
+        return 1;
+    case SM_CXFRAME:
+    case SM_CYFRAME:
+    case SM_CXDOUBLECLK:
+    case SM_CYDOUBLECLK:
+        return theme::scaled(4);
+    case SM_CYCAPTION:
+    case SM_CYSMCAPTION:
+        return theme::scaled(theme::caption_height);
+    case SM_CXVSCROLL:
+    case SM_CYHSCROLL:
+        return theme::scaled(theme::scroll_bar_width);
+    case SM_CXICON:
+    case SM_CYICON:
+    case SM_CXCURSOR:
+    case SM_CYCURSOR:
+        return theme::scaled(32);
+    default:
+        return 0;
+    }
+}

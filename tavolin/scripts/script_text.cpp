@@ -1,0 +1,394 @@
+#include "tavolin/scripts/script_text.h"
+
+#include <charconv>
+#include <cstdio>
+#include <numbers>
+
+namespace
+{
+
+bool is_blank(char c)
+{
+    const uint8_t byte = uint8_t(c);
+    return byte > 0 && byte <= 32 && c != '\r';
+}
+
+bool is_digit(char c)
+{
+    return c >= '0' && c <= '9';
+}
+
+bool is_word_character(char c)
+{
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
+}
+
+int hex_digit(char c)
+{
+    if (is_digit(c))
+        return c - '0';
+    const char upper = char(c & ~0x20);
+    return upper >= 'A' && upper <= 'Z' ? upper - 'A' + 10 : -1;
+}
+
+constexpr size_t longest_word = 62;
+
+Fixed to_fixed(double value)
+{
+    return Fixed(std::clamp(value * 65536 + 0.5, double(INT32_MIN), double(INT32_MAX)));
+}
+
+template <class Value>
+void bring_between(Value& value, Value least, Value most)
+{
+    if (least <= most)
+        value = std::clamp(value, least, most);
+}
+
+ScriptTextSink& text_sink()
+{
+    static ScriptTextSink sink;
+    return sink;
+}
+
+template <class... Values>
+bool print_formatted(const char* format, std::string_view keyword, Values... values)
+{
+    char text[64];
+    const int length = std::snprintf(text, sizeof text, format, values...);
+    return script_put_text(std::string(keyword) + " " + std::string(text, size_t(length)) + "\n");
+}
+
+int16_t rounded(int64_t fixed)
+{
+    return int16_t((fixed + 0x8000) >> 16);
+}
+
+} // namespace
+
+ScriptTextCursor::ScriptTextCursor(std::string text, NextLine more) : line(std::move(text)), next_line(std::move(more))
+{
+    line.push_back('\r'); // the end that scanners stop at
+}
+
+bool ScriptTextCursor::Fail(ScriptTextError what)
+{
+    error = what;
+    return false;
+}
+
+void ScriptTextCursor::SkipBlanks()
+{
+    while (is_blank(line[at]))
+        ++at;
+}
+
+bool ScriptTextCursor::AtEnd()
+{
+    SkipBlanks();
+    return line[at] == '\r' || line[at] == 0;
+}
+
+bool ScriptTextCursor::ScanWord(std::string& word)
+{
+    if (!is_word_character(line[at]))
+        return false;
+    const size_t start = at;
+    while (is_word_character(line[at]) || is_digit(line[at]))
+        ++at;
+    word = line.substr(start, std::min(at - start, longest_word));
+    return true;
+}
+
+bool ScriptTextCursor::ScanQuoted(std::string& text)
+{
+    if (line[at] != '"')
+        return false;
+    const size_t end = line.find_first_of("\"\r", at + 1);
+    if (end == std::string::npos || line[end] != '"')
+        return false;
+    text = line.substr(at + 1, end - at - 1);
+    at = end + 1;
+    return true;
+}
+
+bool ScriptTextCursor::ScanInteger(int32_t& value)
+{
+    const char* const start = line.data() + at;
+    const char* digits = start + (*start == '-');
+    if (!is_digit(*digits))
+        return false;
+    uint32_t magnitude = 0;
+    while (is_digit(*digits))
+        magnitude = magnitude * 10 + uint32_t(*digits++ - '0');
+    value = int32_t(*start == '-' ? 0 - magnitude : magnitude);
+    at = size_t(digits - line.data());
+    return true;
+}
+
+bool ScriptTextCursor::ScanLong(int32_t& value)
+{
+    size_t digits = at + (line[at] == '-');
+    if (line[digits] != '0' || !(is_digit(line[digits + 1]) || (line[digits + 1] | 0x20) == 'x'))
+        return ScanInteger(value);
+    const bool negative = line[at] == '-';
+    const int base = (line[digits + 1] | 0x20) == 'x' ? 16 : 8;
+    digits += base == 16 ? 2 : 1;
+    uint32_t magnitude = 0;
+    for (int digit; (digit = hex_digit(line[digits])) >= 0 && digit < base; ++digits)
+        magnitude = magnitude * uint32_t(base) + uint32_t(digit);
+    value = int32_t(negative ? 0 - magnitude : magnitude);
+    at = digits;
+    return true;
+}
+
+bool ScriptTextCursor::ScanReal(double& value)
+{
+    SkipBlanks();
+    const char* const end = line.data() + line.size();
+    const char* start = line.data() + at;
+    start += *start == '+';
+    const std::from_chars_result result = std::from_chars(start, end, value);
+    if (result.ec != std::errc{} || !std::isfinite(value))
+        return false;
+    at = size_t(result.ptr - line.data());
+    return true;
+}
+
+bool ScriptTextCursor::ScanHexByte(uint8_t& value)
+{
+    const int high = hex_digit(line[at]);
+    const int low = high < 0 ? -1 : hex_digit(line[at + 1]);
+    if (high > 15 || low < 0 || low > 15)
+        return false;
+    value = uint8_t(high << 4 | low);
+    at += 2;
+    return true;
+}
+
+bool ScriptTextCursor::MatchKeyword(std::string_view word)
+{
+    if (AtEnd())
+        return false;
+    const size_t start = at;
+    std::string next;
+    if (!ScanWord(next))
+        return Fail(ScriptTextError::KeywordMissing);
+    if (next != word) {
+        at = start;
+        return false;
+    }
+    SkipBlanks();
+    return true;
+}
+
+bool ScriptTextCursor::ExpectKeyword(std::string_view word)
+{
+    SkipBlanks();
+    expected = word;
+    if (!ScanWord(found))
+        return Fail(ScriptTextError::KeywordMissing);
+    if (found != word)
+        return Fail(ScriptTextError::WrongKeyword);
+    SkipBlanks();
+    return true;
+}
+
+bool ScriptTextCursor::StartNumber(std::string_view keyword)
+{
+    if (!keyword.empty() && !ExpectKeyword(keyword))
+        return false;
+    return AtEnd() ? Fail(ScriptTextError::NumberMissing) : true;
+}
+
+bool ScriptTextCursor::ReadShort(std::string_view keyword, int16_t& value, int16_t least, int16_t most)
+{
+    int32_t number = 0;
+    if (!StartNumber(keyword))
+        return false;
+    if (!ScanInteger(number))
+        return Fail(ScriptTextError::NotANumber);
+    SkipBlanks();
+    value = int16_t(number);
+    bring_between(value, least, most);
+    return true;
+}
+
+bool ScriptTextCursor::ReadLong(std::string_view keyword, int32_t& value, int32_t least, int32_t most)
+{
+    if (!StartNumber(keyword))
+        return false;
+    if (!ScanLong(value))
+        return Fail(ScriptTextError::NotANumber);
+    SkipBlanks();
+    bring_between(value, least, most);
+    return true;
+}
+
+bool ScriptTextCursor::ReadDouble(std::string_view keyword, double& value, double least, double most)
+{
+    if (!StartNumber(keyword))
+        return false;
+    if (!ScanReal(value))
+        return Fail(ScriptTextError::NotANumber);
+    SkipBlanks();
+    bring_between(value, least, most);
+    return true;
+}
+
+bool ScriptTextCursor::ReadFixed(std::string_view keyword, Fixed& value, double least, double most)
+{
+    double number = 0;
+    if (!ReadDouble(keyword, number, least, most))
+        return false;
+    value = to_fixed(number);
+    return true;
+}
+
+bool ScriptTextCursor::ReadName(std::string& text)
+{
+    if (AtEnd())
+        return Fail(ScriptTextError::TextMissing);
+    if (!ScanQuoted(text))
+        return Fail(ScriptTextError::NotAQuotedText);
+    SkipBlanks();
+    return true;
+}
+
+bool ScriptTextCursor::ExpectEnd()
+{
+    return AtEnd() ? true : Fail(ScriptTextError::TooMuch);
+}
+
+bool ScriptTextCursor::NextLineExpecting(std::string_view keyword)
+{
+    if (!next_line)
+        return Fail(ScriptTextError::NoText);
+    if (!next_line(line))
+        return Fail(ScriptTextError::LineMissing);
+    line.push_back('\r');
+    at = 0;
+    SkipBlanks();
+    expected = keyword;
+    if (!ScanWord(found))
+        return Fail(ScriptTextError::NoWord);
+    return found == keyword ? true : Fail(ScriptTextError::WrongLine);
+}
+
+bool script_parse_control_value(const ScriptCall& call, uint16_t control, ControlForm form)
+{
+    ScriptTextCursor& text = *call.text;
+    Fixed value = 0;
+    if (form == ControlForm::Real) {
+        if (!text.ReadFixed({}, value))
+            return false;
+    } else {
+        int16_t number = 0;
+        if (!text.ReadShort({}, number))
+            return false;
+        if (form == ControlForm::Percent) {
+            if (number < 0)
+                return text.Fail(ScriptTextError::NegativePercent);
+            if (!text.ExpectKeyword("percent"))
+                return false;
+            value = to_fixed(number / 100.0);
+        } else if (form == ControlForm::Degrees) {
+            if (!text.ExpectKeyword("degrees"))
+                return false;
+            value = to_fixed(number * std::numbers::pi / 180);
+        } else {
+            value = number * 65536;
+        }
+    }
+    if (!text.ExpectEnd())
+        return false;
+    session_put_control_long(*call.session, control, value);
+    return true;
+}
+
+bool script_parse_control_short(const ScriptCall& call, uint16_t control)
+{
+    int16_t value = 0;
+    if (!call.text->ReadShort({}, value) || !call.text->ExpectEnd())
+        return false;
+    session_put_control_short(*call.session, control, value);
+    return true;
+}
+
+bool script_parse_control_checkbox(const ScriptCall& call, uint16_t control)
+{
+    std::string word;
+    call.text->SkipBlanks();
+    if (!call.text->ScanWord(word) || (word != "checked" && word != "unchecked"))
+        return call.text->Fail(ScriptTextError::NotACheckBox);
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_control_short(*call.session, control, word == "checked");
+    return true;
+}
+
+void set_script_text_sink(ScriptTextSink sink)
+{
+    text_sink() = std::move(sink);
+}
+
+bool script_put_text(std::string_view text)
+{
+    if (text_sink())
+        text_sink()(text);
+    return true;
+}
+
+bool script_print_line(std::string_view line)
+{
+    return script_put_text(std::string(line) + "\n");
+}
+
+bool script_print_control_value(std::string_view keyword, Fixed value, ControlForm form)
+{
+    switch (form) {
+    case ControlForm::Percent:
+        return print_formatted("%d percent", keyword, rounded(int64_t(value) * 100));
+    case ControlForm::Degrees:
+        return print_formatted("%d degrees", keyword, rounded(std::llround(value * 180 / std::numbers::pi)));
+    case ControlForm::Real:
+        return print_formatted("%10.5f", keyword, value / 65536.0);
+    case ControlForm::Integer:
+        return print_formatted("%d", keyword, rounded(value));
+    }
+    return true;
+}
+
+bool script_print_control_checkbox(std::string_view keyword, bool on)
+{
+    return script_print_line(std::string(keyword) + (on ? " checked" : " unchecked"));
+}
+
+bool script_print_name_int(std::string_view keyword, int16_t value)
+{
+    return print_formatted("%d", keyword, value);
+}
+
+bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,
+                             void (*play_back)())
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, command.needs);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_opcode(*call.session, command.opcode);
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line(command.keyword);
+    case ScriptMode::PlayBack:
+        play_back();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}

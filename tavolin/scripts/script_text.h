@@ -1,0 +1,98 @@
+#pragma once
+
+#include "tavolin/scripts/script_commands.h"
+
+#include <functional>
+#include <limits>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The text form of scripts: one line a record, the keyword first.
+
+enum class ScriptTextError : int16_t {
+    None = 0,
+    NoWord = 1,
+    UnknownKeyword = 2,
+    NumberMissing = 6,
+    NotANumber = 7,
+    TextMissing = 8,
+    NotAQuotedText = 9,
+    TooMuch = 12,
+    NegativePercent = 13,
+    NotACheckBox = 14,
+    KeywordMissing = 17,
+    WrongKeyword = 18,
+    LineMissing = 19,
+    WrongLine = 20,
+    NoText = 23,
+};
+
+// Reads the arguments of one line. A reader that fails sets the error and answers false or nothing.
+class ScriptTextCursor
+{
+public:
+    using NextLine = std::function<bool(std::string& line)>;
+    explicit ScriptTextCursor(std::string text, NextLine more = nullptr);
+
+    // --- Scanning; the cursor stays when nothing fits.
+    void SkipBlanks();
+    bool AtEnd();
+    bool ScanWord(std::string& word); // keeps 62 characters
+    bool ScanQuoted(std::string& text);
+    bool ScanInteger(int32_t& value); // decimal
+    bool ScanLong(int32_t& value);    // also 0x… and octal 0…
+    bool ScanReal(double& value);
+    bool ScanHexByte(uint8_t& value);
+
+    // --- Reading arguments. Values are brought between `least` and `most` unless these are the wrong way round.
+    bool MatchKeyword(std::string_view word);  // an optional one: no error when another word follows
+    bool ExpectKeyword(std::string_view word); // the words of a keyword are required when it is not empty
+    bool ReadShort(std::string_view keyword, int16_t& value, int16_t least = 1, int16_t most = 0);
+    bool ReadLong(std::string_view keyword, int32_t& value, int32_t least = 1, int32_t most = 0);
+    bool ReadFixed(std::string_view keyword, Fixed& value, double least = 1, double most = 0);
+    bool ReadDouble(std::string_view keyword, double& value, double least = 1, double most = 0);
+    bool ReadName(std::string& text);
+    bool ExpectEnd();
+    bool NextLineExpecting(std::string_view keyword); // records of several lines
+
+    bool Fail(ScriptTextError what);
+    ScriptTextError Error() const { return error; }
+    void ClearError() { error = ScriptTextError::None; }
+    const std::string& ErrorExpected() const { return expected; } // the keyword
+    const std::string& ErrorFound() const { return found; }
+
+private:
+    bool StartNumber(std::string_view keyword);
+
+    std::string line;
+    size_t at = 0;
+    NextLine next_line;
+    ScriptTextError error = ScriptTextError::None;
+    std::string expected;
+    std::string found;
+};
+
+// How the text shows a 16.16 value.
+enum class ControlForm { Percent = 1, Degrees = 2, Real = 3, Integer = 4 };
+bool script_parse_control_value(const ScriptCall& call, uint16_t control, ControlForm form);
+bool script_parse_control_short(const ScriptCall& call, uint16_t control);
+bool script_parse_control_checkbox(const ScriptCall& call, uint16_t control);
+
+// --- Printing. The lines of an export go to the sink that is set.
+using ScriptTextSink = std::function<void(std::string_view text)>;
+void set_script_text_sink(ScriptTextSink sink);
+bool script_put_text(std::string_view text); // always true
+bool script_print_line(std::string_view line);
+bool script_print_control_value(std::string_view keyword, Fixed value, ControlForm form);
+bool script_print_control_checkbox(std::string_view keyword, bool on);
+bool script_print_name_int(std::string_view keyword, int16_t value);
+
+// A command without arguments, in all its modes.
+struct BareScriptCommand {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t needs = ScriptNeeds::Nothing;
+};
+bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,
+                             void (*play_back)());

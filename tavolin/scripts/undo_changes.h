@@ -1,0 +1,53 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <functional>
+#include <memory>
+
+struct canvas;
+
+// One thing that a step exchanges beside its tiles. A step undoes its changes from the last to the first and
+// redoes them from the first to the last.
+class UndoChange
+{
+public:
+    virtual ~UndoChange() = default;
+
+    // Adds what has to be redrawn, in document coordinates.
+    virtual void Swap(bool undo, Rect& changed) = 0;
+    virtual int32_t ReleaseSnapshots() { return 0; }
+};
+
+void undo_entry_add_change(std::unique_ptr<UndoChange> change);
+
+// The value that a variable had.
+template <class Value>
+class RememberedValue : public UndoChange
+{
+public:
+    RememberedValue(Value& where, std::function<void()> when_changed)
+        : variable(where), other(where), refresh(std::move(when_changed))
+    {
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        std::swap(variable, other);
+        if (refresh)
+            refresh();
+    }
+
+private:
+    Value& variable;
+    Value other;
+    std::function<void()> refresh;
+};
+
+// Records a variable of a document or layer that is about to change: opacity, name, method, resolution.
+// `refresh` brings in line whatever shows it.
+template <class Value>
+void undo_entry_remember(Value& variable, std::function<void()> refresh = nullptr)
+{
+    undo_entry_add_change(std::make_unique<RememberedValue<Value>>(variable, std::move(refresh)));
+}

@@ -1,0 +1,356 @@
+#include "platform/drawing/context.h"
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/services.h"
+#include "platform/windows/window.h"
+
+#include <map>
+#include <thread>
+
+using testing::ElementsAre;
+
+namespace
+{
+struct Heard {
+    HWND window;
+    UINT message;
+
+    friend bool operator==(const Heard&, const Heard&) = default;
+};
+
+// Records the messages that a test watches and answers those that it prepared.
+struct Recorder {
+    std::vector<UINT> watched;
+    std::vector<Heard> heard;
+    std::map<UINT, LRESULT> answers;
+    std::function<void(HWND, UINT, WPARAM, LPARAM)> hook;
+
+    std::vector<UINT> Messages() const
+    {
+        std::vector<UINT> messages;
+        for (const Heard& entry : heard)
+            messages.push_back(entry.message);
+        return messages;
+    }
+};
+Recorder* recorder = nullptr;
+
+LRESULT recording_procedure(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    if (recorder) {
+        if (std::find(recorder->watched.begin(), recorder->watched.end(), message) != recorder->watched.end())
+            recorder->heard.push_back({window, message});
+        if (recorder->hook)
+            recorder->hook(window, message, w, l);
+        if (recorder->answers.contains(message))
+            return recorder->answers[message];
+    }
+    return DefWindowProc(window, message, w, l);
+}
+
+struct Windows : testing::Test {
+    MemoryScreen screen{400, 300};
+    Recorder record;
+    HWND frame = nullptr;
+
+    Windows()
+    {
+        WindowClass description;
+        description.name = L"Recording";
+        description.procedure = recording_procedure;
+        description.background = GetSysColorBrush(COLOR_WINDOW);
+        RegisterClass(description);
+        frame = Make(nullptr, {0, 0, 400, 300}, WS_OVERLAPPEDWINDOW | WS_VISIBLE);
+        screen.RunUntilIdle();
+        recorder = &record;
+    }
+    ~Windows() override
+    {
+        recorder = nullptr;
+        DestroyWindow(frame);
+    }
+
+    static HWND Make(HWND parent, RECT place, uint32_t style, uint32_t extended = 0)
+    {
+        return CreateWindowExW(extended, L"recording", L"", style, place.left, place.top, place.right - place.left,
+                               place.bottom - place.top, parent, 0, nullptr, nullptr);
+    }
+};
+} // namespace
+
+TEST_F(Windows, AMoveAsksForTheCursorBeforeItArrives)
+{
+    record.watched = {WM_NCHITTEST, WM_SETCURSOR, WM_MOUSEMOVE};
+    screen.MoveMouse(10, 10);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.Messages(), ElementsAre(WM_NCHITTEST, WM_SETCURSOR, WM_MOUSEMOVE));
+
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    record.watched = {WM_SETCURSOR, WM_MOUSEMOVE};
+    record.heard.clear();
+    screen.MoveMouse(12, 12);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.Messages(), ElementsAre(WM_MOUSEMOVE)) << "while a button is held";
+}
+
+TEST_F(Windows, APressInAnInactiveWindowActivatesItFirst)
+{
+    const HWND palette = Make(frame, {100, 100, 200, 200}, WS_POPUP);
+    ShowWindow(palette, SW_SHOWNOACTIVATE);
+    ASSERT_EQ(GetActiveWindow(), frame);
+    record.watched = {WM_MOUSEACTIVATE, WM_ACTIVATE, WM_KILLFOCUS, WM_SETFOCUS, WM_LBUTTONDOWN};
+    screen.Click(150, 150);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard,
+                ElementsAre(Heard{palette, WM_MOUSEACTIVATE}, Heard{frame, WM_ACTIVATE}, Heard{palette, WM_ACTIVATE},
+                            Heard{frame, WM_KILLFOCUS}, Heard{palette, WM_SETFOCUS}, Heard{palette, WM_LBUTTONDOWN}));
+
+    record.heard.clear();
+    record.answers[WM_MOUSEACTIVATE] = MA_NOACTIVATEANDEAT;
+    screen.Click(20, 20);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard, ElementsAre(Heard{frame, WM_MOUSEACTIVATE})) << "the press is swallowed";
+    EXPECT_EQ(GetActiveWindow(), palette);
+}
+
+TEST_F(Windows, PositionMessagesComeInsideSetWindowPosAndMayChangeIt)
+{
+    const HWND child = Make(frame, {0, 0, 50, 50}, WS_CHILD | WS_VISIBLE);
+    record.watched = {WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE};
+    record.hook = [](HWND, UINT message, WPARAM, LPARAM l) {
+        if (message == WM_WINDOWPOSCHANGING)
+            reinterpret_cast<WINDOWPOS*>(l)->width = 77;
+    };
+    SetWindowPos(child, nullptr, 10, 20, 60, 60, SWP_NOZORDER);
+    EXPECT_THAT(record.Messages(), ElementsAre(WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE));
+    RECT place;
+    GetWindowRect(child, &place);
+    EXPECT_EQ(place.left, 10);
+    EXPECT_EQ(place.right - place.left, 77);
+}
+
+TEST_F(Windows, InputComesBeforePaintingAndPaintingBeforeTimers)
+{
+    SetTimer(frame, 1, 10, nullptr);
+    screen.Advance(20);
+    InvalidateRect(frame, nullptr, true);
+    screen.MoveMouse(5, 5);
+    PostMessage(frame, WM_USER, 0, 0);
+    record.watched = {WM_USER, WM_MOUSEMOVE, WM_PAINT, WM_ERASEBKGND, WM_TIMER};
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.Messages(), ElementsAre(WM_USER, WM_MOUSEMOVE, WM_PAINT, WM_ERASEBKGND, WM_TIMER));
+    KillTimer(frame, 1);
+}
+
+TEST_F(Windows, ADragByTheCaptionRunsInsideThePressAndUncoversWhatLiesBelow)
+{
+    const HWND palette = Make(frame, {100, 100, 200, 200}, WS_POPUP | WS_CAPTION | WS_VISIBLE);
+    screen.RunUntilIdle();
+    const uint32_t ground = screen.Pixel(20, 20);
+    const uint32_t frame_colour = screen.Pixel(100, 150);
+    ASSERT_NE(ground, frame_colour);
+    record.watched = {WM_NCLBUTTONDOWN, WM_MOVING, WM_EXITSIZEMOVE};
+    record.hook = [](HWND, UINT message, WPARAM, LPARAM l) {
+        if (message == WM_MOVING) // may be changed: this one keeps its height
+            *reinterpret_cast<RECT*>(l) = moved(*reinterpret_cast<RECT*>(l), 0, 100 - reinterpret_cast<RECT*>(l)->top);
+    };
+    screen.Drag({150, 105}, {250, 145}, 2);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.Messages(), ElementsAre(WM_NCLBUTTONDOWN, WM_MOVING, WM_MOVING, WM_EXITSIZEMOVE));
+    RECT place;
+    GetWindowRect(palette, &place);
+    EXPECT_EQ(place.left, 200);
+    EXPECT_EQ(place.top, 100);
+    EXPECT_EQ(screen.Pixel(100, 150), ground);
+    EXPECT_EQ(screen.Pixel(200, 150), frame_colour);
+}
+
+TEST_F(Windows, ActivateAppReachesHiddenWindowsToo)
+{
+    const HWND hidden = Make(nullptr, {0, 0, 0, 0}, 0);
+    record.watched = {WM_ACTIVATEAPP};
+    screen.Activate(false);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard,
+                testing::UnorderedElementsAre(Heard{frame, WM_ACTIVATEAPP}, Heard{hidden, WM_ACTIVATEAPP}));
+    EXPECT_EQ(GetFocus(), nullptr);
+    screen.Activate(true);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), frame);
+    EXPECT_EQ(GetFocus(), frame);
+}
+
+TEST_F(Windows, LosingTheFocusEndsAHeldButton)
+{
+    screen.MoveMouse(5, 5);
+    screen.PressButton(VK_LBUTTON);
+    screen.Activate(false);
+    int polls = 0;
+    while (GetAsyncKeyState(VK_LBUTTON) & 0x8000 || polls < 20)
+        ASSERT_LT(++polls, 200);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetKeyState(VK_LBUTTON), 0);
+}
+
+TEST_F(Windows, OnlyTheUncoveredPartIsPainted)
+{
+    const HWND child = Make(frame, {50, 50, 150, 150}, WS_CHILD | WS_VISIBLE);
+    screen.RunUntilIdle();
+    RECT painted{};
+    record.hook = [&](HWND window, UINT message, WPARAM, LPARAM) {
+        if (window == frame && message == WM_PAINT)
+            GetUpdateRect(frame, &painted, false);
+    };
+    ShowWindow(child, SW_HIDE);
+    screen.RunUntilIdle();
+    EXPECT_EQ(painted.left, 50);
+    EXPECT_EQ(painted.bottom, 150);
+}
+
+TEST_F(Windows, ScrollingMovesPixelsAndAsksForTheRest)
+{
+    const HDC context = GetDC(frame);
+    const RECT mark{10, 10, 20, 20};
+    const HBRUSH red = CreateSolidBrush(0x0000FF);
+    FillRect(context, &mark, red);
+    ReleaseDC(frame, context);
+    DeleteBrush(red);
+    const uint32_t ground = screen.Pixel(50, 50);
+    const RECT area{0, 0, 100, 100};
+    ScrollWindow(frame, 30, -5, &area, nullptr);
+    EXPECT_EQ(screen.Pixel(40, 5), 0xFF0000u);
+    EXPECT_EQ(screen.Pixel(49, 14), 0xFF0000u);
+    EXPECT_EQ(screen.Pixel(50, 5), ground);
+    RECT open;
+    ASSERT_TRUE(GetUpdateRect(frame, &open, false));
+    EXPECT_EQ(open.left, 0);
+    EXPECT_EQ(open.right, 100);
+    screen.RunUntilIdle();
+    EXPECT_EQ(screen.Pixel(15, 15), ground);
+}
+
+TEST_F(Windows, AChildDrawsOnlyWhereNothingLiesAboveIt)
+{
+    const HWND below = Make(frame, {0, 0, 100, 100}, WS_CHILD | WS_VISIBLE);
+    const HWND above = Make(frame, {50, 0, 150, 100}, WS_CHILD | WS_VISIBLE);
+    screen.RunUntilIdle();
+    const uint32_t ground = screen.Pixel(60, 50);
+    const HDC context = GetDC(below);
+    const RECT all{0, 0, 100, 100};
+    const HBRUSH green = CreateSolidBrush(0x00FF00);
+    FillRect(context, &all, green);
+    ReleaseDC(below, context);
+    DeleteBrush(green);
+    EXPECT_EQ(screen.Pixel(49, 50), 0x00FF00u);
+    EXPECT_EQ(screen.Pixel(50, 50), ground);
+    EXPECT_EQ(WindowFromPoint({60, 50}), above);
+}
+
+TEST_F(Windows, SendMessageFromAnotherThreadWaitsForTheAnswer)
+{
+    record.answers[WM_USER + 5] = 42;
+    LRESULT answer = 0;
+    std::thread other([&] {
+        answer = SendMessage(frame, WM_USER + 5, 0, 0);
+        PostMessage(frame, WM_USER + 6, 0, 0);
+    });
+    MSG message;
+    do {
+        GetMessage(&message, nullptr, 0, 0);
+    } while (message.message != WM_USER + 6);
+    other.join();
+    EXPECT_EQ(answer, 42);
+}
+
+TEST_F(Windows, AWindowMayDestroyItselfInItsOwnMessage)
+{
+    const HWND child = Make(frame, {0, 0, 50, 50}, WS_CHILD | WS_VISIBLE);
+    record.hook = [&](HWND window, UINT message, WPARAM, LPARAM) {
+        if (window == child && message == WM_LBUTTONDOWN)
+            DestroyWindow(child);
+    };
+    screen.Click(10, 10);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(IsWindow(child));
+    EXPECT_EQ(WindowFromPoint({10, 10}), frame);
+}
+
+TEST_F(Windows, TheMouseLeavesOnce)
+{
+    const HWND child = Make(frame, {0, 0, 50, 50}, WS_CHILD | WS_VISIBLE);
+    screen.MoveMouse(10, 10);
+    screen.RunUntilIdle();
+    TrackMouseEvent(child, TME_LEAVE);
+    record.watched = {WM_MOUSELEAVE};
+    screen.MoveMouse(20, 20);
+    screen.MoveMouse(200, 200);
+    screen.MoveMouse(20, 20);
+    screen.MoveMouse(200, 200);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard, ElementsAre(Heard{child, WM_MOUSELEAVE}));
+}
+
+TEST_F(Windows, TypedCharactersFollowTheirKey)
+{
+    SetFocus(frame);
+    std::wstring typed;
+    record.hook = [&](HWND, UINT message, WPARAM w, LPARAM) {
+        if (message == WM_CHAR)
+            typed += wchar_t(w);
+    };
+    screen.TypeText(L"aß日𝄞");
+    screen.TypeKey(VK_PROCESSKEY, L"óx");
+    screen.RunUntilIdle();
+    EXPECT_EQ(typed, L"aß日𝄞óx");
+}
+
+TEST_F(Windows, DocumentsAreActivatedAndMaximisedTogether)
+{
+    const HWND client =
+        CreateWindowExW(0, L"mdiclient", L"", WS_CHILD | WS_VISIBLE, 0, 0, 400, 300, frame, 0, nullptr, nullptr);
+    MDICREATESTRUCT wanted{L"recording", L"one", 0, 0, 100, 100, WS_VISIBLE, nullptr};
+    const HWND first = HWND(SendMessage(client, WM_MDICREATE, 0, LPARAM(&wanted)));
+    wanted = {L"recording", L"two", 50, 50, 100, 100, WS_VISIBLE, nullptr};
+    const HWND second = HWND(SendMessage(client, WM_MDICREATE, 0, LPARAM(&wanted)));
+    ASSERT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), second);
+
+    screen.Click(30, 60);
+    screen.RunUntilIdle();
+    EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), first) << "a press activates the document";
+
+    SendMessage(client, WM_MDIMAXIMIZE, WPARAM(first), 0);
+    RECT place;
+    GetWindowRect(first, &place);
+    EXPECT_EQ(place.right, 400);
+    DestroyWindow(first);
+    EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), second);
+}
+
+TEST_F(Windows, DroppedFilesArriveWhereTheyAreAccepted)
+{
+    DragAcceptFiles(frame, true);
+    std::vector<std::wstring> paths;
+    record.hook = [&](HWND, UINT message, WPARAM w, LPARAM) {
+        if (message != WM_DROPFILES)
+            return;
+        paths = HDROP(w)->paths;
+        DragFinish(HDROP(w));
+    };
+    screen.DropFiles(30, 30, {L"/tmp/a picture.png"});
+    screen.RunUntilIdle();
+    EXPECT_THAT(paths, ElementsAre(L"/tmp/a picture.png"));
+}
+
+TEST_F(Windows, LayeredWindowsBlendAndLetClicksThrough)
+{
+    screen.RunUntilIdle();
+    const HWND ghost =
+        Make(frame, {10, 10, 20, 20}, WS_POPUP | WS_VISIBLE, WS_EX_LAYERED | WS_EX_TRANSPARENT | WS_EX_NOACTIVATE);
+    std::vector<uint32_t> pixels(100, 0xFF102030);
+    const Surface picture{10, 10, 10, pixels.data()};
+    UpdateLayeredWindow(ghost, nullptr, &picture, 255);
+    EXPECT_EQ(screen.Pixel(15, 15), 0x102030u);
+    EXPECT_EQ(WindowFromPoint({15, 15}), frame);
+}
