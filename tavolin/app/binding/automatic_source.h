@@ -1,0 +1,69 @@
+#pragma once
+
+#include "tavolin/app/binding/data_source.h"
+
+#include <map>
+#include <string>
+
+// Layouts may declare values in the names that they bind to.
+namespace DataBinding
+{
+
+// "automatic <TYPE> NAME = DEFAULT ;" makes a source with the first listener and ends it with the last. The type is
+// bool, long, float or Fixed. Null for other names; throws BadConversion for a default that is no value.
+IDataSource* find_automatic_source(const std::string& name);
+void destroy_automatic_sources();
+
+// "proxy <TYPE> update-category='OBJECT' function='COMMAND' default=VALUE;" stands for a classic interface object and
+// runs a menu command when it changes. The type is bool, short, Fixed or pascal_string.
+IDataSource* find_proxy_source(const std::string& name);
+
+// Ends when nobody listens any more.
+template <class T>
+class AutomaticDataSource : public DataSource<T>
+{
+public:
+    AutomaticDataSource(const std::string& name, const T& value) : DataSource<T>(name, value) {}
+
+    void AddListener(IDataListener* listener, bool notifyNow) override
+    {
+        m_uses[listener]++;
+        DataSource<T>::AddListener(listener, notifyNow);
+    }
+    void RemoveListener(IDataListener* listener) override
+    {
+        const auto use = m_uses.find(listener);
+        const bool known = use != m_uses.end();
+        if (known && --use->second == 0)
+            m_uses.erase(use);
+        DataSource<T>::RemoveListener(listener);
+        if (known)
+            EndWhenUnused();
+    }
+
+protected:
+    void Forget(IDataListener* listener) override
+    {
+        m_uses.erase(listener);
+        DataSource<T>::Forget(listener);
+        EndWhenUnused();
+    }
+    void NotificationEnded() override
+    {
+        if (m_ending)
+            EndWhenUnused();
+    }
+
+private:
+    void EndWhenUnused()
+    {
+        m_ending = m_uses.empty();
+        if (m_ending && !this->IsNotifying())
+            delete this;
+    }
+
+    std::map<IDataListener*, int> m_uses;
+    bool m_ending = false; // when the listeners have been told
+};
+
+} // namespace DataBinding

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <string>
+
+// What the elements of the interface send when they are clicked, and who answers. Responders are found by name.
+namespace DataBinding
+{
+
+class EventResponder;
+
+enum class EventKind { Click, DoubleClick, ClickAndHold, Drag, RightClick };
+
+// One event of an element, with the responders that it reaches. Both values are the element's own and may carry
+// pointers.
+class Event
+{
+public:
+    explicit Event(EventKind kind) : m_kind(kind) {}
+    ~Event();
+    Event(const Event&) = delete;
+    Event& operator=(const Event&) = delete;
+
+    EventKind GetKind() const { return m_kind; }
+    void Fire(intptr_t a, intptr_t b = 0); // in ascending order of their addresses
+    void AddResponder(EventResponder* responder);
+    void RemoveResponder(EventResponder* responder);
+
+private:
+    const EventKind m_kind;
+    std::set<EventResponder*> m_responders;
+};
+
+// Registered by its constructor unless the name is empty. Subclasses override what they answer.
+class EventResponder
+{
+public:
+    explicit EventResponder(const std::string& name);
+    virtual ~EventResponder();
+    EventResponder(const EventResponder&) = delete;
+    EventResponder& operator=(const EventResponder&) = delete;
+
+    const std::string& GetName() const { return m_name; }
+    void HandleEvent(const Event& event, intptr_t a, intptr_t b);
+
+    virtual void OnClick(intptr_t /*a*/, intptr_t /*b*/) {}
+    virtual void OnDoubleClick(intptr_t /*a*/, intptr_t /*b*/) {}
+    virtual void OnClickAndHold(intptr_t /*a*/, intptr_t /*b*/) {}
+    virtual void OnDrag(intptr_t /*a*/, intptr_t /*b*/) {}
+    virtual void OnRightClick(intptr_t /*a*/, intptr_t /*b*/) {}
+
+private:
+    friend class Event;
+
+    const std::string m_name;
+    std::set<Event*> m_events;
+};
+
+class EventResponderRegistry
+{
+public:
+    static EventResponderRegistry& Instance();
+
+    void Register(EventResponder* responder);
+    void Unregister(EventResponder* responder);
+    EventResponder* Find(const std::string& name); // a name may declare its responder; see palette_object_proxy.h
+
+private:
+    std::map<std::string, EventResponder*> m_responders;
+};
+
+// Names may begin with "event-responder:". False when nobody has the name.
+bool bind_event_to_responder(const std::string& name, Event& event);
+
+} // namespace DataBinding

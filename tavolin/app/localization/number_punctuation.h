@@ -1,0 +1,20 @@
+#pragma once
+
+#include <locale>
+
+// Punctuation of numbers in files, whatever the user's own is: one decimal point, no grouping.
+template <class Character>
+class ForcedDecimalPointPunctuation : public std::numpunct<Character>
+{
+public:
+    explicit ForcedDecimalPointPunctuation(Character decimalPoint) : m_decimalPoint(decimalPoint) {}
+
+protected:
+    Character do_decimal_point() const override { return m_decimalPoint; }
+
+private:
+    Character m_decimalPoint;
+};
+
+// The user's locale with that punctuation for wide text.
+std::locale imbue_forced_decimal_point(wchar_t decimalPoint);
