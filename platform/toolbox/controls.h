@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
 
 // Controls that stand in toolbox windows: buttons, scroll bars, pop-up menus.
@@ -13,10 +14,8 @@ enum ControlDefinition : int16_t {
     pushButProc = 0,
     checkBoxProc = 1,
     radioButProc = 2,
-    pictureButProc = 8, // `min` is the picture's number, `max` the pressed one's
+    pictureButProc = 8, // `min` is the number of its picture, `max` that of the pressed one
     scrollBarProc = 16,
-    sliderProc = 48,
-    progressProc = 80,
     popupMenuProc = 1008 // `min` is the menu's number, the value its chosen item
 };
 
@@ -43,7 +42,9 @@ struct ControlRecord {
     Ref contrlRfCon;
     ControlAction contrlAction;
     uint8_t contrlTitle[256];
-    bool isDefault; // the button that Return presses
+    int16_t contrlPage;    // scroll bars: how much is seen at once, 0 when unknown
+    MenuHandle contrlMenu; // pop-up menus: their choices
+    bool isDefault;        // the button that Return presses
     bool hasFocus;
 };
 
@@ -78,6 +79,9 @@ int16_t FindControl(Point point, WindowPtr window, ControlRef* control);
 // Follows the mouse until its release; the part when it ends inside, else 0. The action repeats while a part of a
 // scroll bar is held, never for the thumb, which moves the value at its release. Action -1: the control's own.
 int16_t TrackControl(ControlRef control, Point start, ControlAction action);
+
+// A press by key: buttons flash, pop-up menus open. The part, as from TrackControl.
+int16_t PressControl(ControlRef control);
 
 void DrawControls(WindowPtr window);
 void Draw1Control(ControlRef control);

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-// Records of dialogs in the resource file, shared with the program that builds it. All numbers are little-endian and
+// Records of dialogs in the resource file, written by the build. All numbers are little-endian and
 // stand without gaps; texts are UTF-8, a title with a length byte.
 //
 //   'DLOG'  Rect bounds, int16 definition, int16 visible, int16 close box, int16 item list, title
@@ -37,6 +37,3 @@ struct DialogItemTemplate {
 // Nothing when the record is damaged.
 std::optional<DialogTemplate> read_dialog_template(std::span<const uint8_t> record);
 std::optional<std::vector<DialogItemTemplate>> read_item_list(std::span<const uint8_t> record);
-
-std::vector<uint8_t> write_dialog_template(const DialogTemplate& dialog);
-std::vector<uint8_t> write_item_list(const std::vector<DialogItemTemplate>& items);

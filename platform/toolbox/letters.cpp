@@ -1,6 +1,6 @@
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
-#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
@@ -37,7 +37,9 @@ constexpr StandardFont standard_fonts[] = {
     {symbolFont, L"Symbol", L"DejaVu Sans"},
 };
 
-NativeFont font_of(const GrafPort& port)
+} // namespace
+
+NativeFont port_font(const GrafPort& port)
 {
     NativeFont font;
     font.size = float(port.textSize > 0 ? port.textSize : theme::text_size);
@@ -52,6 +54,8 @@ NativeFont font_of(const GrafPort& port)
     return font;
 }
 
+namespace
+{
 // Advances are kept per font: layouts ask for the same few letters again and again.
 int character_width(const GrafPort& port, wchar_t character)
 {
@@ -60,7 +64,7 @@ int character_width(const GrafPort& port, wchar_t character)
     const auto known = widths.find(character);
     if (known != widths.end())
         return known->second;
-    const int width = measure_text(std::wstring(1, character), font_of(port)).cx;
+    const int width = measure_text(std::wstring(1, character), port_font(port)).cx;
     widths.emplace(character, width);
     return width;
 }
@@ -85,7 +89,7 @@ NativeBitmap letter_mask(const GrafPort& port, const std::wstring& text, int wid
     const int ascent = int(metrics.ascent), height = ascent + int(metrics.descent);
     NativeBitmap mask(width + 2 * room, height);
     Graphics graphics(mask);
-    graphics.SetFont(font_of(port));
+    graphics.SetFont(port_font(port));
     int x = room;
     for (const wchar_t character : text) {
         graphics.DrawString(std::wstring(1, character), float(x), float(ascent), 0xFFFFFFFF);
@@ -142,7 +146,7 @@ void draw_letters(const uint8_t* bytes, int32_t count)
     }
     if (text.empty() || port.penHidden > 0)
         return;
-    const FontMetrics metrics = text_metrics(font_of(port));
+    const FontMetrics metrics = text_metrics(port_font(port));
     const int32_t top = place.v - int32_t(metrics.ascent);
     if (port.textMode == srcCopy)
         fill_region(port, NativeRegion({place.h, top, place.h + width, place.v + int32_t(metrics.descent)}), patCopy,
@@ -237,7 +241,7 @@ void GetFontName(int16_t font, PascalBuffer name)
 
 void GetFontInfo(FontInfo* info)
 {
-    const FontMetrics metrics = text_metrics(font_of(current_port()));
+    const FontMetrics metrics = text_metrics(port_font(current_port()));
     *info = {int16_t(metrics.ascent), int16_t(metrics.descent), int16_t(std::ceil(metrics.widest)),
              int16_t(std::ceil(metrics.leading))};
 }

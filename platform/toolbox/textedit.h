@@ -5,18 +5,18 @@
 // An editable text in the current port. Lines end with CR; positions count bytes.
 
 struct TERec {
-    Rect destRect; // where lines are laid out; its top moves when the text scrolls
-    Rect viewRect; // what is seen of them
-    Handle hText;
+    Rect destRect; // where lines are laid out; moves when the text scrolls
+    Rect viewRect; // what is seen of them. A view of one line scrolls sideways instead of wrapping
+    Handle hText;  // the text; may be replaced, followed by TECalText
     int32_t teLength;
     int32_t selStart, selEnd;
-    int32_t selAnchor; // where an extended selection holds on
+    int32_t selAnchor; // the end of the selection that stays when it is extended
     int16_t txFont, txSize, txFace;
     int16_t lineHeight, fontAscent;
-    int16_t just;   // 0 left, 1 centre, -1 right
-    int16_t crOnly; // below 0: only CR ends a line
+    int16_t just;       // 0 left, 1 centre, -1 right
+    RGBColor backColor; // behind the text
     bool active, caretVisible, autoView;
-    uint32_t caretTime;
+    uint32_t caretTime, clickTime; // ticks
     GrafPort* inPort;
     int16_t nLines;
     Handle lineStarts; // int32_t each, nLines + 1 of them

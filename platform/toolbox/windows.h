@@ -26,6 +26,7 @@ using WindowPtr = WindowRecord*;
 enum WindowDefinition : int16_t {
     kHiddenRootWindow = 1,
     kBorderlessWindow = 3, // tips, pop-ups
+    kDialogWindow = 5,     // a caption that moves it, one size, above the program's main window
     kDocumentWindow = 8,   // lives inside the client window
     kHiddenDocumentWindow = 12,
     kPaletteWindow = 48,
