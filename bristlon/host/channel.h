@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-struct picture;
+struct cruiser;
 
 // An alpha channel: a named 8-bit mask as large as its picture, packed four values to a word.
 struct mask_channel : ListLink {
@@ -31,6 +31,6 @@ struct channel_item : ListLink {
     ChannelKind kind = ChannelKind::Composite;
     bool selected = false;
     TNxStringUTF8 name;
-    picture* layer = nullptr;        // of a layer's transparency, channel or mask
+    cruiser* layer = nullptr;        // of a layer's transparency, channel or mask
     mask_channel* channel = nullptr; // owned by its picture; none for composite and transparency
 };

@@ -93,6 +93,7 @@ public:
         using pointer = Member*;
         using reference = Member&;
 
+        iterator() = default;
         explicit iterator(ListLink* link) : link_(link), following_(link->next) {}
         Member& operator*() const { return static_cast<Member&>(*link_); }
         iterator& operator++()
@@ -101,11 +102,12 @@ public:
             following_ = link_->next;
             return *this;
         }
+        void operator++(int) { ++*this; }
         bool operator==(const iterator& other) const { return link_ == other.link_; }
 
     private:
-        ListLink* link_;
-        ListLink* following_; // fetched before the body runs
+        ListLink* link_ = nullptr;
+        ListLink* following_ = nullptr; // fetched before the body runs
     };
 
     iterator begin() const { return iterator(list_is_empty(head_) ? head_ : head_->next); }

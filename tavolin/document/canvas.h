@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/document/composition_guides.h"
+#include "tavolin/document/document_view.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/view_mapping.h"
 #include "tavolin/scripts/undo_history.h"
@@ -8,7 +9,6 @@
 #include <memory>
 #include <vector>
 
-class DbryEditArea;
 class NativeBitmap;
 struct AutoPaintingSettings;
 struct CMDocument;
@@ -69,7 +69,7 @@ struct canvas : picture {
     void SetFilePath(const TNxStringUTF8& path);
 
     // --- View. Without one, these do nothing.
-    DbryEditArea* GetView() const { return view; }
+    DocumentView* GetView() const { return view; }
     TNxStringUTF8 GetWindowBoundsText() const; // "left top right bottom"
     Rect SetWindowBoundsFromText(const TNxStringUTF8& text);
     bool UpdateView();
@@ -133,7 +133,7 @@ struct canvas : picture {
 
     WindowRecord* window = nullptr;
     WindowKindRec* window_kind = nullptr;
-    DbryEditArea* view = nullptr;
+    DocumentView* view = nullptr;
     document_view_state view_state;
     ruler_settings ruler;
     guide_settings guides;
@@ -141,7 +141,7 @@ struct canvas : picture {
     LayoutGridParam layout_grid;
 
     bool impasto_display = false;
-    emap_impasto* impasto_map = nullptr; // owned
+    std::shared_ptr<emap_impasto> impasto_map; // made when relief is first shown
 
     // Of the picture record in native files
     int16_t level_count = 0;
@@ -177,11 +177,12 @@ struct canvas : picture {
     std::unique_ptr<saved_selection> removed_selection; // for Reselect
     std::unique_ptr<selection_marquee> marquee;
 
-    AutoPaintingSettings* auto_painting = nullptr; // owned
-    CMDocument* color_document = nullptr;          // owned
-    DocumentSaveFormat* save_format = nullptr;     // owned
-    bool follow_last_format = false;               // made by New: saving starts from the format used last
-    Handle paper_texture = nullptr;                // a detached resource; owned
+    // Made on first use by the code that they belong to
+    std::shared_ptr<AutoPaintingSettings> auto_painting;
+    std::shared_ptr<CMDocument> color_document;
+    std::shared_ptr<DocumentSaveFormat> save_format;
+    bool follow_last_format = false; // made by New: saving starts from the format used last
+    Handle paper_texture = nullptr;  // a detached resource; owned
     void SetPaper(Handle texture);
 
     canvas* clone_document = nullptr; // hidden; owned
@@ -198,3 +199,6 @@ protected:
 // The document that commands act on, or null.
 canvas* current_document();
 void set_current_document(canvas* document);
+
+// All that exist, hidden ones included.
+const std::vector<canvas*>& existing_documents();

@@ -46,3 +46,7 @@ struct LayoutGridParam {
 
 // Into 0 to 2 pi; 0 for what is no number.
 double normalised_angle(double radians);
+
+// Copy the current document's guide into the controls that show it, and redraw the guide.
+void update_divine_proportion_controls(bool reset_preset);
+void update_layout_grid_controls(bool reset_preset);

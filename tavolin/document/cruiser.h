@@ -7,7 +7,7 @@
 #include <cstdint>
 
 struct layer_mask_channel;
-struct text_record;
+struct text_block;
 
 // Bits of `cruiser::flags` that all kinds share.
 namespace cruiser_flag
@@ -68,7 +68,7 @@ protected:
 struct text_cruiser : cruiser {
     text_cruiser() { type = CruiserType::Text; }
 
-    text_record* text = nullptr; // owned
+    text_block* text = nullptr; // owned
 
 protected:
     ~text_cruiser() override;

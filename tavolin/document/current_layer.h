@@ -1,15 +1,11 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
-
 struct canvas;
 struct cruiser;
-struct layer;
-struct picture;
 
 // Makes a layer the one that receives paint and commands; null: the document itself. The current tool may refuse:
 // then nothing changes. Makes no undo step.
 bool set_current_layer(canvas* document, cruiser* wanted);
 
 // The current document's current layer, else the document; null when none is open.
-picture* current_layer_or_canvas();
+cruiser* current_layer_or_canvas();

@@ -20,3 +20,6 @@ canvas* new_document(int height, int width, const TNxStringUTF8& path, uint32_t 
 // Makes the current document an empty one of a new size, for a reader to fill. Without `force`, a document that
 // has that size already only forgets its history. Null, and nothing changed, when it cannot be had.
 canvas* reset_current_canvas(int height, int width, bool force);
+
+// The unit of new documents' sizes: 1 pixels, 2 inches, 3 centimetres.
+int16_t& default_document_unit();

@@ -35,13 +35,13 @@ struct cruiser_iterator {
     int16_t level = 0;
 
 private:
-    cruiser* Holder(int level) const;
-    void LookAtSelection(ListLink* at);
-    void Descend(cruiser_group* into, ListLink* first);
+    cruiser* Step(ListLink* ListLink::*onwards);
+    void LookAtSelection(const cruiser& item);
 
-    ListLink* anchor[max_level + 1];
-    ListLink* current[max_level + 1];
-    bool saved[max_level + 1];
+    ListLink* head[max_level + 1];           // of the list walked at each level
+    cruiser_group* container[max_level + 1]; // that holds it; null for the first
+    ListLink* current[max_level + 1];        // what the next step looks at
+    bool saved[max_level + 1];               // inside_collapsed above
 };
 
 using LayerVisitor = std::function<void(cruiser&)>;
@@ -64,8 +64,8 @@ bool contains_no_water_color_layer(const cruiser_group& holder);
 bool is_container(const cruiser& item);
 
 // The group that holds the item, or the picture itself; null when it is not there.
-cruiser_group* find_parent_group(picture& holder, const cruiser* item);
-cruiser* find_top_level_ancestor(picture& holder, const cruiser* item);
+cruiser_group* find_parent_group(cruiser_group& holder, const cruiser* item);
+cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item);
 
 // The union of the members' bounds. Documents and empty groups stay as they are.
 void update_group_bounds(cruiser_group& group);

@@ -3,7 +3,7 @@
 #include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
-class DbryEditArea;
+struct DocumentView;
 struct EventRecord;
 struct ListLink;
 struct canvas;
@@ -13,7 +13,6 @@ struct picture;
 // Small questions that commands and tools ask before they act.
 
 bool has_current_layer(const picture* document);
-bool any_selection_path_marked(const picture* holder);
 bool any_selection_path_on(const picture* holder);
 
 // Copies of the marked friskets, switched off.
@@ -23,8 +22,8 @@ void collect_marked_paths(const ListLink& friskets, ListLink& copies);
 void clear_document_selection(canvas* document);
 
 // Whole steps: how many picture pixels a window pixel covers, and the reverse; at least 1.
-int view_zoom_out_factor(DbryEditArea* view);
-int view_zoom_in_factor(DbryEditArea* view);
+int view_zoom_out_factor(DocumentView* view);
+int view_zoom_in_factor(DocumentView* view);
 
 void clamp_square_origin(const picture& within, Point& origin, int size);
 
@@ -38,7 +37,7 @@ Rect constrain_drag_rect(Point anchor, Point point, const drag_constraint& const
 
 // --- In the document window, inverted: drawing twice restores
 void draw_layer_outline(cruiser* object);
-void draw_view_line(DbryEditArea* view, TNxPoint from, TNxPoint to);
+void draw_view_line(DocumentView* view, TNxPoint from, TNxPoint to);
 void invalidate_frisket_bounds();
-void refresh_outline_if_friskets(DbryEditArea* view);
+void refresh_outline_if_friskets(DocumentView* view);
 void adjust_shape_tool_cursor(const EventRecord& event);

@@ -2,12 +2,10 @@
 
 #include <cstdint>
 
-struct ITile;
-
 // Scratch memory of the threads that composite and write rows. Each thread uses only its own. Growing gives every
 // thread a new block, so it happens outside parallel loops.
 
-// The number of threads, fixed when the program starts.
+// The number of threads, fixed when it is first asked for.
 int scratch_thread_count();
 
 // Four rows of 32-bit words for each thread. False, and no rows at all, when memory runs out.
@@ -18,16 +16,14 @@ uint32_t* thread_row_buffer1();
 uint32_t* thread_row_buffer2();
 uint32_t* thread_row_buffer3();
 
-// Two tiles for each thread: reduced pixels, and their masks.
-struct thread_tile_pair {
-    uint32_t* pixels = nullptr;
-    uint8_t* mask = nullptr;
-};
-bool ensure_thread_tile_pairs();
-void release_thread_tile_pairs();
-thread_tile_pair thread_tiles();
+// Work tiles for each thread: reduced pixels and their masks, paint that is still wet, and a band of the view. They
+// are taken from the tile pool, and false means that it has none left.
+bool ensure_thread_tiles();
+void release_thread_tiles();
+enum class ThreadTile { ReducedPixels, ReducedMask, Wet, MarkerWet, Band };
+uint32_t* thread_tile(ThreadTile which);
 
-// Made at start, given back at the end.
+// Start-up step, and its counterpart at the end.
 bool init_thread_band_buffers();
 void free_view_scratch();
 

@@ -7,7 +7,7 @@
 #include <span>
 
 class CEmap;
-class DbryEditArea;
+struct DocumentView;
 struct canvas;
 
 // Showing documents: pieces of tiles are sampled into a view buffer along the view's mapping.
@@ -66,7 +66,7 @@ void composite_mask_view_rect(const view_piece& piece, const FixedAffineMap& win
 // --- Redrawing
 
 // Draws a rectangle of the picture, or all of it, into its view's window. True: it could not be drawn.
-bool render_view_rect(DbryEditArea* view, const Rect* picture_rect, RgnHandle update_region);
+bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle update_region);
 bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region = nullptr);
 
 // Asks for a redraw of a rectangle of a picture, or of all of it.

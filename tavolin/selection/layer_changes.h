@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-class DbryEditArea;
+struct DocumentView;
 struct canvas;
 struct cruiser;
 struct cruiser_group;
@@ -25,7 +25,7 @@ void clear_current_layer(canvas* document, bool record);
 bool any_layer_selected(const cruiser_group& holder);
 void unselect_all_layers(canvas* document);
 
-Rect layer_window_bounds(DbryEditArea* view, cruiser* object);
+Rect layer_window_bounds(DocumentView* view, cruiser* object);
 cruiser* find_layer_by_name(const TNxStringUTF8& name);
 
 // Mixing rows by a third row of selection values; the result takes over the transparency of `source`, or with

@@ -3,8 +3,6 @@
 #include "bristlon/host/channel.h"
 #include "platform/toolbox/types.h"
 
-#include <vector>
-
 struct cruiser;
 struct layer;
 struct picture;
@@ -19,10 +17,6 @@ struct layer_mask_channel : mask_channel {
     uint8_t outside_value = 255;
     Rect mask_origin = {}; // the layer's bounds when the mask was last brought in line
     Rect mask_area = {};   // what the database covers, relative to the corner of `mask_origin`
-
-    static constexpr int block_rows = 240;
-    static constexpr int block_columns = 960;
-    std::vector<uint8_t> thread_blocks; // one block for each thread
 };
 
 // --- Geometry
@@ -35,8 +29,8 @@ void flip_layer_mask_vertical(layer_mask_channel& mask, int row);
 void rotate_layer_mask(layer_mask_channel& mask, double radians, Rect& area, uint8_t fill);
 void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertical);
 
-// The calling thread's block, filled with the values from a corner on.
-uint8_t* fetch_layer_mask_tile(layer_mask_channel& mask, int row, int column);
+// The values from a corner of the document on, 240 rows of 960, in a block of the calling thread's own.
+const uint8_t* fetch_layer_mask_tile(const layer_mask_channel& mask, int row, int column);
 
 // Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
 int16_t paint_target_origin_h(const picture* target);

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-class DbryEditArea;
+struct DocumentView;
 struct canvas;
 
 // The marching outline of a document's selection. It is traced when the mask changes, drawn into a bitmap when the
@@ -25,11 +25,11 @@ struct selection_marquee {
 // its mask bounds and flags.
 void recompute_selection_marquee(const Rect* changed);
 
-void set_marquee_visible(DbryEditArea* view, bool show);
-void set_marquee_visible_recorded(DbryEditArea* view, bool show);
+void set_marquee_visible(DocumentView* view, bool show);
+void set_marquee_visible_recorded(DocumentView* view, bool show);
 
 // One step of the animation, at most 15 a second.
-void draw_selection_marquee(DbryEditArea* view, bool advance);
+void draw_selection_marquee(DocumentView* view, bool advance);
 
 void invalidate_marquee_bitmap();
 void offset_marquee(canvas* document, int dh, int dv);

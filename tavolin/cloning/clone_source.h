@@ -1,0 +1,77 @@
+#pragma once
+
+#include "bristlon/host/variant_enumerations.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+struct picture;
+
+// Where cloned colour comes from, and which of its points belongs to which point of the document. Up to four source
+// points and as many destination points define the mapping; the clone type of the variant says how many count.
+
+inline constexpr int max_clone_points = 4;
+
+// The brush engine reads and writes these variables too.
+struct ClonePointState {
+    picture* clone_source = nullptr; // not owned
+
+    int16_t point_count = 0;          // pairs that the clone type uses
+    int16_t source_index = 0;         // source points set in this cycle
+    int16_t destinations_pending = 0; // still expected
+
+    int16_t source_h[max_clone_points] = {}; // pixels of the source
+    int16_t source_v[max_clone_points] = {};
+    int16_t destination_h[max_clone_points] = {}; // pixels of the document
+    int16_t destination_v[max_clone_points] = {};
+    double source_points[max_clone_points][2] = {}; // the same, finer; h first
+    double destination_points[max_clone_points][2] = {};
+
+    int16_t base_offset_h = 0; // source minus destination, set by the engine
+    int16_t base_offset_v = 0;
+    int16_t offset_h = 0; // with the clone jitter
+    int16_t offset_v = 0;
+};
+ClonePointState& clone_points();
+
+// The source is a movie that goes on frame by frame with the current one.
+bool& clone_source_is_movie();
+bool& tracing_paper_on();
+
+// When a picture ends: it is no clone source any more.
+void forget_clone_source(const picture* released);
+
+// After the source changed: its corners become the source points.
+void reset_clone_points();
+// After another variant became current: no points are set.
+void reset_clone_point_state();
+
+// `quiet` records only a real change; `force` sets up the points even when the type stays.
+void set_clone_type(uint8_t type, bool quiet, bool force);
+
+void add_clone_point(Point source);
+void set_next_clone_destination(Point destination);
+
+// Clicks of the brush tool with the source or the destination modifier.
+struct clone_click {
+    canvas* document = nullptr;
+    Point point = {}; // picture coordinates
+};
+void set_clone_source_at_click(const clone_click& click);
+void set_clone_destination_at_click(const clone_click& click);
+
+void set_obey_source_selection(bool on);
+void set_copy_source_selection(bool on);
+void set_four_point_tiling(bool on);
+
+bool clone_colour_in_use();
+
+// Whether tracing paper can show the source over a document; null: the current one.
+bool tracing_paper_available(const canvas* document = nullptr);
+
+// --- The crosshair that shows in the source where the brush samples. Drawing it twice erases it.
+void show_clone_source_marker(int16_t h, int16_t v);
+void hide_clone_source_marker();
+void draw_clone_source_marker();
+void clear_clone_marker_flag();

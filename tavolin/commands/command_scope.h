@@ -1,0 +1,11 @@
+#pragma once
+
+// Commands that stand between a tool and the document: the current tool may refuse them, finish its work or wait.
+// Scopes nest; the tool goes on when the outermost ends.
+class CommandScope {
+public:
+    static constexpr int generic_command = 856;
+
+    static bool Enter(int command); // false: refused, and nothing to leave
+    static void Leave();
+};

@@ -1,0 +1,91 @@
+#include "tavolin/document/canvas.h"
+
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+
+#include "platform/toolbox/memory.h"
+
+#include <algorithm>
+
+namespace
+{
+
+canvas* the_current_document = nullptr;
+
+std::vector<canvas*>& every_document()
+{
+    static std::vector<canvas*> documents;
+    return documents;
+}
+
+bool ends_with_separator(const TNxStringUTF8& path)
+{
+    return path.Length() > 0 && path.GetChar(path.Length() - 1) == L'/';
+}
+
+} // namespace
+
+canvas::canvas() : marquee(std::make_unique<selection_marquee>())
+{
+    every_document().push_back(this);
+}
+
+canvas::~canvas()
+{
+    std::erase(every_document(), this);
+    if (the_current_document == this)
+        the_current_document = nullptr;
+    release_cruiser(clone_document);
+    if (paper_texture)
+        DisposeHandle(paper_texture);
+}
+
+const std::vector<canvas*>& existing_documents()
+{
+    return every_document();
+}
+
+canvas* current_document()
+{
+    return the_current_document;
+}
+
+void set_current_document(canvas* document)
+{
+    the_current_document = document;
+}
+
+void canvas::SetFileName(const TNxStringUTF8& file)
+{
+    file_name = file;
+}
+
+void canvas::SetFolder(const TNxStringUTF8& path)
+{
+    folder = path.Length() < 2 ? TNxStringUTF8() : path;
+    if (folder.Length() > 0 && !ends_with_separator(folder))
+        folder += '/';
+}
+
+TNxStringUTF8 canvas::GetFilePath() const
+{
+    TNxStringUTF8 path = folder;
+    path += file_name;
+    return path;
+}
+
+void canvas::SetFilePath(const TNxStringUTF8& path)
+{
+    const uint32_t separator = path.FindCharPosFromRight('/');
+    const uint32_t start = separator == TNxStringUTF8::kNotFound ? 0 : separator + 1;
+    SetFolder(path.SubString(0, start));
+    SetFileName(path.SubString(start, path.Length() - start));
+}
+
+void canvas::SetPaper(Handle texture)
+{
+    if (paper_texture && paper_texture != texture)
+        DisposeHandle(paper_texture);
+    paper_texture = texture;
+}

@@ -1,0 +1,67 @@
+#include "tavolin/document/cruiser.h"
+
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/text/text_block.h"
+
+#include <new>
+
+namespace
+{
+
+constexpr int16_t clone_source_object = 471;
+
+// Members first, groups in them included.
+void release_members(ListLink& members)
+{
+    while (!list_is_empty(&members)) {
+        ListLink* first = members.next;
+        list_remove(first);
+        static_cast<cruiser*>(first)->Release();
+    }
+}
+
+} // namespace
+
+cruiser::cruiser() : key(std::to_string(reinterpret_cast<uintptr_t>(this))) {}
+
+cruiser::~cruiser()
+{
+    if (flags & cruiser_flag::clone_source)
+        RedrawObjects(clone_source_object, false);
+    drop_masked_copy(*this);
+    free_layer_mask(this);
+}
+
+void cruiser::Release()
+{
+    delete this;
+}
+
+cruiser_group::~cruiser_group()
+{
+    release_members(members);
+}
+
+text_cruiser::~text_cruiser()
+{
+    if (text)
+        dispose_text_block(text);
+}
+
+void release_cruiser(cruiser* object)
+{
+    if (object)
+        object->Release();
+}
+
+cruiser_group* new_cruiser_group()
+{
+    const busy_cursor busy;
+    auto* group = new (std::nothrow) cruiser_group;
+    if (group)
+        group->type = CruiserType::Group;
+    return group;
+}

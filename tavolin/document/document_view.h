@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+
+// What a document asks of the view that shows it. Rectangles are in window coordinates.
+struct DocumentView {
+    virtual ~DocumentView() = default;
+
+    virtual canvas* GetPicture() const = 0;
+
+    // Asks for a later redraw, of everything or of a part.
+    virtual bool Invalidate() = 0;
+    virtual void InvalidateWindowRect(const Rect& area) = 0;
+
+    // Copies finished pixels to the window at once; rows are as wide as the rectangle.
+    virtual void ShowPixels(const Rect& area, const uint32_t* pixels) = 0;
+
+    // Guides, and the marks of the current tool.
+    virtual void DrawMarks() = 0;
+    virtual void UpdateTitle() = 0;
+
+    // The document has another size: fits its zoom and scroll range.
+    virtual void PictureResized() = 0;
+};

@@ -1,0 +1,38 @@
+#include "tavolin/document/layer.h"
+
+#include "platform/toolbox/memory.h"
+#include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/selection/image_pyramid.h"
+
+layer::~layer()
+{
+    release_cruiser(reference_source);
+    release_image_pyramid(reference_pyramid);
+}
+
+cruiser_plugin::~cruiser_plugin()
+{
+    if (plugin)
+        detach_plugin(*this);
+    release_cruiser(held);
+    if (settings)
+        DisposeHandle(settings);
+    if (state)
+        DisposeHandle(state);
+    type = CruiserType::Image;
+}
+
+shape::~shape()
+{
+    release_cruiser(rendered);
+    release_cruiser(rendered_stroke);
+    if (points)
+        DisposeHandle(points);
+    while (!list_is_empty(&children)) {
+        ListLink* child = children.next;
+        list_remove(child);
+        static_cast<shape*>(child)->Release();
+    }
+}

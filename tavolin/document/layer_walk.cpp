@@ -1,0 +1,244 @@
+#include "tavolin/document/layer_walk.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_drawing.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t layers_list_object = 192;
+constexpr int16_t shape_tools_object = 396;
+
+list_members<cruiser> members_of(const cruiser_group& holder)
+{
+    return list_members<cruiser>(holder.members);
+}
+
+cruiser_group& as_group(cruiser& item)
+{
+    return static_cast<cruiser_group&>(item);
+}
+
+const cruiser_group& as_group(const cruiser& item)
+{
+    return static_cast<const cruiser_group&>(item);
+}
+
+void walk_layers_in(cruiser_group& holder, const LayerVisitor& visit, bool with_groups)
+{
+    for (cruiser& member : members_of(holder)) {
+        if (!is_container(member)) {
+            visit(member);
+            continue;
+        }
+        if (member.type == CruiserType::Image || with_groups)
+            visit(member);
+        walk_layers_in(as_group(member), visit, with_groups);
+    }
+}
+
+bool holds_only_image_layers(const cruiser_group& group)
+{
+    return std::ranges::all_of(members_of(group), [](const cruiser& member) {
+        return member.type == CruiserType::Image ||
+               (member.type == CruiserType::Group && holds_only_image_layers(as_group(member)));
+    });
+}
+
+bool holds(const cruiser_group& holder, const cruiser* item)
+{
+    return std::ranges::any_of(members_of(holder), [item](const cruiser& member) {
+        return &member == item || (is_container(member) && holds(as_group(member), item));
+    });
+}
+
+void unite(Rect& all, const Rect& more, bool& first)
+{
+    if (first)
+        all = more;
+    else
+        MacUnionRect(&all, &more, &all);
+    first = false;
+}
+
+} // namespace
+
+bool is_container(const cruiser& item)
+{
+    return item.type == CruiserType::Group ||
+           (item.type == CruiserType::Image && !list_is_empty(&as_group(item).members));
+}
+
+void for_each_layer_in(picture& holder, const LayerVisitor& visit)
+{
+    walk_layers_in(holder, visit, false);
+}
+
+void for_each_layer_and_group_in(picture& holder, const LayerVisitor& visit)
+{
+    walk_layers_in(holder, visit, true);
+}
+
+void for_each_selected_layer_in(cruiser_group& holder, const LayerVisitor& visit, bool inherited)
+{
+    for (cruiser& member : members_of(holder)) {
+        const bool passed = member.selected || inherited;
+        if (member.type == CruiserType::Group && member.open) {
+            for_each_selected_layer_in(as_group(member), visit, inherited);
+            continue;
+        }
+        const bool has_floaters = member.type == CruiserType::Image && is_container(member);
+        const ListLink* following = member.next;
+        if (passed)
+            visit(member);
+        const bool still_there = following->prev == &member;
+        if (has_floaters && still_there)
+            for_each_selected_layer_in(as_group(member), visit, passed);
+    }
+}
+
+void for_each_selected_layer(const LayerVisitor& visit)
+{
+    if (canvas* document = current_document())
+        for_each_selected_layer_in(*document, visit, false);
+}
+
+void for_each_listed_layer(const LayerVisitor& visit)
+{
+    if (canvas* document = current_document())
+        for_each_selected_layer_in(*document, visit, true);
+}
+
+int count_selected_layers(const cruiser_group& holder)
+{
+    int count = 0;
+    for (const cruiser& member : members_of(holder)) {
+        count += member.selected;
+        if (is_container(member) && (member.type == CruiserType::Image || member.open))
+            count += count_selected_layers(as_group(member));
+    }
+    return count;
+}
+
+int count_visible_layers(picture& holder)
+{
+    int count = 0;
+    cruiser_iterator walk(holder.members, false, true);
+    while (const cruiser* item = walk.next())
+        count += !item->IsHidden();
+    return count;
+}
+
+bool selection_is_image_layers_only(const cruiser_group& holder)
+{
+    return std::ranges::all_of(members_of(holder), [](const cruiser& member) {
+        if (member.type == CruiserType::Group)
+            return member.open ? selection_is_image_layers_only(as_group(member))
+                               : !member.selected || holds_only_image_layers(as_group(member));
+        return !member.selected || member.type == CruiserType::Image;
+    });
+}
+
+bool contains_special_layers(const cruiser* item)
+{
+    if (!item)
+        return false;
+    if (item->type == CruiserType::Group)
+        return std::ranges::any_of(members_of(as_group(*item)),
+                                   [](const cruiser& member) { return contains_special_layers(&member); });
+    return item->type != CruiserType::Image ||
+           (!item->is_canvas && is_reference_layer(static_cast<const layer&>(*item)));
+}
+
+bool contains_no_water_color_layer(const cruiser_group& holder)
+{
+    return std::ranges::none_of(members_of(holder), [](const cruiser& member) {
+        return member.type == CruiserType::WaterColor ||
+               (is_container(member) && !contains_no_water_color_layer(as_group(member)));
+    });
+}
+
+cruiser_group* find_parent_group(cruiser_group& holder, const cruiser* item)
+{
+    for (cruiser& member : members_of(holder)) {
+        if (&member == item)
+            return &holder;
+        if (is_container(member))
+            if (cruiser_group* found = find_parent_group(as_group(member), item))
+                return found;
+    }
+    return nullptr;
+}
+
+cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item)
+{
+    for (cruiser& member : members_of(holder))
+        if (&member == item || (is_container(member) && holds(as_group(member), item)))
+            return &member;
+    return nullptr;
+}
+
+void update_group_bounds(cruiser_group& group)
+{
+    if (group.is_canvas || group.type != CruiserType::Group || list_is_empty(&group.members))
+        return;
+    Rect all = {};
+    bool first = true;
+    for (cruiser& member : members_of(group)) {
+        if (member.type == CruiserType::Group)
+            update_group_bounds(as_group(member));
+        unite(all, member.bounds, first);
+        if (member.type == CruiserType::Image)
+            for (const cruiser& floater : members_of(as_group(member)))
+                unite(all, floater.bounds, first);
+    }
+    group.origin_h = all.left;
+    group.origin_v = all.top;
+    group.bounds = all;
+}
+
+Rect get_layer_bounds(cruiser& item)
+{
+    if (item.type == CruiserType::Group)
+        update_group_bounds(as_group(item));
+    else if (item.type == CruiserType::Shape)
+        shape_compute_bounds(static_cast<shape&>(item));
+    return item.bounds;
+}
+
+void drop_masked_copy(cruiser& item)
+{
+    if (!item.masked_copy)
+        return;
+    item.masked_copy->layer_mask = nullptr;
+    release_cruiser(item.masked_copy);
+    item.masked_copy = nullptr;
+    item.masked_copy_stale = true;
+}
+
+void set_layer_panel_flag(cruiser& object, bool stale)
+{
+    object.masked_copy_stale = stale;
+    refresh_layers_panel_row(object);
+}
+
+void layers_changed()
+{
+    rebuild_layers_panel();
+    RedrawObjects(layers_list_object, false);
+    update_layer_position_readout(false);
+
+    bool has_shape = false;
+    if (canvas* document = current_document())
+        for_each_layer_in(*document, [&](const cruiser& item) { has_shape |= item.type == CruiserType::Shape; });
+    if (!has_shape)
+        SetObjectsState(shape_tools_object, false, false);
+    EnableObjects(has_shape, shape_tools_object, false);
+}

@@ -1,0 +1,180 @@
+#include "tavolin/document/layers.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/shapes/frisket.h"
+
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+#include <new>
+
+namespace
+{
+
+// What an extendable layer keeps around its document and its content.
+constexpr int margin = 50;
+
+Rect grown_by_margin(Rect rect)
+{
+    MacInsetRect(&rect, -margin, -margin);
+    return rect;
+}
+
+bool is_painted_layer(const layer& object)
+{
+    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
+           object.type == CruiserType::LiquidInk;
+}
+
+// Tiles to add, or by a negative number to remove, where a database begins at `origin` of the document. The first
+// `free_tiles` hold nothing.
+int tiles_before(int origin, int free_tiles)
+{
+    if (origin > -margin)
+        return (origin + margin - 1) / tile_size + 1;
+    return -std::min(free_tiles, (-origin - margin) / tile_size);
+}
+
+// The same at the other end, where the database reaches `excess` beyond the document.
+int tiles_behind(int excess, int free_tiles)
+{
+    if (excess < margin)
+        return (margin - 1 - excess) / tile_size + 1;
+    return -std::min(free_tiles, (excess - margin) / tile_size);
+}
+
+struct TileChange {
+    int top, left, bottom, right;
+
+    bool IsNone() const { return !top && !left && !bottom && !right; }
+    TileChange Reversed() const { return {-top, -left, -bottom, -right}; }
+};
+
+TileChange wanted_tiles(const layer& object, int document_height, int document_width)
+{
+    const int columns = object.pixels->GetXTiles();
+    const int rows = object.pixels->GetYTiles();
+    int top = rows - 1, left = columns - 1, bottom = 0, right = 0;
+    content_tile_bounds(object, top, left, bottom, right);
+    return {tiles_before(object.origin_v, top), tiles_before(object.origin_h, left),
+            tiles_behind(object.height + object.origin_v - document_height, rows - bottom - 1),
+            tiles_behind(object.width + object.origin_h - document_width, columns - right - 1)};
+}
+
+bool resize_planes(layer& object, const TileChange& change)
+{
+    picture_database* planes[] = {&object.pixels, &object.wet_plane, &object.digital_wet_plane,
+                                  &object.digital_wet_plane2, &object.depth_plane};
+    const auto resize = [](picture_database& plane, const TileChange& by) {
+        return !database_ref_is_valid(plane) || plane->resize_database(by.top, by.left, by.bottom, by.right);
+    };
+    for (size_t done = 0; done < std::size(planes); ++done) {
+        if (resize(*planes[done], change))
+            continue;
+        while (done-- > 0)
+            resize(*planes[done], change.Reversed());
+        return false;
+    }
+    return true;
+}
+
+// The databases begin further left and up by that much: everything in their coordinates moves on.
+void move_database_origin(layer& object, int dh, int dv)
+{
+    object.origin_h = int16_t(object.origin_h - dh);
+    object.origin_v = int16_t(object.origin_v - dv);
+    object.content_h = int16_t(object.content_h + dh);
+    object.content_v = int16_t(object.content_v + dv);
+    if (!list_is_empty(&object.friskets))
+        offset_selected_friskets(object.friskets, dh * 65536, dv * 65536);
+    for (annotation& note : list_members<annotation>(object.annotations))
+        MacOffsetRect(&note.area, int16_t(dh), int16_t(dv));
+    if (!is_empty_rect(object.mask_bounds))
+        MacOffsetRect(&object.mask_bounds, int16_t(dh), int16_t(dv));
+}
+
+void clip_bounds_to_databases(layer& object)
+{
+    Rect& bounds = object.bounds;
+    bounds.top = std::max(bounds.top, object.origin_v);
+    bounds.left = std::max(bounds.left, object.origin_h);
+    bounds.bottom = std::min<int>(bounds.bottom, object.origin_v + object.height);
+    bounds.right = std::min<int>(bounds.right, object.origin_h + object.width);
+}
+
+} // namespace
+
+bool init_layer_size(layer* object, int height, int width, uint32_t fill)
+{
+    object->height = int16_t(height);
+    object->width = int16_t(width);
+    if (!new_database_ref(object->pixels, object, width, height, fill)) {
+        release_cruiser(object);
+        return false;
+    }
+    object->resolution = 72;
+    object->width_unit = 2;
+    object->height_unit = 2;
+    object->resolution_display_unit = 1;
+    return true;
+}
+
+layer* new_layer(int height, int width, uint32_t fill)
+{
+    if (height <= 0 || width <= 0 || height > INT16_MAX || width > INT16_MAX)
+        return nullptr;
+    const busy_cursor busy;
+    auto* made = new (std::nothrow) layer;
+    return made && init_layer_size(made, height, width, fill) ? made : nullptr;
+}
+
+layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
+{
+    if (!document)
+        return new_layer(area.bottom - area.top, area.right - area.left, fill);
+    const Rect wanted = grown_by_margin(area);
+    const Rect around = grown_by_margin(document->bounds);
+    Rect extent;
+    MacUnionRect(&wanted, &around, &extent);
+    layer* made = new_layer(extent.bottom - extent.top, extent.right - extent.left, fill);
+    if (!made)
+        return nullptr;
+    made->content_h = int16_t(std::max<int>(area.left, 0) + margin);
+    made->content_v = int16_t(std::max<int>(area.top, 0) + margin);
+    made->extendable = true;
+    made->height = int16_t(made->pixels->GetYTiles() * tile_size);
+    made->width = int16_t(made->pixels->GetXTiles() * tile_size);
+    return made;
+}
+
+bool grow_layer_databases(layer* object, int document_height, int document_width)
+{
+    if (!is_painted_layer(*object) || !object->extendable || is_reference_layer(*object))
+        return true;
+    object->content_h = int16_t(object->bounds.left - object->origin_h);
+    object->content_v = int16_t(object->bounds.top - object->origin_v);
+    const TileChange change = wanted_tiles(*object, document_height, document_width);
+    if (change.IsNone())
+        return true;
+
+    const int height = object->height + (change.top + change.bottom) * tile_size;
+    const int width = object->width + (change.left + change.right) * tile_size;
+    if (height > INT16_MAX || width > INT16_MAX || !resize_planes(*object, change))
+        return false;
+    object->height = int16_t(height);
+    object->width = int16_t(width);
+    move_database_origin(*object, change.left * tile_size, change.top * tile_size);
+    clip_bounds_to_databases(*object);
+    return true;
+}
+
+void grow_layer_to_document(layer* object)
+{
+    if (const canvas* document = current_document())
+        grow_layer_databases(object, document->height, document->width);
+}

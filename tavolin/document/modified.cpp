@@ -1,0 +1,39 @@
+#include "tavolin/document/modified.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/thumbnail_cache.h"
+
+bool& pending_refresh_flag()
+{
+    static bool pending = false;
+    return pending;
+}
+
+void mark_document_modified(canvas* document, bool modified)
+{
+    document->modified = modified;
+    if (!modified)
+        return;
+    pending_refresh_flag() = true;
+    if (!document->thumbnails)
+        return;
+    ThumbnailCache& thumbnails = *document->thumbnails;
+    thumbnail_cache_clear(thumbnails);
+
+    const channel_item* edited = document->current_channel_item;
+    if (edited && edited->channel && database_ref_get(edited->channel->database)) {
+        thumbnail_cache_remove(thumbnails, edited->channel);
+        return;
+    }
+    if (!document->current_layer) {
+        refresh_layers_panel_row(*document);
+        thumbnail_cache_remove(thumbnails, document);
+        return;
+    }
+    for (cruiser& member : list_members<cruiser>(document->members))
+        if (member.selected) {
+            set_layer_panel_flag(member, true);
+            thumbnail_cache_remove(thumbnails, &member);
+        }
+}

@@ -1,0 +1,35 @@
+#include "tavolin/document/picture.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/shapes/frisket.h"
+
+picture::~picture()
+{
+    reset_stroke_capture(this);
+    forget_clone_source(this);
+    delete attachment;
+    for (annotation& note : list_members<annotation>(annotations))
+        delete &note;
+
+    release_database_ref(wet_plane);
+    release_database_ref(digital_wet_plane);
+    dispose_database_ref(digital_wet_plane2);
+    release_database_ref(depth_plane);
+    dispose_database_ref(pixels);
+
+    dispose_picture_channels(this);
+    if (!list_is_empty(&friskets))
+        frisket_list_dispose(friskets);
+    delete digital_wet;
+}
+
+void picture::Release()
+{
+    if (use_count < 2)
+        delete this;
+    else
+        --use_count;
+}

@@ -1,0 +1,33 @@
+#include "tavolin/document/picture_databases.h"
+
+#include "riplib/rip.h"
+#include "tavolin/document/compositing_passes.h"
+#include "tavolin/document/picture.h"
+#
+
+bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
+                      tile_data_type type, uint8_t flag, double minimum, double maximum)
+{
+    IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, constant, type, minimum, maximum);
+    return adopt_database(handle, owner, made, flag);
+}
+
+bool new_database_ref_like(picture_database& handle, picture_record* owner, int width, int height,
+                           const picture_database& model)
+{
+    const uint8_t flag = model.flag;
+    IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, *database_ref_get(model));
+    return adopt_database(handle, owner, made, flag);
+}
+
+void rebind_database_tiles(const picture_database& handle)
+{
+    if (IPictureDatabase* database = database_ref_get(handle))
+        database->database_new_picture();
+}
+
+void fill_picture_margins(picture* target)
+{
+    if (database_ref_is_valid(target->pixels))
+        target->pixels->FillExtraData(target->width, target->height, view_background_color() | 0xFF000000);
+}

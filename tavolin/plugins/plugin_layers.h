@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+struct cruiser;
+struct cruiser_plugin;
+struct picture;
+
+// After a rectangle of a document changed (null: all of it), or a layer in it: the plug-in layers above take it up,
+// and `redraw` asks the view for it. `include_layer` counts the changed layer among them.
+void update_plugin_layers_rect(picture* document, cruiser* changed, const Rect* area, bool redraw, bool include_layer);
+
+// Before drawing: plug-in layers show what lies below them now.
+void refresh_plugin_layers(picture* document, const Rect& area);
+
+// Asks before a layer loses what its plug-in or reference keeps for it, and does so. False: the user refused.
+bool confirm_commit_dynamic_layer(cruiser* object);
+
+// When a plug-in layer ends: gives back its use of the plug-in.
+void detach_plugin(cruiser_plugin& object);

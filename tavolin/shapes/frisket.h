@@ -1,0 +1,63 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "nxcore/lists/list_link.h"
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
+
+#include <vector>
+
+struct DocumentView;
+struct picture;
+
+// Bits of `frisket::flags`.
+namespace frisket_flag
+{
+inline constexpr uint16_t busy = 0x1;
+inline constexpr uint16_t picked = 0x2; // shown with handles, moved and transformed
+inline constexpr uint16_t inverted = 0x4;
+inline constexpr uint16_t control_points = 0x8; // the outline is the Bezier path
+inline constexpr uint16_t hidden = 0x400;
+inline constexpr uint16_t winding = 0x800;
+inline constexpr uint16_t doomed = 0x1000;
+inline constexpr uint16_t active = 0x2000; // part of the picture's selection
+inline constexpr uint16_t cp_busy = 0x4000;
+inline constexpr uint16_t bezier_closed = 0x8000;
+} // namespace frisket_flag
+
+// One anchor of a Bezier path with the segment that leaves it.
+struct frisket_control_point {
+    uint32_t flags = 0; // bits 16 to 19: the kind of segment; 0: none leaves
+    TNxPoint anchor;
+    TNxPoint c1, c2;
+};
+
+// A vector outline, closed polygon or Bezier path, with its holes; or a group of outlines. Coordinates are 16.16
+// pixels of the picture.
+struct frisket : ListLink {
+    uint16_t flags = 0;
+    std::vector<TNxPoint> points; // the last one repeats the first
+    ListHead children;            // holes, or the members of a group; owned
+    TNxRect bounds = {0, 0, 0, 0};
+    int16_t group_level = 0;
+    std::vector<frisket_control_point> control_points;
+    Fixed feather_radius = 0;
+    uint16_t opacity = 0;
+    bool group = false;
+    bool open = false; // a group whose members are handled one by one
+    TNxStringUTF8 name;
+    uint16_t render_mode = 0;
+};
+
+void frisket_dispose(frisket* path);
+frisket* frisket_clone(const frisket& path);
+void frisket_list_dispose(ListLink& list);
+void frisket_list_copy(ListLink& target, const ListLink& source);
+void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv);
+
+// --- Of a picture
+void clear_picture_friskets(picture* holder);
+void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
+void set_frisket_draw_mode(int mode); // on the current document: 0 off, 1 paint inside, 2 outside
+void set_frisket_outline_shown(DocumentView* view, bool shown);
+bool any_selection_path_marked(const picture* holder); // whether a frisket is part of the selection

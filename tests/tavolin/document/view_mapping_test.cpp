@@ -1,0 +1,62 @@
+#include "tavolin/document/view_mapping.h"
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+TNxPoint mapped(const FixedAffineMap& map, TNxPoint point)
+{
+    map.MapPoint(point);
+    return point;
+}
+
+TEST(FixedAffineMap, MovesExactlyWithoutScaleOrTurn)
+{
+    FixedAffineMap map;
+    map.Set(one, 0, 0, one, 10, 20, 3, 4);
+    EXPECT_EQ(mapped(map, {0, 0}), (TNxPoint{7, 16}));
+}
+
+TEST(FixedAffineMap, RoundsHalvesToEven)
+{
+    FixedAffineMap map;
+    map.Set(one / 2, 0, 0, one / 2, 0, 0, 0, 0);
+    EXPECT_EQ(mapped(map, {3, 5}), (TNxPoint{2, 2}));
+}
+
+TEST(FixedAffineMap, EnclosesATurnedRectangle)
+{
+    FixedAffineMap map;
+    map.Set(0, one, -one, 0, 0, 0, 0, 0);
+    TNxRect rect(0, 0, 10, 20);
+    map.MapRect(rect);
+    EXPECT_EQ(rect, TNxRect(-20, 0, 0, 10));
+}
+
+TEST(ViewMapping, LeadsBackToWhereItStarted)
+{
+    view_mapping mapping;
+    const view_matrix quarter_turn = {0, -one, one, 0};
+    set_view_mapping(mapping, {400 * one, 300 * one}, {200 * one, 200 * one}, 2 * one, quarter_turn);
+    for (const TNxPoint start : {TNxPoint{0, 0}, TNxPoint{123 * one + 77, 45 * one}, TNxPoint{800 * one, 600 * one}}) {
+        const TNxPoint shown = view_picture_fixed_to_window_fixed(mapping, start);
+        EXPECT_EQ(view_window_fixed_to_picture_fixed(mapping, shown), start);
+    }
+}
+
+TEST(ViewMapping, APictureRectangleShowsOnePixelLargerWhenTurned)
+{
+    view_mapping mapping;
+    set_view_mapping(mapping, {0, 0}, {0, 0}, one, {0, -one, one, 0});
+    EXPECT_EQ(view_picture_rect_to_window_rect(mapping, {0, 0, 10, 30}), (Rect{0, -10, 31, 1}));
+}
+
+TEST(ViewMapping, WindowPointsJustBelowAPixelCountAsThatPixel)
+{
+    view_mapping mapping;
+    set_view_mapping(mapping, {0, 0}, {0, 0}, one, {});
+    EXPECT_EQ(view_picture_fixed_to_window_point(mapping, {0x2FFFF, 0x2FFF0}), (Point{2, 3}));
+}
+
+} // namespace
