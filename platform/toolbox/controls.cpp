@@ -49,11 +49,22 @@ std::wstring chosen_text(const ControlRecord& control)
     return pascal_to_wide(text);
 }
 
+// A picture in the middle of a button.
 void draw_picture_button(const ControlRecord& control, const PartState& state)
 {
-    const PicHandle picture = GetPicture(state.pressed ? control.contrlMax : control.contrlMin);
-    if (picture)
-        DrawPicture(picture, &control.contrlRect);
+    {
+        PortGraphics graphics(*control.contrlOwner);
+        draw_button_frame(graphics, native_rect(control.contrlRect), state);
+    }
+    const int16_t pressed = control.contrlMax > 0 ? control.contrlMax : control.contrlMin;
+    const PicHandle picture = GetPicture(state.pressed ? pressed : control.contrlMin);
+    if (!picture)
+        return;
+    Rect place = (*picture)->picFrame;
+    const Rect& box = control.contrlRect;
+    MacOffsetRect(&place, int16_t((box.left + box.right - place.left - place.right) / 2),
+                  int16_t((box.top + box.bottom - place.top - place.bottom) / 2));
+    DrawPicture(picture, &place);
 }
 
 void draw_control(const ControlRecord& control)
@@ -174,7 +185,8 @@ ControlRef GetNewControl(int16_t id, WindowPtr window)
 
 void DisposeControl(ControlRef control)
 {
-    if (!control)
+    const auto& controls = all_controls(); // its window may have taken it along
+    if (std::find(controls.begin(), controls.end(), control) == controls.end())
         return;
     HideControl(control);
     std::erase(all_controls(), control);

@@ -14,7 +14,7 @@ enum ControlDefinition : int16_t {
     pushButProc = 0,
     checkBoxProc = 1,
     radioButProc = 2,
-    pictureButProc = 8, // `min` is the number of its picture, `max` that of the pressed one
+    pictureButProc = 8, // `min` is the number of its picture, `max` above 0 that of the pressed one
     scrollBarProc = 16,
     popupMenuProc = 1008 // `min` is the menu's number, the value its chosen item
 };

@@ -5,6 +5,7 @@
 #include "platform/toolbox/scrap.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/text_field.h"
+#include "platform/toolbox/utf16.h"
 
 #include <algorithm>
 #include <cstring>
@@ -290,41 +291,12 @@ void TESelView(TEHandle record)
 
 namespace
 {
-std::u16string utf16(std::wstring_view text)
-{
-    std::u16string units;
-    for (const wchar_t character : text) {
-        const auto code = uint32_t(character);
-        if (code < 0x10000) {
-            units += char16_t(code);
-        } else {
-            units += char16_t(0xD800 + ((code - 0x10000) >> 10));
-            units += char16_t(0xDC00 + (code & 0x3FF));
-        }
-    }
-    return units;
-}
-
-std::wstring wide(std::u16string_view units)
-{
-    std::wstring text;
-    for (size_t i = 0; i < units.size() && units[i] != 0; ++i) {
-        const bool pair = (units[i] & 0xFC00) == 0xD800 && i + 1 < units.size();
-        if (pair)
-            text += wchar_t(0x10000 + ((units[i] & 0x3FF) << 10) + (units[i + 1] & 0x3FF));
-        else
-            text += wchar_t(units[i]);
-        i += pair;
-    }
-    return text;
-}
-
 std::wstring text_on_scrap()
 {
     const Handle data = NewHandle(0);
     std::wstring text;
     if (GetScrap(data, wide_text_type, nullptr) > 0)
-        text = wide({reinterpret_cast<const char16_t*>(*data), size_t(GetHandleSize(data)) / 2});
+        text = utf16_to_wide({reinterpret_cast<const char16_t*>(*data), size_t(GetHandleSize(data)) / 2});
     else if (GetScrap(data, text_type, nullptr) > 0)
         text = bytes_to_wide({reinterpret_cast<const char*>(*data), size_t(GetHandleSize(data))});
     DisposeHandle(data);
@@ -338,7 +310,7 @@ void TECopy(TEHandle handle)
     if (record.selStart == record.selEnd)
         return;
     const auto* start = reinterpret_cast<const char*>(*record.hText) + record.selStart;
-    const std::u16string text = utf16(bytes_to_wide({start, size_t(record.selEnd - record.selStart)}));
+    const std::u16string text = wide_to_utf16(bytes_to_wide({start, size_t(record.selEnd - record.selStart)}));
     ZeroScrap();
     PutScrap(int32_t(text.size() * 2 + 2), wide_text_type, text.c_str());
 }

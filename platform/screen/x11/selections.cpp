@@ -105,14 +105,15 @@ void Clipboard::Offer(ClipboardContents new_contents)
     contents = std::move(new_contents);
     XSetSelectionOwner(connection.display, clipboard, connection.window, CurrentTime);
     owned = XGetSelectionOwner(connection.display, clipboard) == connection.window;
-    if (owner_event < 0)
-        ++changes;
+    ++changes;
 }
 
 bool Clipboard::TakeEvent(const XEvent& event)
 {
     if (event.type == owner_event) {
-        ++changes;
+        const auto& notice = reinterpret_cast<const XFixesSelectionNotifyEvent&>(event);
+        if (notice.owner != connection.window) // what this program offers was counted at once
+            ++changes;
         return true;
     }
     if (event.type == SelectionRequest) {

@@ -1,0 +1,261 @@
+#include "platform/toolbox/browser.h"
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/control_tracking.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/port_graphics.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr int16_t header_height = 20;
+constexpr int16_t row_height = 18;
+constexpr int triangle_width = 16;
+} // namespace
+
+Browser::Browser(WindowPtr window, const Rect& place, std::vector<Column> columns, Callbacks callbacks)
+    : window(window), place(place), columns(std::move(columns)), callbacks(std::move(callbacks))
+{
+    const Rect right = {int16_t(place.top + 1), int16_t(place.right - theme::scroll_bar_width - 1),
+                        int16_t(place.bottom - 1), int16_t(place.right - 1)};
+    bar = NewControl(window, &right, nullptr, true, 0, 0, 0, scrollBarProc, 0);
+}
+
+Browser::~Browser()
+{
+    DisposeControl(bar);
+}
+
+// Entries
+
+size_t Browser::IndexOf(uint32_t entry) const
+{
+    return size_t(std::find_if(rows.begin(), rows.end(), [&](const Row& row) { return row.entry == entry; }) -
+                  rows.begin());
+}
+
+bool Browser::Has(uint32_t entry) const
+{
+    return entry != 0 && IndexOf(entry) < rows.size();
+}
+
+void Browser::Add(uint32_t container, const std::vector<uint32_t>& entries)
+{
+    size_t at = container == 0 ? rows.size() : IndexOf(container);
+    const int depth = at < rows.size() ? rows[at].depth + 1 : 0;
+    if (at < rows.size())
+        for (++at; at < rows.size() && rows[at].depth >= depth;)
+            ++at;
+    std::vector<Row> added;
+    for (const uint32_t entry : entries)
+        if (!Has(entry))
+            added.push_back({entry, container, depth, false});
+    rows.insert(rows.begin() + ptrdiff_t(at), added.begin(), added.end());
+    ScrollTo(first_line);
+    Draw();
+}
+
+void Browser::RemoveAll()
+{
+    rows.clear();
+    selection = 0;
+    ScrollTo(0);
+    Draw();
+}
+
+void Browser::Open(uint32_t container, bool open)
+{
+    const size_t index = IndexOf(container);
+    if (index == rows.size() || rows[index].open == open)
+        return;
+    rows[index].open = open;
+    const bool filled = index + 1 < rows.size() && rows[index + 1].container == container;
+    if (open && !filled && callbacks.opened)
+        callbacks.opened(container);
+    ScrollTo(first_line);
+    Draw();
+}
+
+std::vector<size_t> Browser::Shown() const
+{
+    std::vector<size_t> shown;
+    int closed_depth = INT32_MAX; // what lies deeper is hidden
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (rows[i].depth > closed_depth)
+            continue;
+        closed_depth = rows[i].open ? INT32_MAX : rows[i].depth;
+        shown.push_back(i);
+    }
+    return shown;
+}
+
+void Browser::Select(uint32_t entry)
+{
+    const uint32_t before = std::exchange(selection, entry);
+    if (before == entry)
+        return;
+    Redraw(before);
+    Redraw(entry);
+    if (callbacks.selected)
+        callbacks.selected(entry);
+}
+
+void Browser::Reveal(uint32_t entry, bool centre)
+{
+    const auto shown = Shown();
+    const auto found = std::find(shown.begin(), shown.end(), IndexOf(entry));
+    if (found == shown.end())
+        return;
+    const auto line = int(found - shown.begin());
+    if (centre)
+        ScrollTo(line - PageRows() / 2);
+    else if (line < first_line)
+        ScrollTo(line);
+    else if (line >= first_line + PageRows())
+        ScrollTo(line - PageRows() + 1);
+    Draw();
+}
+
+// Places and drawing
+
+int Browser::PageRows() const
+{
+    return std::max(1, (place.bottom - place.top - 2 - header_height) / row_height);
+}
+
+Rect Browser::RowRect(int line) const
+{
+    const int top = place.top + 1 + header_height + (line - first_line) * row_height;
+    return toolbox_rect({place.left + 1, top, (*bar)->contrlRect.left, std::min(top + row_height, place.bottom - 1)});
+}
+
+void Browser::ScrollTo(int line)
+{
+    const int last = std::max(int(Shown().size()) - PageRows(), 0);
+    first_line = std::clamp(line, 0, last);
+    (*bar)->contrlMax = int16_t(std::min(last, 32767));
+    (*bar)->contrlPage = int16_t(PageRows());
+    (*bar)->contrlValue = int16_t(std::min(first_line, 32767));
+}
+
+void Browser::DrawHeader()
+{
+    PortGraphics graphics(*window);
+    const RECT frame = native_rect(place);
+    graphics.FillRect(frame, theme::field);
+    graphics.FillRect({frame.left, frame.top, frame.right, frame.top + header_height}, theme::caption);
+    int left = frame.left + 1;
+    for (const Column& column : columns) {
+        const RECT cell{left, frame.top + 1, left + column.width, frame.top + header_height};
+        draw_item(graphics, cell, column.title, {}, false, false);
+        left += column.width;
+        graphics.FillRect({left - 1, frame.top + 1, left, frame.bottom - 1}, theme::soft_border);
+    }
+    graphics.FrameRect(frame, theme::border);
+}
+
+void Browser::DrawRow(const Row& row, int line)
+{
+    PortGraphics graphics(*window);
+    const RECT rect = native_rect(RowRect(line));
+    graphics.Clip(rect);
+    const bool lit = row.entry == selection;
+    graphics.FillRect(rect, lit ? theme::accent : theme::field);
+    int left = rect.left;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const int right = left + columns[i].width;
+        if (i == 0 && callbacks.is_container(row.entry))
+            draw_arrow(graphics, {left, rect.top, left + triangle_width, rect.bottom},
+                       row.open ? Direction::Down : Direction::Right, lit ? theme::accent_text : theme::text);
+        const int indent = i == 0 ? triangle_width - theme::padding / 2 : 0;
+        draw_item(graphics, {left + indent, rect.top, right, rect.bottom}, callbacks.text(row.entry, int(i)), {}, lit,
+                  false);
+        left = right;
+    }
+}
+
+void Browser::Draw()
+{
+    if (!window->visible)
+        return;
+    DrawHeader();
+    const auto shown = Shown();
+    for (int line = first_line; line < int(shown.size()) && line <= first_line + PageRows(); ++line)
+        if (RowRect(line).top < place.bottom - 1)
+            DrawRow(rows[shown[size_t(line)]], line);
+    Draw1Control(bar);
+}
+
+void Browser::Redraw(uint32_t entry)
+{
+    if (entry == 0) {
+        Draw();
+        return;
+    }
+    const auto shown = Shown();
+    for (int line = first_line; line < int(shown.size()) && line <= first_line + PageRows(); ++line)
+        if (rows[shown[size_t(line)]].entry == entry && window->visible && RowRect(line).top < place.bottom - 1)
+            DrawRow(rows[shown[size_t(line)]], line);
+}
+
+// Mouse and keys
+
+void Browser::ClickBar(Point point)
+{
+    const auto part = scroll_part(native_rect((*bar)->contrlRect), scroll_state(**bar), {point.h, point.v});
+    using Part = ScrollBarState::Part;
+    if (part == Part::None)
+        return;
+    if (part == Part::Thumb) {
+        track_thumb(bar, point, [&] {
+            ScrollTo((*bar)->contrlValue);
+            Draw();
+        });
+        return;
+    }
+    const int page = std::max(PageRows() - 1, 1);
+    const int step = part == Part::Back ? -1 : part == Part::Forward ? 1 : part == Part::PageBack ? -page : page;
+    repeat_while_held([] { return true; },
+                      [&] {
+                          ScrollTo(first_line + step);
+                          Draw();
+                      });
+}
+
+void Browser::Click(Point point)
+{
+    if (MacPtInRect(point, &(*bar)->contrlRect)) {
+        ClickBar(point);
+        return;
+    }
+    const auto shown = Shown();
+    const int line = first_line + (point.v - RowRect(first_line).top) / row_height;
+    if (!MacPtInRect(point, &place) || point.v < RowRect(first_line).top || line >= int(shown.size()))
+        return;
+    const Row row = rows[shown[size_t(line)]];
+    if (callbacks.is_container(row.entry) && point.h < place.left + 1 + triangle_width)
+        Open(row.entry, !row.open);
+    else
+        Select(row.entry);
+}
+
+bool Browser::Key(uint8_t character)
+{
+    const auto shown = Shown();
+    const auto found = std::find(shown.begin(), shown.end(), IndexOf(selection));
+    const auto line = int(found - shown.begin());
+    const bool any = found != shown.end();
+    if (any && (character == kRightArrowCharacter || character == kLeftArrowCharacter)) {
+        if (callbacks.is_container(selection))
+            Open(selection, character == kRightArrowCharacter);
+        return true;
+    }
+    const int step = character == kUpArrowCharacter ? -1 : character == kDownArrowCharacter ? 1 : 0;
+    if (step == 0 || shown.empty())
+        return false;
+    const int next = any ? std::clamp(line + step, 0, int(shown.size()) - 1) : 0;
+    const uint32_t entry = rows[shown[size_t(next)]].entry;
+    Select(entry);
+    Reveal(entry, false);
+    return true;
+}
