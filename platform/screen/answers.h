@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 // Answers that a test has queued for questions to the user. Whoever opens an alert, a pop-up menu or a
 // dialog asks here first and, when there is an answer, gives it without waiting for input.
@@ -19,5 +20,8 @@ struct Answer {
 };
 
 void queue_answer(Question question, Answer answer);
-std::optional<Answer> take_queued_answer(Question question);
+
+// `text` is what the person would read; tests find it among the asked questions.
+std::optional<Answer> take_queued_answer(Question question, const std::wstring& text = {});
+const std::vector<std::wstring>& asked_questions();
 void clear_queued_answers();

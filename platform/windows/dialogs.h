@@ -8,45 +8,41 @@
 
 // Questions to the user that the platform asks by itself. All run until they are answered; timers go on.
 
-enum : uint32_t {
-    MB_OK = 0,
-    MB_OKCANCEL = 1,
-    MB_YESNO = 2,
-    MB_YESNOCANCEL = 3,
-    MB_RETRYCANCEL = 4,
-    MB_TYPEMASK = 15,
-    MB_ICONSTOP = 0x10,
-    MB_ICONERROR = MB_ICONSTOP,
-    MB_ICONQUESTION = 0x20,
-    MB_ICONEXCLAMATION = 0x30,
-    MB_ICONWARNING = MB_ICONEXCLAMATION,
-    MB_ICONINFORMATION = 0x40,
-    MB_ICONMASK = 0xF0,
-    MB_DEFBUTTON1 = 0,
-    MB_DEFBUTTON2 = 0x100,
-    MB_DEFBUTTON3 = 0x200,
-    MB_DEFMASK = 0x300,
-    MB_APPLMODAL = 0,
-    MB_TASKMODAL = 0x2000,
-    MB_SETFOREGROUND = 0x10000,
-    MB_TOPMOST = 0x40000,
-};
+constexpr uint32_t MB_OK = 0;
+constexpr uint32_t MB_OKCANCEL = 1;
+constexpr uint32_t MB_YESNO = 2;
+constexpr uint32_t MB_YESNOCANCEL = 3;
+constexpr uint32_t MB_RETRYCANCEL = 4;
+constexpr uint32_t MB_TYPEMASK = 15;
+constexpr uint32_t MB_ICONSTOP = 0x10;
+constexpr uint32_t MB_ICONERROR = MB_ICONSTOP;
+constexpr uint32_t MB_ICONQUESTION = 0x20;
+constexpr uint32_t MB_ICONEXCLAMATION = 0x30;
+constexpr uint32_t MB_ICONWARNING = MB_ICONEXCLAMATION;
+constexpr uint32_t MB_ICONINFORMATION = 0x40;
+constexpr uint32_t MB_ICONMASK = 0xF0;
+constexpr uint32_t MB_DEFBUTTON1 = 0;
+constexpr uint32_t MB_DEFBUTTON2 = 0x100;
+constexpr uint32_t MB_DEFBUTTON3 = 0x200;
+constexpr uint32_t MB_DEFMASK = 0x300;
+constexpr uint32_t MB_APPLMODAL = 0;
+constexpr uint32_t MB_TASKMODAL = 0x2000;
+constexpr uint32_t MB_SETFOREGROUND = 0x10000;
+constexpr uint32_t MB_TOPMOST = 0x40000;
 
-enum : int { IDOK = 1, IDCANCEL = 2, IDRETRY = 4, IDYES = 6, IDNO = 7 };
+constexpr int IDOK = 1, IDCANCEL = 2, IDRETRY = 4, IDYES = 6, IDNO = 7;
 
 int MessageBoxW(HWND owner, const std::wstring& text, const std::wstring& title, UINT form);
 int MessageBoxA(HWND owner, const char* text, const char* title, UINT form);
 bool MessageBeep(UINT form);
 
-enum : uint32_t {
-    FOS_OVERWRITEPROMPT = 0x2,
-    FOS_FORCEFILESYSTEM = 0x40,
-    FOS_PATHMUSTEXIST = 0x800,
-    FOS_FILEMUSTEXIST = 0x1000,
-    FOS_NOTESTFILECREATE = 0x10000,
-    FOS_DEFAULTNOMINIMODE = 0x20000000,
-    FOS_FORCEPREVIEWPANEON = 0x40000000,
-};
+constexpr uint32_t FOS_OVERWRITEPROMPT = 0x2;
+constexpr uint32_t FOS_FORCEFILESYSTEM = 0x40;
+constexpr uint32_t FOS_PATHMUSTEXIST = 0x800;
+constexpr uint32_t FOS_FILEMUSTEXIST = 0x1000;
+constexpr uint32_t FOS_NOTESTFILECREATE = 0x10000;
+constexpr uint32_t FOS_DEFAULTNOMINIMODE = 0x20000000;
+constexpr uint32_t FOS_FORCEPREVIEWPANEON = 0x40000000;
 
 struct FileDialogFilter {
     std::wstring name;    // as shown

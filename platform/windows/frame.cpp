@@ -1,4 +1,5 @@
 #include "platform/drawing/control_parts.h"
+#include "platform/windows/controls/scroll_tracking.h"
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/native_window.h"
 #include "platform/windows/painting.h"
@@ -148,16 +149,6 @@ void draw_caption(Graphics& graphics, const NativeWindow& window, const FramePar
         colour, {Align::Near, Align::Centre, false, true, false});
 }
 
-ScrollBarState bar_state(const WindowScrollBar& bar)
-{
-    ScrollBarState state;
-    state.minimum = bar.info.min;
-    state.maximum = bar.info.max;
-    state.position = bar.info.position;
-    state.page = int32_t(bar.info.page);
-    return state;
-}
-
 void paint_frame(NativeWindow& window, int pressed = HTNOWHERE)
 {
     const WindowCanvas canvas = window_frame_canvas(&window);
@@ -175,7 +166,7 @@ void paint_frame(NativeWindow& window, int pressed = HTNOWHERE)
         draw_caption(graphics, window, parts, pressed);
     for (const int bar : {SB_HORZ, SB_VERT})
         if (!is_empty(parts.bars[bar]))
-            draw_scroll_bar(graphics, parts.bars[bar], bar_state(window.scroll_bars[bar]));
+            draw_scroll_bar(graphics, parts.bars[bar], scroll_bar_state(window.scroll_bars[bar].info));
     if (window.menu_bar)
         window.menu_bar->Draw(&graphics, parts.menu_bar);
     window_drawn(&window, graphics.TakeChanged());
@@ -215,6 +206,11 @@ void press_frame(NativeWindow& window, int part, LPARAM where)
 bool has_caption(const NativeWindow& window)
 {
     return window.style & WS_CAPTION && !is_main_frame(window) && !fills_its_parent(window);
+}
+
+RECT window_scroll_bar(const NativeWindow& window, int bar)
+{
+    return frame_parts(window).bars[bar];
 }
 
 RECT frame_insets(const NativeWindow& window)

@@ -7,72 +7,70 @@
 // Pointer capture, keyboard focus and the live state of keys and buttons.
 
 // Letters and digits are their upper-case character; the codes below fill what these leave free.
-enum : int {
-    VK_LBUTTON = 1,
-    VK_RBUTTON = 2,
-    VK_MBUTTON = 3,
-    VK_CANCEL,
-    VK_BACKSPACE = 8,
-    VK_BACK = VK_BACKSPACE,
-    VK_TAB = 9,
-    VK_RETURN = 13,
-    VK_ENTER, // on the number pad
-    VK_SHIFT,
-    VK_CONTROL,
-    VK_MENU, // Alt
-    VK_CAPITAL,
-    VK_NUMLOCK,
-    VK_PAUSE,
-    VK_ESCAPE = 27,
-    VK_SPACE = 32,
-    VK_PAGEUP,
-    VK_PAGEDOWN,
-    VK_END,
-    VK_HOME,
-    VK_LEFT,
-    VK_UP,
-    VK_RIGHT,
-    VK_DOWN,
-    VK_INSERT,
-    VK_DELETE,
-    VK_HELP,
-    VK_APPS,
-    VK_NUMPAD0 = 96, // to VK_NUMPAD9 = 105
-    VK_NUMPAD9 = 105,
-    VK_MULTIPLY,
-    VK_ADD,
-    VK_SUBTRACT,
-    VK_DECIMAL,
-    VK_DIVIDE,
-    VK_F1 = 112, // to VK_F15 = 126
-    VK_F2,
-    VK_F3,
-    VK_F4,
-    VK_F5,
-    VK_F6,
-    VK_F7,
-    VK_F8,
-    VK_F9,
-    VK_F10,
-    VK_F11,
-    VK_F12,
-    VK_F13,
-    VK_F14,
-    VK_F15,
-    VK_OEM_PERIOD = 160,
-    VK_OEM_COMMA,
-    VK_OEM_MINUS,
-    VK_OEM_PLUS, // the key of "="
-    VK_OEM_SEMICOLON,
-    VK_OEM_SLASH,
-    VK_OEM_GRAVE,
-    VK_OEM_BRACKET_LEFT,
-    VK_OEM_BACKSLASH,
-    VK_OEM_BRACKET_RIGHT,
-    VK_OEM_QUOTE,
-    VK_OEM_LESS,
-    VK_PROCESSKEY = 229,
-};
+constexpr int VK_LBUTTON = 1;
+constexpr int VK_RBUTTON = 2;
+constexpr int VK_MBUTTON = 3;
+constexpr int VK_CANCEL = 4;
+constexpr int VK_BACKSPACE = 8;
+constexpr int VK_BACK = VK_BACKSPACE;
+constexpr int VK_TAB = 9;
+constexpr int VK_RETURN = 13;
+constexpr int VK_ENTER = 14; // on the number pad
+constexpr int VK_SHIFT = 15;
+constexpr int VK_CONTROL = 16;
+constexpr int VK_MENU = 17; // Alt
+constexpr int VK_CAPITAL = 18;
+constexpr int VK_NUMLOCK = 19;
+constexpr int VK_PAUSE = 20;
+constexpr int VK_ESCAPE = 27;
+constexpr int VK_SPACE = 32;
+constexpr int VK_PAGEUP = 33;
+constexpr int VK_PAGEDOWN = 34;
+constexpr int VK_END = 35;
+constexpr int VK_HOME = 36;
+constexpr int VK_LEFT = 37;
+constexpr int VK_UP = 38;
+constexpr int VK_RIGHT = 39;
+constexpr int VK_DOWN = 40;
+constexpr int VK_INSERT = 41;
+constexpr int VK_DELETE = 42;
+constexpr int VK_HELP = 43;
+constexpr int VK_APPS = 44;
+constexpr int VK_NUMPAD0 = 96; // to VK_NUMPAD9 = 105
+constexpr int VK_NUMPAD9 = 105;
+constexpr int VK_MULTIPLY = 106;
+constexpr int VK_ADD = 107;
+constexpr int VK_SUBTRACT = 108;
+constexpr int VK_DECIMAL = 109;
+constexpr int VK_DIVIDE = 110;
+constexpr int VK_F1 = 112; // to VK_F15 = 126
+constexpr int VK_F2 = 113;
+constexpr int VK_F3 = 114;
+constexpr int VK_F4 = 115;
+constexpr int VK_F5 = 116;
+constexpr int VK_F6 = 117;
+constexpr int VK_F7 = 118;
+constexpr int VK_F8 = 119;
+constexpr int VK_F9 = 120;
+constexpr int VK_F10 = 121;
+constexpr int VK_F11 = 122;
+constexpr int VK_F12 = 123;
+constexpr int VK_F13 = 124;
+constexpr int VK_F14 = 125;
+constexpr int VK_F15 = 126;
+constexpr int VK_OEM_PERIOD = 160;
+constexpr int VK_OEM_COMMA = 161;
+constexpr int VK_OEM_MINUS = 162;
+constexpr int VK_OEM_PLUS = 163; // the key of "="
+constexpr int VK_OEM_SEMICOLON = 164;
+constexpr int VK_OEM_SLASH = 165;
+constexpr int VK_OEM_GRAVE = 166;
+constexpr int VK_OEM_BRACKET_LEFT = 167;
+constexpr int VK_OEM_BACKSLASH = 168;
+constexpr int VK_OEM_BRACKET_RIGHT = 169;
+constexpr int VK_OEM_QUOTE = 170;
+constexpr int VK_OEM_LESS = 171;
+constexpr int VK_PROCESSKEY = 229;
 
 HWND SetCapture(HWND window); // the window that had it
 HWND GetCapture();
@@ -90,22 +88,20 @@ bool SetCursorPos(int x, int y);
 HCURSOR SetCursor(HCURSOR cursor); // null hides; the cursor before
 HCURSOR GetCursor();
 
-enum : uint32_t { TME_LEAVE = 1, TME_CANCEL = 2 };
+constexpr uint32_t TME_LEAVE = 1, TME_CANCEL = 2;
 bool TrackMouseEvent(HWND window, UINT what); // one WM_MOUSELEAVE
 
 uint32_t GetDoubleClickTime();
 
 // Fingers arrive as pen samples and mouse messages; there are no gestures.
-enum : uint32_t { GID_ZOOM = 3, GID_PAN = 4, GID_ROTATE = 5 };
-enum : uint32_t { GF_BEGIN = 1, GF_INERTIA = 2, GF_END = 4 };
-enum : uint32_t {
-    GC_PAN = 1,
-    GC_PAN_WITH_GUTTER = 2,
-    GC_PAN_WITH_INERTIA = 4,
-    GC_PAN_WITH_SINGLE_FINGER_VERTICALLY = 8,
-    GC_PAN_WITH_SINGLE_FINGER_HORIZONTALLY = 16
-};
-enum : uint32_t { TOUCHEVENTF_DOWN = 1, TOUCHEVENTF_MOVE = 2, TOUCHEVENTF_UP = 4, TOUCHEVENTF_PRIMARY = 8 };
+constexpr uint32_t GID_ZOOM = 3, GID_PAN = 4, GID_ROTATE = 5;
+constexpr uint32_t GF_BEGIN = 1, GF_INERTIA = 2, GF_END = 4;
+constexpr uint32_t GC_PAN = 1;
+constexpr uint32_t GC_PAN_WITH_GUTTER = 2;
+constexpr uint32_t GC_PAN_WITH_INERTIA = 4;
+constexpr uint32_t GC_PAN_WITH_SINGLE_FINGER_VERTICALLY = 8;
+constexpr uint32_t GC_PAN_WITH_SINGLE_FINGER_HORIZONTALLY = 16;
+constexpr uint32_t TOUCHEVENTF_DOWN = 1, TOUCHEVENTF_MOVE = 2, TOUCHEVENTF_UP = 4, TOUCHEVENTF_PRIMARY = 8;
 
 struct GESTUREINFO {
     uint32_t flags, id;

@@ -1,6 +1,7 @@
 #include "platform/screen/back_end.h"
 #include "platform/windows/input.h"
 #include "platform/windows/message_queue.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/services.h"
 
 #include <algorithm>
@@ -170,6 +171,8 @@ std::optional<MSG> press_message(const ScreenInput& input)
     const WindowHit hit = hit_window(input.place);
     if (!hit.window) {
         is_double_click(input, nullptr);
+        if (is_modal_state())
+            screen_back_end().Beep();
         return {};
     }
     const bool twice = is_double_click(input, hit.window);
@@ -219,7 +222,7 @@ std::optional<MSG> key_message(const ScreenInput& input, bool was_down)
 {
     const WindowSystem& system = window_system();
     HWND window = system.focus ? system.focus : system.active;
-    if (!window || !top_level_of(*window).Enabled())
+    if (!window || !takes_input(&top_level_of(*window)))
         return {};
     const bool down = input.kind == Kind::KeyDown;
     const bool with_alt = key_is_down(VK_MENU) && !key_is_down(VK_CONTROL);
@@ -278,8 +281,9 @@ WindowHit hit_window(POINT point)
         if (!live_window(window) || !window->screen->Hit(point))
             continue;
         WindowHit hit;
-        hit.window = window->Enabled() ? window_at(*window, point, &hit.part) : nullptr;
-        if (hit.window || !window->Enabled())
+        const bool open = takes_input(window);
+        hit.window = open ? window_at(*window, point, &hit.part) : nullptr;
+        if (hit.window || !open)
             return hit;
     }
     return {};
@@ -308,7 +312,7 @@ bool may_admit(const MessageFilter& filter, const ScreenInput& input)
     case Kind::Drop:
         return filter.Admits(WM_DROPFILES);
     case Kind::Close:
-        return closing_accepted && filter.Admits(WM_SYSCOMMAND);
+        return closing_accepted && !is_modal_state() && filter.Admits(WM_SYSCOMMAND);
     default:
         return true;
     }
@@ -356,7 +360,8 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
 bool TranslateMessage(const MSG* message)
 {
     const wchar_t character = typed_character(message->lParam);
-    if (!character || (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN))
+    const bool shortcut = key_is_down(VK_CONTROL) && !key_is_down(VK_MENU);
+    if (!character || shortcut || (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN))
         return false;
     const UINT typed = message->message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
     return PostMessage(message->hwnd, typed, WPARAM(character), message->lParam);

@@ -3,6 +3,7 @@
 #include "platform/not_built.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
+#include "platform/windows/controls/tooltips.h"
 
 #include <algorithm>
 #include <map>
@@ -139,6 +140,8 @@ bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* mess
         latest.pt = next.place; // what is sent on the way may ask for it
         latest.time = next.time;
         const std::optional<MSG> made = message_from_input(next); // may run other loops
+        if (made && made->message >= WM_MOUSEFIRST && made->message <= WM_MOUSELAST)
+            tooltips_see_mouse(made->hwnd, made->message, made->pt);
         if (made)
             input.push_back(*made);
         if (made && filter.Admits(*made))

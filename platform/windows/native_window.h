@@ -98,7 +98,7 @@ struct WindowHit {
 WindowHit hit_window(POINT screen_point);
 
 // Invalidation. `region` is in client coordinates.
-void invalidate_tree(NativeWindow& window, const NativeRegion& region, bool erase);
+void invalidate_tree(NativeWindow& window, const NativeRegion& region, bool erase, bool opaque_children = true);
 void invalidate_whole(NativeWindow& window);                 // frame and children too
 void uncover(NativeWindow& window, const RECT& screen_part); // what lies below a place that became free
 void paint_frame_if_due(NativeWindow& window);
@@ -133,4 +133,5 @@ void drag_frame(NativeWindow& window, int part);
 // released, also long ago, or the capture is lost.
 bool next_drag_message(const NativeWindow& window, MSG* message);
 bool track_frame_button(NativeWindow& window, int part);
+RECT window_scroll_bar(const NativeWindow& window, int bar); // from the window's corner
 void track_window_scroll_bar(NativeWindow& window, int part);

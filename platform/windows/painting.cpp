@@ -26,11 +26,21 @@ NativeRegion area_in_parent(const NativeWindow& window)
     return area;
 }
 
+// A transparent window covers nothing itself, but what stands in it does.
 void subtract_windows(NativeRegion& region, std::span<NativeWindow* const> windows)
 {
-    for (const NativeWindow* window : windows)
-        if (window->Visible() && !is_transparent(*window) && region.Touches(window->place))
+    for (const NativeWindow* window : windows) {
+        if (!window->Visible() || !region.Touches(window->place))
+            continue;
+        if (!is_transparent(*window)) {
             region.Subtract(area_in_parent(*window));
+            continue;
+        }
+        const int32_t x = window->place.left + window->client.left, y = window->place.top + window->client.top;
+        region.Offset(-x, -y);
+        subtract_windows(region, window->children);
+        region.Offset(x, y);
+    }
 }
 
 // What is visible of an area of the window, all in its own corner's coordinates; the result counts from the
@@ -75,7 +85,7 @@ NativeRegion whole_client(const NativeWindow& window)
     return NativeRegion(moved(window.client, -window.client.left, -window.client.top));
 }
 
-void validate_tree(NativeWindow& window, const NativeRegion& region)
+void validate(NativeWindow& window, const NativeRegion& region)
 {
     window.invalid.Subtract(region);
     if (window.invalid.Empty())
@@ -153,7 +163,7 @@ void window_drawn(HWND window, const RECT& part)
         top_level_of(*window).screen->Changed(part);
 }
 
-void invalidate_tree(NativeWindow& window, const NativeRegion& region, bool erase)
+void invalidate_tree(NativeWindow& window, const NativeRegion& region, bool erase, bool opaque_children)
 {
     NativeRegion part = region;
     part.Intersect(whole_client(window));
@@ -162,13 +172,13 @@ void invalidate_tree(NativeWindow& window, const NativeRegion& region, bool eras
     window.invalid.Unite(part);
     window.erase |= erase;
     for (NativeWindow* child : window.children) {
-        if (!child->Visible() || !part.Touches(child->place))
+        if (!child->Visible() || !part.Touches(child->place) || (!opaque_children && !is_transparent(*child)))
             continue;
         NativeRegion inside = part;
         inside.Offset(-child->place.left, -child->place.top);
         child->frame_invalid = true;
         inside.Offset(-child->client.left, -child->client.top);
-        invalidate_tree(*child, inside, erase);
+        invalidate_tree(*child, inside, erase, opaque_children);
     }
 }
 
@@ -210,16 +220,15 @@ bool InvalidateRgn(HWND window, HRGN region, bool erase)
 {
     if (!live_window(window))
         return false;
-    if (window->style & WS_CLIPCHILDREN) {
-        NativeRegion part = region ? *region : whole_client(*window);
-        part.Intersect(whole_client(*window));
-        if (window->Visible() && !part.Empty()) {
-            window->invalid.Unite(part);
-            window->erase |= erase;
-        }
-        return true;
+    NativeRegion part = region ? *region : whole_client(*window);
+    part.Intersect(whole_client(*window));
+    // Below a transparent window the ground has to be painted anew.
+    while (is_transparent(*window) && !window->TopLevel()) {
+        part.Offset(window->place.left + window->client.left, window->place.top + window->client.top);
+        window = window->parent;
+        erase = true;
     }
-    invalidate_tree(*window, region ? *region : whole_client(*window), erase);
+    invalidate_tree(*window, part, erase, !(window->style & WS_CLIPCHILDREN));
     return true;
 }
 
@@ -235,7 +244,7 @@ bool ValidateRect(HWND window, const RECT* rect)
 {
     if (!live_window(window))
         return false;
-    validate_tree(*window, rect ? NativeRegion(*rect) : whole_client(*window));
+    validate(*window, rect ? NativeRegion(*rect) : whole_client(*window));
     return true;
 }
 
@@ -265,10 +274,10 @@ bool RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags)
     if (flags & RDW_FRAME)
         window->frame_invalid = true;
     if (flags & RDW_VALIDATE)
-        validate_tree(*window, part);
+        validate(*window, part);
     if (flags & RDW_INVALIDATE) {
         if (flags & RDW_ALLCHILDREN) {
-            invalidate_tree(*window, part, flags & RDW_ERASE);
+            invalidate_tree(*window, part, flags & RDW_ERASE, true);
         } else {
             NativeRegion copy = part;
             InvalidateRgn(window, &copy, flags & RDW_ERASE);

@@ -9,9 +9,9 @@
 // Services of the desktop around the program.
 
 // Dragging inside the program: a modal loop that calls the targets below the pointer. Escape cancels.
-enum : uint32_t { DROPEFFECT_NONE = 0, DROPEFFECT_COPY = 1, DROPEFFECT_MOVE = 2 };
-enum : uint32_t { DRAGDROP_S_OK = 0, DRAGDROP_S_DROP = 1, DRAGDROP_S_CANCEL = 2, DRAGDROP_S_USEDEFAULTCURSORS = 3 };
-enum : UINT { CF_TEXT = 1, CF_BITMAP = 2, CF_DIB = 8, CF_UNICODETEXT = 13, CF_HDROP = 15, CF_PRIVATEFIRST = 0x200 };
+constexpr uint32_t DROPEFFECT_NONE = 0, DROPEFFECT_COPY = 1, DROPEFFECT_MOVE = 2;
+constexpr uint32_t DRAGDROP_S_OK = 0, DRAGDROP_S_DROP = 1, DRAGDROP_S_CANCEL = 2, DRAGDROP_S_USEDEFAULTCURSORS = 3;
+constexpr UINT CF_TEXT = 1, CF_BITMAP = 2, CF_DIB = 8, CF_UNICODETEXT = 13, CF_HDROP = 15, CF_PRIVATEFIRST = 0x200;
 
 struct DragPayload {
     UINT format = CF_PRIVATEFIRST;

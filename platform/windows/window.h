@@ -12,51 +12,45 @@
 
 using WNDPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
-enum : uint32_t {
-    WS_POPUP = 0x80000000,
-    WS_CHILD = 0x40000000,
-    WS_VISIBLE = 0x10000000,
-    WS_CLIPSIBLINGS = 0x4000000,
-    WS_DISABLED = 0x2000000,
-    WS_CLIPCHILDREN = 0x1000000,
-    WS_CAPTION = 0x800000,
-    WS_BORDER = 0x400000,
-    WS_DLGFRAME = 0x200000,
-    WS_SYSMENU = 0x100000,
-    WS_THICKFRAME = 0x80000,
-    WS_MINIMIZEBOX = 0x40000,
-    WS_MAXIMIZEBOX = 0x20000,
-    WS_TABSTOP = 0x10000,
-    WS_GROUP = 0x8000000,
-    WS_HSCROLL = 0x20000000,
-    WS_VSCROLL = 0x8000, // the lower 15 bits belong to the classes
-    WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX,
-    WS_POPUPWINDOW = WS_POPUP | WS_BORDER | WS_SYSMENU,
-};
+constexpr uint32_t WS_POPUP = 0x80000000;
+constexpr uint32_t WS_CHILD = 0x40000000;
+constexpr uint32_t WS_VISIBLE = 0x10000000;
+constexpr uint32_t WS_CLIPSIBLINGS = 0x4000000;
+constexpr uint32_t WS_DISABLED = 0x2000000;
+constexpr uint32_t WS_CLIPCHILDREN = 0x1000000;
+constexpr uint32_t WS_CAPTION = 0x800000;
+constexpr uint32_t WS_BORDER = 0x400000;
+constexpr uint32_t WS_DLGFRAME = 0x200000;
+constexpr uint32_t WS_SYSMENU = 0x100000;
+constexpr uint32_t WS_THICKFRAME = 0x80000;
+constexpr uint32_t WS_MINIMIZEBOX = 0x40000;
+constexpr uint32_t WS_MAXIMIZEBOX = 0x20000;
+constexpr uint32_t WS_TABSTOP = 0x10000;
+constexpr uint32_t WS_GROUP = 0x8000000;
+constexpr uint32_t WS_HSCROLL = 0x20000000;
+constexpr uint32_t WS_VSCROLL = 0x8000; // the lower 15 bits belong to the classes
+constexpr uint32_t WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+constexpr uint32_t WS_POPUPWINDOW = WS_POPUP | WS_BORDER | WS_SYSMENU;
 
-enum : uint32_t {
-    WS_EX_LEFT = 0,
-    WS_EX_TOPMOST = 1,
-    WS_EX_TOOLWINDOW = 2,
-    WS_EX_LAYERED = 4,
-    WS_EX_TRANSPARENT = 8,
-    WS_EX_NOACTIVATE = 0x10,
-    WS_EX_NOPARENTNOTIFY = 0x20,
-    WS_EX_CONTROLPARENT = 0x40,
-    WS_EX_CLIENTEDGE = 0x80,
-    WS_EX_WINDOWEDGE = 0x100,
-    WS_EX_DLGMODALFRAME = 0x200,
-    WS_EX_COMPOSITED = 0x400,
-};
+constexpr uint32_t WS_EX_LEFT = 0;
+constexpr uint32_t WS_EX_TOPMOST = 1;
+constexpr uint32_t WS_EX_TOOLWINDOW = 2;
+constexpr uint32_t WS_EX_LAYERED = 4;
+constexpr uint32_t WS_EX_TRANSPARENT = 8;
+constexpr uint32_t WS_EX_NOACTIVATE = 0x10;
+constexpr uint32_t WS_EX_NOPARENTNOTIFY = 0x20;
+constexpr uint32_t WS_EX_CONTROLPARENT = 0x40;
+constexpr uint32_t WS_EX_CLIENTEDGE = 0x80;
+constexpr uint32_t WS_EX_WINDOWEDGE = 0x100;
+constexpr uint32_t WS_EX_DLGMODALFRAME = 0x200;
+constexpr uint32_t WS_EX_COMPOSITED = 0x400;
 
-enum : uint32_t {
-    CS_HREDRAW = 1,
-    CS_VREDRAW = 2,
-    CS_OWNDC = 4,
-    CS_SAVEBITS = 8,
-    CS_BYTEALIGNCLIENT = 0x10,
-    CS_DBLCLKS = 0x20,
-};
+constexpr uint32_t CS_HREDRAW = 1;
+constexpr uint32_t CS_VREDRAW = 2;
+constexpr uint32_t CS_OWNDC = 4;
+constexpr uint32_t CS_SAVEBITS = 8;
+constexpr uint32_t CS_BYTEALIGNCLIENT = 0x10;
+constexpr uint32_t CS_DBLCLKS = 0x20;
 
 struct WindowClass {
     std::wstring name; // case doesn't matter
@@ -117,28 +111,24 @@ inline LRESULT DefFrameProcA(HWND window, HWND client, UINT message, WPARAM w, L
     return DefFrameProcW(window, client, message, w, l);
 }
 
-enum : int {
-    SW_HIDE = 0,
-    SW_SHOWNORMAL = 1,
-    SW_SHOWMINIMIZED = 2,
-    SW_SHOWMAXIMIZED = 3,
-    SW_SHOW = 4,
-    SW_SHOWNOACTIVATE = 5,
-    SW_RESTORE = 6,
-};
+constexpr int SW_HIDE = 0;
+constexpr int SW_SHOWNORMAL = 1;
+constexpr int SW_SHOWMINIMIZED = 2;
+constexpr int SW_SHOWMAXIMIZED = 3;
+constexpr int SW_SHOW = 4;
+constexpr int SW_SHOWNOACTIVATE = 5;
+constexpr int SW_RESTORE = 6;
 
-enum : uint32_t {
-    SWP_NOMOVE = 1,
-    SWP_NOSIZE = 2,
-    SWP_NOZORDER = 4,
-    SWP_NOOWNERZORDER = 8,
-    SWP_NOACTIVATE = 0x10,
-    SWP_NOREDRAW = 0x20,
-    SWP_NOSENDCHANGING = 0x40,
-    SWP_SHOWWINDOW = 0x80,
-    SWP_HIDEWINDOW = 0x100,
-    SWP_FRAMECHANGED = 0x200,
-};
+constexpr uint32_t SWP_NOMOVE = 1;
+constexpr uint32_t SWP_NOSIZE = 2;
+constexpr uint32_t SWP_NOZORDER = 4;
+constexpr uint32_t SWP_NOOWNERZORDER = 8;
+constexpr uint32_t SWP_NOACTIVATE = 0x10;
+constexpr uint32_t SWP_NOREDRAW = 0x20;
+constexpr uint32_t SWP_NOSENDCHANGING = 0x40;
+constexpr uint32_t SWP_SHOWWINDOW = 0x80;
+constexpr uint32_t SWP_HIDEWINDOW = 0x100;
+constexpr uint32_t SWP_FRAMECHANGED = 0x200;
 
 // Places in the stacking order, for the `after` of SetWindowPos.
 inline const HWND HWND_TOP = nullptr;
@@ -185,7 +175,7 @@ bool IsChild(HWND parent, HWND window);
 HWND WindowFromPoint(POINT screen_point);
 HWND FindWindowExA(HWND parent, HWND after, const char* class_name, const char* title);
 
-enum : int { GW_CHILD = 1, GW_HWNDNEXT, GW_HWNDPREV, GW_HWNDFIRST, GW_HWNDLAST, GW_OWNER };
+constexpr int GW_CHILD = 1, GW_HWNDNEXT = 2, GW_HWNDPREV = 3, GW_HWNDFIRST = 4, GW_HWNDLAST = 5, GW_OWNER = 6;
 HWND GetWindow(HWND window, int relation);
 HWND GetDlgItem(HWND parent, int id);
 int GetDlgCtrlID(HWND window);
@@ -206,15 +196,13 @@ bool ScreenToClient(HWND window, POINT* point);
 bool ClientToScreen(HWND window, POINT* point);
 bool AdjustWindowRectEx(RECT* client, uint32_t style, bool menu, uint32_t extended_style);
 
-enum : uint32_t {
-    RDW_INVALIDATE = 1,
-    RDW_VALIDATE = 2,
-    RDW_ERASE = 4,
-    RDW_ALLCHILDREN = 8,
-    RDW_NOCHILDREN = 0x10,
-    RDW_UPDATENOW = 0x20,
-    RDW_FRAME = 0x40,
-};
+constexpr uint32_t RDW_INVALIDATE = 1;
+constexpr uint32_t RDW_VALIDATE = 2;
+constexpr uint32_t RDW_ERASE = 4;
+constexpr uint32_t RDW_ALLCHILDREN = 8;
+constexpr uint32_t RDW_NOCHILDREN = 0x10;
+constexpr uint32_t RDW_UPDATENOW = 0x20;
+constexpr uint32_t RDW_FRAME = 0x40;
 
 // The null rectangle is the whole client area.
 bool InvalidateRect(HWND window, const RECT* rect, bool erase);
@@ -225,7 +213,7 @@ bool UpdateWindow(HWND window);
 bool RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 bool ScrollWindow(HWND window, int dx, int dy, const RECT* part, const RECT* clip);
 
-enum : uint32_t { LWA_ALPHA = 2, ULW_ALPHA = 2 };
+constexpr uint32_t LWA_ALPHA = 2, ULW_ALPHA = 2;
 
 // The region, in window coordinates, clips drawing and hits. The window owns it from then on; null ends it.
 bool SetWindowRgn(HWND window, HRGN region, bool redraw);
@@ -234,14 +222,12 @@ bool SetLayeredWindowAttributes(HWND window, COLORREF key, uint8_t alpha, UINT f
 // Puts up a premultiplied picture at a place, either of which may be null to stay as it is.
 bool UpdateLayeredWindow(HWND window, const POINT* place, const Surface* picture, uint8_t alpha);
 
-enum : int {
-    GWL_USERDATA = -1,
-    GWL_STYLE = -2,
-    GWL_EXSTYLE = -3,
-    GWL_WNDPROC = -4,
-    GWL_ID = -5,
-    GWL_HWNDPARENT = -6,
-};
+constexpr int GWL_USERDATA = -1;
+constexpr int GWL_STYLE = -2;
+constexpr int GWL_EXSTYLE = -3;
+constexpr int GWL_WNDPROC = -4;
+constexpr int GWL_ID = -5;
+constexpr int GWL_HWNDPARENT = -6;
 
 // Offsets from 0 up are slots of their own, each wide enough for a pointer, 0 until set.
 intptr_t GetWindowLong(HWND window, int at);
@@ -251,15 +237,13 @@ intptr_t SetWindowLong(HWND window, int at, intptr_t value); // the value before
 bool SetProp(HWND window, const char* name, void* value);
 void* GetProp(HWND window, const char* name);
 
-enum : int { SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2 };
-enum : uint32_t {
-    SIF_RANGE = 1,
-    SIF_PAGE = 2,
-    SIF_POS = 4,
-    SIF_TRACKPOS = 8,
-    SIF_DISABLENOSCROLL = 0x10,
-    SIF_ALL = 15
-};
+constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2;
+constexpr uint32_t SIF_RANGE = 1;
+constexpr uint32_t SIF_PAGE = 2;
+constexpr uint32_t SIF_POS = 4;
+constexpr uint32_t SIF_TRACKPOS = 8;
+constexpr uint32_t SIF_DISABLENOSCROLL = 0x10;
+constexpr uint32_t SIF_ALL = 15;
 
 struct ScrollInfo {
     uint32_t mask = SIF_ALL;
@@ -273,28 +257,26 @@ int SetScrollInfo(HWND window, int bar, const ScrollInfo* info, bool redraw); //
 bool GetScrollInfo(HWND window, int bar, ScrollInfo* info);
 bool ShowScrollBar(HWND window, int bar, bool show);
 
-enum : int {
-    SM_CXSCREEN,
-    SM_CYSCREEN,
-    SM_CYMENU, // 20: the unit of all layouts
-    SM_CXEDGE,
-    SM_CYEDGE,
-    SM_CXBORDER,
-    SM_CYBORDER,
-    SM_CXFRAME,
-    SM_CYFRAME,
-    SM_CYCAPTION,
-    SM_CYSMCAPTION,
-    SM_CXVSCROLL,
-    SM_CYHSCROLL,
-    SM_SWAPBUTTON,
-    SM_CXDOUBLECLK,
-    SM_CYDOUBLECLK,
-    SM_CXICON,
-    SM_CYICON,
-    SM_CXCURSOR,
-    SM_CYCURSOR,
-};
+constexpr int SM_CXSCREEN = 0;
+constexpr int SM_CYSCREEN = 1;
+constexpr int SM_CYMENU = 2; // 20: the unit of all layouts
+constexpr int SM_CXEDGE = 3;
+constexpr int SM_CYEDGE = 4;
+constexpr int SM_CXBORDER = 5;
+constexpr int SM_CYBORDER = 6;
+constexpr int SM_CXFRAME = 7;
+constexpr int SM_CYFRAME = 8;
+constexpr int SM_CYCAPTION = 9;
+constexpr int SM_CYSMCAPTION = 10;
+constexpr int SM_CXVSCROLL = 11;
+constexpr int SM_CYHSCROLL = 12;
+constexpr int SM_SWAPBUTTON = 13;
+constexpr int SM_CXDOUBLECLK = 14;
+constexpr int SM_CYDOUBLECLK = 15;
+constexpr int SM_CXICON = 16;
+constexpr int SM_CYICON = 17;
+constexpr int SM_CXCURSOR = 18;
+constexpr int SM_CYCURSOR = 19;
 int GetSystemMetrics(int which);
 
 struct Monitor {
@@ -305,7 +287,7 @@ using MonitorProc = bool (*)(const Monitor& monitor, HDC context, LPARAM data); 
 bool EnumDisplayMonitors(HDC context, const RECT* clip, MonitorProc procedure, LPARAM data);
 
 // Menus of native windows hold only ids and states; the toolbox draws and opens the bar.
-enum : uint32_t { MF_BYPOSITION = 0x400, MF_GRAYED = 1, MF_DISABLED = 2 };
+constexpr uint32_t MF_BYPOSITION = 0x400, MF_GRAYED = 1, MF_DISABLED = 2;
 HMENU CreateMenu();
 HMENU GetMenu(HWND window);
 bool SetMenu(HWND window, HMENU menu);

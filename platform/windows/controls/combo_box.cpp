@@ -1,0 +1,302 @@
+#include "platform/screen/screen.h"
+#include "platform/windows/controls/list_view.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr const wchar_t* drop_list_class = L"ComboBoxList";
+
+class ComboBox;
+
+// The open list: a window above all others that has the mouse until something is chosen.
+class DropList : public ListView
+{
+public:
+    explicit DropList(HWND window) : ListView(window) {}
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override;
+    void Open(const std::vector<std::wstring>& lines, int chosen);
+    int Selected() const { return selected; }
+    bool Press(int key) { return PressKey(key); }
+    void TypeCharacter(wchar_t character) { Type(character); }
+    int HeightOf(int rows) { return rows * ItemHeight() + 2; }
+
+protected:
+    void Chosen(Reason reason) override;
+
+private:
+    ComboBox* owner = nullptr;
+};
+
+class ComboBox : public Control
+{
+public:
+    explicit ComboBox(HWND window) : Control(window) {}
+    ~ComboBox() override { DestroyWindow(list); }
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
+    {
+        switch (message) {
+        case WM_WINDOWPOSCHANGING:
+            TakeHeight(*reinterpret_cast<WINDOWPOS*>(l));
+            return 0;
+        case WM_CREATE:
+            SetWindowPos(window, nullptr, 0, 0, reinterpret_cast<CREATESTRUCT*>(l)->width,
+                         reinterpret_cast<CREATESTRUCT*>(l)->height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+            return 0;
+        case WM_SETFONT: {
+            Control::Handle(message, w, l);
+            const RECT client = Client();
+            SetWindowPos(window, nullptr, 0, 0, client.right, client.bottom,
+                         SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+            return 0;
+        }
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            SetFocus(window);
+            if (IsWindow(window))
+                Open();
+            return 0;
+        case WM_KEYDOWN:
+            return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
+        case WM_CHAR:
+            if (w > ' ')
+                TypeCharacter(wchar_t(w));
+            return 0;
+        case WM_KILLFOCUS:
+        case WM_ENABLE:
+            Close(false);
+            break;
+        case WM_MOUSEWHEEL:
+            Step(int16_t(high_word(w)) > 0 ? -1 : 1);
+            return 0;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS | DLGC_WANTCHARS | (list ? DLGC_WANTALLKEYS : 0);
+        case CB_ADDSTRING:
+            items.emplace_back(reinterpret_cast<const wchar_t*>(l));
+            return LRESULT(items.size()) - 1;
+        case CB_DELETESTRING:
+            return Delete(int(w));
+        case CB_GETCOUNT:
+            return LRESULT(items.size());
+        case CB_GETCURSEL:
+            return selected;
+        case CB_SETCURSEL:
+            selected = intptr_t(w) >= 0 && w < items.size() ? int(w) : CB_ERR;
+            Redraw();
+            return selected;
+        case CB_SETDROPPEDWIDTH:
+            dropped_width = int(w);
+            return dropped_width;
+        default:
+            break;
+        }
+        return Control::Handle(message, w, l);
+    }
+
+    // Called by the list.
+    void Close(bool choose)
+    {
+        if (!list)
+            return;
+        const int chosen = choose ? Drop().Selected() : selected;
+        DestroyWindow(std::exchange(list, nullptr));
+        Redraw();
+        Report(CBN_CLOSEUP);
+        if (IsWindow(window))
+            Choose(chosen);
+    }
+
+protected:
+    void Paint(HDC context, const RECT& client) override
+    {
+        const std::wstring text = selected >= 0 ? items[size_t(selected)] : std::wstring();
+        draw_pop_up(*context, client, text, {!Enabled(), list != nullptr, Hot(), false, Focused(), false});
+    }
+
+private:
+    DropList& Drop() const { return *reinterpret_cast<DropList*>(GetWindowLong(list, control_slot)); }
+
+    // What the caller gives is the height with the open list, which takes what it needs.
+    void TakeHeight(WINDOWPOS& position)
+    {
+        if (position.flags & SWP_NOSIZE)
+            return;
+        const int closed = std::max(LineHeight() + theme::scaled(6), theme::scaled(theme::field_height));
+        position.height = closed;
+    }
+
+    void Choose(int index)
+    {
+        if (index == selected || index < 0 || index >= int(items.size()))
+            return;
+        selected = index;
+        Redraw();
+        Report(CBN_SELCHANGE);
+    }
+
+    void Step(int way)
+    {
+        if (!items.empty())
+            Choose(std::clamp(selected + way, 0, int(items.size()) - 1));
+    }
+
+    LRESULT Delete(int index)
+    {
+        if (index < 0 || index >= int(items.size()))
+            return CB_ERR;
+        items.erase(items.begin() + index);
+        if (selected >= index)
+            selected = selected == index ? CB_ERR : selected - 1;
+        Redraw();
+        return LRESULT(items.size());
+    }
+
+    int ListWidth() const
+    {
+        int width = std::max(int(Client().right), dropped_width);
+        for (const std::wstring& item : items)
+            width = std::max(width, int(measure_text(item, Font()).cx) + 2 * theme::scaled(theme::padding) +
+                                        theme::scaled(theme::scroll_bar_width) + 4);
+        return std::min(width, int(screen_size().cx));
+    }
+
+    // Below the box, or above it where there is more room.
+    void Open()
+    {
+        if (list || items.empty() || !Enabled())
+            return;
+        Report(CBN_DROPDOWN);
+        list = CreateWindowExW(WS_EX_TOPMOST | WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, drop_list_class, L"", WS_POPUP, 0,
+                               0, 10, 10, window, 0, nullptr, this);
+        SendMessage(list, WM_SETFONT, WPARAM(SendMessage(window, WM_GETFONT, 0, 0)), 0);
+        RECT box{};
+        GetWindowRect(window, &box);
+        const SIZE desktop = screen_size();
+        const int below = desktop.cy - box.bottom, above = box.top;
+        int height = Drop().HeightOf(int(items.size()));
+        const bool upwards = height > below && above > below;
+        height = std::min(height, std::max(upwards ? above : below, 40));
+        const int width = ListWidth(), left = std::clamp(int(box.left), 0, std::max(0, int(desktop.cx) - width));
+        SetWindowPos(list, HWND_TOPMOST, left, upwards ? box.top - height : box.bottom, width, height, SWP_NOACTIVATE);
+        Drop().Open(items, selected);
+        Redraw();
+    }
+
+    bool PressKey(int key)
+    {
+        const bool alt = GetKeyState(VK_MENU) & 0x8000;
+        if (key == VK_F4 || (alt && (key == VK_DOWN || key == VK_UP))) {
+            if (list)
+                Close(true);
+            else
+                Open();
+            return true;
+        }
+        if (list) {
+            if (key == VK_RETURN || key == VK_ENTER || key == VK_ESCAPE || key == VK_TAB)
+                Close(key != VK_ESCAPE);
+            else
+                return Drop().Press(key);
+            return true;
+        }
+        switch (key) {
+        case VK_UP:
+        case VK_LEFT:
+            Step(-1);
+            return true;
+        case VK_DOWN:
+        case VK_RIGHT:
+            Step(1);
+            return true;
+        case VK_HOME:
+            Choose(0);
+            return true;
+        case VK_END:
+            Choose(int(items.size()) - 1);
+            return true;
+        case VK_SPACE:
+            Open();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    void TypeCharacter(wchar_t character)
+    {
+        if (list) {
+            Drop().TypeCharacter(character);
+            return;
+        }
+        const int count = int(items.size());
+        for (int i = 1; i <= count; ++i) {
+            const int index = (selected + i) % count;
+            const std::wstring& item = items[size_t(index)];
+            if (!item.empty() && std::towlower(wint_t(item[0])) == std::towlower(wint_t(character))) {
+                Choose(index);
+                return;
+            }
+        }
+    }
+
+    std::vector<std::wstring> items;
+    int selected = CB_ERR;
+    int dropped_width = 0;
+    HWND list = nullptr;
+};
+
+void DropList::Open(const std::vector<std::wstring>& lines, int chosen)
+{
+    items = lines;
+    Select(chosen);
+    ShowWindow(window, SW_SHOWNOACTIVATE);
+    SetCapture(window);
+}
+
+void DropList::Chosen(Reason reason)
+{
+    if (reason == Reason::Press)
+        owner->Close(true);
+}
+
+LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
+{
+    const POINT point = message_point(l);
+    switch (message) {
+    case WM_CREATE:
+        owner = static_cast<ComboBox*>(reinterpret_cast<CREATESTRUCT*>(l)->data);
+        return 0;
+    case WM_MOUSEACTIVATE:
+        return MA_NOACTIVATE;
+    case WM_MOUSEMOVE:
+        if (const int index = IndexAt(point); index >= 0 && !OverBar(point) && index != selected)
+            Select(index);
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+    case WM_RBUTTONDOWN:
+        if (!contains(Client(), point)) {
+            owner->Close(false);
+            return 0;
+        }
+        ListView::Handle(WM_LBUTTONDOWN, w, l);
+        if (IsWindow(window)) // the scroll bar has given the mouse back
+            SetCapture(window);
+        return 0;
+    case WM_LBUTTONUP: // a press on the box that ends on a line chooses it
+        if (IndexAt(point) >= 0)
+            owner->Close(true);
+        return 0;
+    default:
+        return ListView::Handle(message, w, l);
+    }
+}
+} // namespace
+
+void register_combo_box()
+{
+    register_control<ComboBox>(L"ComboBox");
+    register_control<DropList>(drop_list_class);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+// One line of text with a caret and a selection: what an edit field does, without window or font.
+class LineEditor
+{
+public:
+    const std::wstring& Text() const { return text; }
+    size_t Caret() const { return caret; }
+    size_t SelectionStart() const { return caret < anchor ? caret : anchor; }
+    size_t SelectionEnd() const { return caret < anchor ? anchor : caret; }
+    bool HasSelection() const { return caret != anchor; }
+    std::wstring Selected() const { return text.substr(SelectionStart(), SelectionEnd() - SelectionStart()); }
+
+    void SetText(const std::wstring& new_text); // caret at its start; nothing to undo
+    void Select(size_t from, size_t to);        // the caret stands at `to`
+    void MoveTo(size_t place, bool extend);
+
+    enum class Step { Character, Word, Line };
+    void Move(Step step, bool forwards, bool extend);
+    void Erase(Step step, bool forwards);   // the selection when there is one
+    void Insert(const std::wstring& piece); // in place of the selection; line ends become blanks
+    void SelectWord(size_t place);
+    bool Undo(); // and the undoing itself
+
+private:
+    struct State {
+        std::wstring text;
+        size_t caret, anchor;
+    };
+
+    size_t Target(Step step, bool forwards) const;
+    void Remember(bool typing);
+
+    std::wstring text;
+    size_t caret = 0, anchor = 0;
+    std::vector<State> before; // at most one: undoing twice is redoing
+    bool was_typing = false;   // characters typed in a row are undone together
+};

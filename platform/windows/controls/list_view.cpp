@@ -1,0 +1,247 @@
+#include "platform/windows/controls/list_view.h"
+
+#include <algorithm>
+#include <cwctype>
+
+namespace
+{
+constexpr uint32_t typing_pause = 1000; // milliseconds until another word begins
+constexpr int lines_a_wheel_step = 3;
+
+bool begins_with(const std::wstring& text, const std::wstring& start)
+{
+    return text.size() >= start.size() &&
+           std::equal(start.begin(), start.end(), text.begin(),
+                      [](wchar_t a, wchar_t b) { return std::towlower(wint_t(a)) == std::towlower(wint_t(b)); });
+}
+} // namespace
+
+int ListView::ItemHeight()
+{
+    return LineHeight() + theme::scaled(5);
+}
+
+RECT ListView::ListPlace() const
+{
+    const RECT client = Client();
+    return {1, 1, client.right - 1, client.bottom - 1};
+}
+
+int ListView::VisibleRows()
+{
+    const RECT list = ListPlace();
+    return std::max(1, (list.bottom - list.top) / ItemHeight());
+}
+
+RECT ListView::BarPlace() const
+{
+    RECT place = ListPlace();
+    place.left = std::max(place.left, place.right - theme::scaled(theme::scroll_bar_width));
+    return place;
+}
+
+ScrollBarState ListView::BarState()
+{
+    ScrollBarState state;
+    state.page = VisibleRows();
+    state.maximum = std::max(0, Count() - state.page);
+    state.position = top;
+    state.active = active;
+    return state;
+}
+
+void ListView::ScrollTo(int row)
+{
+    const int now = std::clamp(row, 0, std::max(0, Count() - VisibleRows()));
+    if (now == top)
+        return;
+    top = now;
+    Redraw();
+}
+
+void ListView::Reveal(int index)
+{
+    if (index >= 0)
+        ScrollTo(std::clamp(top, index - VisibleRows() + 1, index));
+}
+
+void ListView::Select(int index)
+{
+    selected = index >= 0 && index < Count() ? index : -1;
+    Reveal(selected);
+    Redraw();
+}
+
+int ListView::IndexAt(POINT point)
+{
+    const RECT list = ListPlace();
+    if (!contains(list, point))
+        return -1;
+    const int index = top + (point.y - list.top) / ItemHeight();
+    return index < Count() ? index : -1;
+}
+
+void ListView::Choose(int index, Reason reason)
+{
+    if (index < 0 || index >= Count())
+        return;
+    Select(index);
+    Chosen(reason); // may destroy the list
+}
+
+void ListView::PaintItem(HDC context, const RECT& place, int index)
+{
+    const bool chosen = index == selected;
+    if (chosen)
+        context->FillRect(place, Enabled() ? theme::accent : theme::button_disabled);
+    const int side = theme::scaled(theme::padding);
+    const uint32_t colour = !Enabled() ? theme::disabled_text
+                            : chosen   ? theme::accent_text
+                                       : argb_from_colorref(context->text_colour);
+    context->DrawString(items[size_t(index)],
+                        {float(place.left + side), float(place.top), float(place.right - place.left - 2 * side),
+                         float(place.bottom - place.top)},
+                        colour, {Align::Near, Align::Centre, false, true, false});
+}
+
+void ListView::Paint(HDC context, const RECT& client)
+{
+    context->FrameRect(client, Focused() ? theme::accent : theme::border);
+    RECT list = ListPlace();
+    const ScrollBarState bar = BarState();
+    if (bar.maximum > 0) {
+        draw_scroll_bar(*context, BarPlace(), bar);
+        list.right = BarPlace().left;
+    }
+    context->Save();
+    context->Clip(list);
+    const int height = ItemHeight();
+    for (int index = top; index < Count(); ++index) {
+        const int y = list.top + (index - top) * height;
+        const bool whole = y + height <= list.bottom || index == top || Style() & LBS_NOINTEGRALHEIGHT;
+        if (y >= list.bottom || !whole)
+            break;
+        PaintItem(context, {list.left, y, list.right, y + height}, index);
+    }
+    context->Restore();
+}
+
+bool ListView::OverBar(POINT point)
+{
+    return BarState().maximum > 0 && contains(BarPlace(), point);
+}
+
+void ListView::TrackBar(POINT point)
+{
+    const auto place = [this] {
+        POINT corner{0, 0};
+        ClientToScreen(window, &corner);
+        return moved(BarPlace(), corner.x, corner.y);
+    };
+    const auto show = [this](ScrollBarState::Part part) {
+        active = part;
+        Redraw();
+    };
+    const auto act = [this](int code, int position) {
+        switch (code) {
+        case SB_LINEUP:
+            return ScrollTo(top - 1);
+        case SB_LINEDOWN:
+            return ScrollTo(top + 1);
+        case SB_PAGEUP:
+            return ScrollTo(top - VisibleRows());
+        case SB_PAGEDOWN:
+            return ScrollTo(top + VisibleRows());
+        case SB_THUMBTRACK:
+            return ScrollTo(position);
+        default:
+            return;
+        }
+    };
+    ClientToScreen(window, &point);
+    track_scroll_bar({window, place, [this] { return BarState(); }, show, act}, point);
+}
+
+bool ListView::PressKey(int key)
+{
+    const int page = VisibleRows(), last = Count() - 1;
+    int target = selected;
+    switch (key) {
+    case VK_UP:
+        target = selected - 1;
+        break;
+    case VK_DOWN:
+        target = selected + 1;
+        break;
+    case VK_PAGEUP:
+        target = selected - page;
+        break;
+    case VK_PAGEDOWN:
+        target = selected + page;
+        break;
+    case VK_HOME:
+        target = 0;
+        break;
+    case VK_END:
+        target = last;
+        break;
+    default:
+        return false;
+    }
+    target = std::clamp(target, 0, std::max(last, 0));
+    if (target != selected)
+        Choose(target, Reason::Key);
+    return true;
+}
+
+// Goes to the next line that begins with what was typed in one go.
+void ListView::Type(wchar_t character)
+{
+    const uint32_t now = GetTickCount();
+    if (now - typed_at > typing_pause)
+        typed.clear();
+    typed_at = now;
+    const bool again = typed.size() == 1 && std::towlower(wint_t(typed[0])) == std::towlower(wint_t(character));
+    if (!again)
+        typed += character;
+    const int count = Count(), start = typed.size() == 1 ? selected + 1 : std::max(selected, 0);
+    for (int i = 0; i < count; ++i) {
+        const int index = (start + i) % count;
+        if (begins_with(items[size_t(index)], typed)) {
+            if (index != selected)
+                Choose(index, Reason::Key);
+            return;
+        }
+    }
+}
+
+LRESULT ListView::Handle(UINT message, WPARAM w, LPARAM l)
+{
+    switch (message) {
+    case WM_MOUSEWHEEL:
+        ScrollTo(top - int16_t(high_word(w)) * lines_a_wheel_step / WHEEL_DELTA);
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK: {
+        const POINT point = message_point(l);
+        if (OverBar(point))
+            TrackBar(point);
+        else
+            Choose(IndexAt(point), Reason::Press);
+        return 0;
+    }
+    case WM_KEYDOWN:
+        return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
+    case WM_CHAR:
+        if (w > ' ' || (w == ' ' && !typed.empty()))
+            Type(wchar_t(w));
+        return 0;
+    case WM_GETDLGCODE:
+        return DLGC_WANTARROWS | DLGC_WANTCHARS;
+    case WM_SIZE:
+        Reveal(selected);
+        return 0;
+    default:
+        return Control::Handle(message, w, l);
+    }
+}

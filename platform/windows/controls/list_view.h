@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/windows/controls/control.h"
+#include "platform/windows/controls/scroll_tracking.h"
+
+#include <string>
+#include <vector>
+
+// Lines of text with a scroll bar, one of them chosen: the inside of list boxes and of the open lists of combo boxes.
+class ListView : public Control
+{
+public:
+    explicit ListView(HWND window) : Control(window) {}
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override;
+
+protected:
+    enum class Reason { Press, Key };
+
+    virtual void Chosen(Reason reason) = 0; // by the user; `selected` is the new line
+    virtual void PaintItem(HDC context, const RECT& place, int index);
+    virtual int ItemHeight();
+    UINT ColourMessage() const override { return WM_CTLCOLORLISTBOX; }
+    void Paint(HDC context, const RECT& client) override;
+
+    int Count() const { return int(items.size()); }
+    void Select(int index); // out of range: none
+    void Reveal(int index);
+    int IndexAt(POINT point);
+    RECT BarPlace() const;
+    bool OverBar(POINT point);
+    void TrackBar(POINT point);
+    bool PressKey(int key);
+    void Type(wchar_t character);
+
+    std::vector<std::wstring> items;
+    int selected = -1;
+
+private:
+    RECT ListPlace() const; // within the border
+    int VisibleRows();
+    void ScrollTo(int row);
+    void Choose(int index, Reason reason);
+    ScrollBarState BarState();
+
+    int top = 0;
+    ScrollBarState::Part active = ScrollBarState::Part::None;
+    std::wstring typed; // the beginning of the line that is looked for
+    uint32_t typed_at = 0;
+};

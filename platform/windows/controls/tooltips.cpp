@@ -1,0 +1,165 @@
+#include "platform/windows/controls/tooltips.h"
+
+#include "platform/screen/screen.h"
+#include "platform/windows/controls/control.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr uintptr_t wait_timer = 1, end_timer = 2;
+constexpr UINT default_delay = 500, default_duration = 10'000; // milliseconds
+constexpr int widest_tip = 320;                                // pixels at scale 1
+
+struct Tool {
+    TOOLINFO info;
+    std::wstring text;
+    bool asks = false; // for its text, when it is to appear
+};
+
+class Tooltip : public Control
+{
+public:
+    explicit Tooltip(HWND window) : Control(window) { All().push_back(this); }
+    ~Tooltip() override { std::erase(All(), this); }
+
+    static std::vector<Tooltip*>& All()
+    {
+        static std::vector<Tooltip*> all;
+        return all;
+    }
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
+    {
+        const auto* info = reinterpret_cast<const TOOLINFO*>(l);
+        switch (message) {
+        case TTM_ADDTOOLW:
+            tools.push_back({*info, info->text ? info->text : L"", !info->text});
+            return 1;
+        case TTM_UPDATETIPTEXTW:
+            for (Tool& tool : tools)
+                if (tool.info.window == info->window && tool.info.id == info->id)
+                    tool.text = info->text ? info->text : L"";
+            if (IsWindowVisible(window))
+                Appear();
+            return 0;
+        case TTM_SETDELAYTIME:
+            if (w == TTDT_INITIAL || w == TTDT_AUTOMATIC)
+                delay = UINT(l);
+            else if (w == TTDT_AUTOPOP)
+                duration = UINT(l);
+            return 0;
+        case TTM_POP:
+            Vanish();
+            return 0;
+        case WM_TIMER:
+            KillTimer(window, w);
+            if (w == wait_timer)
+                Appear();
+            else
+                Vanish();
+            return 0;
+        case WM_NCHITTEST:
+            return HTTRANSPARENT;
+        default:
+            return Control::Handle(message, w, l);
+        }
+    }
+
+    void SeeMouse(HWND over, UINT message, POINT point)
+    {
+        if (message != WM_MOUSEMOVE) {
+            Vanish();
+            return;
+        }
+        const int now = Find(over, point);
+        if (now != current) {
+            Vanish();
+            current = now;
+            waiting = now >= 0;
+        }
+        if (waiting) // until the mouse rests
+            SetTimer(window, wait_timer, delay, nullptr);
+    }
+
+protected:
+    void Paint(HDC context, const RECT& client) override
+    {
+        context->FillRect(client, theme::tip);
+        context->FrameRect(client, theme::border);
+        const int side = Margin();
+        context->DrawString(shown, {float(side), float(side / 2), float(client.right - 2 * side), float(client.bottom)},
+                            theme::text, {Align::Near, Align::Near, true, false, false});
+    }
+
+private:
+    static int Margin() { return theme::scaled(theme::padding); }
+
+    int Find(HWND over, POINT point) const
+    {
+        const auto covers = [&](const Tool& tool) {
+            if (tool.info.flags & TTF_IDISHWND)
+                return HWND(tool.info.id) == over;
+            POINT inside = point;
+            ScreenToClient(over, &inside);
+            return tool.info.window == over && contains(tool.info.place, inside);
+        };
+        const auto found = std::find_if(tools.begin(), tools.end(), covers);
+        return found == tools.end() ? -1 : int(found - tools.begin());
+    }
+
+    void Appear()
+    {
+        waiting = false;
+        if (current < 0)
+            return;
+        const Tool& tool = tools[size_t(current)];
+        shown = tool.text;
+        if (tool.asks) {
+            NMTTDISPINFO question{{window, tool.info.id, TTN_GETDISPINFOA}, {}};
+            SendMessage(tool.info.window, WM_NOTIFY, tool.info.id, LPARAM(&question));
+            shown = question.text;
+        }
+        if (shown.empty())
+            return;
+        const SIZE text = measure_text(shown, Font(), float(theme::scaled(widest_tip)));
+        const int width = text.cx + 2 * Margin() + 1, height = text.cy + Margin() + 1;
+        POINT pointer;
+        GetCursorPos(&pointer);
+        const SIZE desktop = screen_size();
+        const int below = pointer.y + theme::scaled(20);
+        const int top = below + height <= desktop.cy ? below : pointer.y - height - theme::scaled(4);
+        const int left = std::clamp(int(pointer.x), 0, std::max(0, int(desktop.cx) - width));
+        SetWindowPos(window, HWND_TOPMOST, left, std::max(0, top), width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        SetTimer(window, end_timer, duration, nullptr);
+    }
+
+    // Until the mouse comes to another tool.
+    void Vanish()
+    {
+        waiting = false;
+        KillTimer(window, wait_timer);
+        KillTimer(window, end_timer);
+        if (IsWindowVisible(window))
+            ShowWindow(window, SW_HIDE);
+    }
+
+    std::vector<Tool> tools;
+    std::wstring shown;
+    int current = -1;
+    bool waiting = false;
+    UINT delay = default_delay, duration = default_duration;
+};
+} // namespace
+
+void tooltips_see_mouse(HWND window, UINT message, POINT point)
+{
+    const std::vector<Tooltip*> all = Tooltip::All();
+    for (Tooltip* tip : all)
+        tip->SeeMouse(window, message, point);
+}
+
+void register_tooltips()
+{
+    register_control<Tooltip>(L"tooltips_class32");
+}

@@ -1,0 +1,193 @@
+#include "platform/windows/controls/control.h"
+
+#include <algorithm>
+
+namespace
+{
+class Trackbar : public Control
+{
+public:
+    explicit Trackbar(HWND window) : Control(window) {}
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override
+    {
+        switch (message) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            SetFocus(window);
+            SetCapture(window);
+            dragging = true;
+            Drag(message_point(l));
+            return 0;
+        case WM_MOUSEMOVE:
+            if (!dragging)
+                break;
+            Drag(message_point(l));
+            return 0;
+        case WM_LBUTTONUP:
+            if (!dragging)
+                return 0;
+            ReleaseCapture(); // ends the drag
+            return 0;
+        case WM_CAPTURECHANGED:
+            if (std::exchange(dragging, false)) {
+                Redraw();
+                Send(TB_THUMBPOSITION);
+                Send(TB_ENDTRACK);
+            }
+            return 0;
+        case WM_KEYDOWN:
+            return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
+        case WM_MOUSEWHEEL:
+            Step(int16_t(high_word(w)) > 0 ? line : -line, int16_t(high_word(w)) > 0 ? TB_LINEDOWN : TB_LINEUP);
+            Send(TB_ENDTRACK);
+            return 0;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS;
+        default:
+            return HandleOwn(message, w, l);
+        }
+        return Control::Handle(message, w, l);
+    }
+
+protected:
+    void Paint(HDC context, const RECT& client) override
+    {
+        if (Ask(context, CDDS_PREPAINT, 0, client) == CDRF_NOTIFYITEMDRAW)
+            Ask(context, CDDS_ITEMPREPAINT, TBCD_CHANNEL, client);
+        const SliderState state{Share(position), Vertical(), !Enabled(), dragging, Focused()};
+        PaintTicks(context, client);
+        draw_slider(*context, client, state);
+    }
+
+private:
+    LRESULT HandleOwn(UINT message, WPARAM w, LPARAM l)
+    {
+        switch (message) {
+        case TBM_GETPOS:
+            return position;
+        case TBM_SETPOS:
+            position = std::clamp(int(l), minimum, maximum);
+            break;
+        case TBM_SETRANGEMIN:
+            minimum = int(l);
+            maximum = std::max(minimum, maximum);
+            position = std::max(position, minimum);
+            break;
+        case TBM_SETRANGEMAX:
+            maximum = int(l);
+            minimum = std::min(minimum, maximum);
+            position = std::min(position, maximum);
+            break;
+        case TBM_SETPAGESIZE:
+            return std::exchange(page, std::max(1, int(l)));
+        case TBM_SETTIC:
+            ticks.push_back(int(l));
+            break;
+        default:
+            return Control::Handle(message, w, l);
+        }
+        if (w || message == TBM_SETTIC)
+            Redraw();
+        return 1;
+    }
+
+    bool Vertical() const { return Style() & TBS_VERT; }
+
+    float Share(int value) const { return maximum > minimum ? float(value - minimum) / float(maximum - minimum) : 0; }
+
+    // Half a knob is left at both ends.
+    int Margin() const { return theme::scaled(6); }
+
+    LRESULT Ask(HDC context, uint32_t stage, uintptr_t item, const RECT& place) const
+    {
+        NMCUSTOMDRAW notice{{window, uintptr_t(GetDlgCtrlID(window)), NM_CUSTOMDRAW}, stage, context, place, item, 0};
+        return SendMessage(GetParent(window), WM_NOTIFY, notice.header.id, LPARAM(&notice));
+    }
+
+    void PaintTicks(HDC context, const RECT& client) const
+    {
+        if (Style() & TBS_NOTICKS || Vertical())
+            return;
+        const int length = client.right - 2 * Margin();
+        const bool above = Style() & TBS_TOP;
+        const int middle = client.bottom / 2, gap = theme::scaled(8), size = theme::scaled(3);
+        const int top = above ? middle - gap - size : middle + gap;
+        std::vector<int> marks = ticks;
+        marks.insert(marks.end(), {minimum, maximum});
+        for (const int mark : marks) {
+            const int x = Margin() + int(std::lround(Share(mark) * float(length)));
+            context->FillRect({x, top, x + 1, top + size}, theme::border);
+        }
+    }
+
+    void Send(int code) const
+    {
+        const bool with_position = code == TB_THUMBTRACK || code == TB_THUMBPOSITION;
+        SendMessage(GetParent(window), Vertical() ? WM_VSCROLL : WM_HSCROLL,
+                    pack_words(code, with_position ? position : 0), LPARAM(window));
+    }
+
+    void Drag(POINT point)
+    {
+        const RECT client = Client();
+        const int length = (Vertical() ? client.bottom : client.right) - 2 * Margin();
+        const int at = Vertical() ? client.bottom - Margin() - point.y : point.x - Margin();
+        const float share = length > 0 ? std::clamp(float(at) / float(length), 0.f, 1.f) : 0;
+        const int now = minimum + int(std::lround(share * float(maximum - minimum)));
+        Redraw();
+        if (now == position)
+            return;
+        position = now;
+        Send(TB_THUMBTRACK);
+    }
+
+    void Step(int way, int code)
+    {
+        position = std::clamp(position + way, minimum, maximum);
+        Redraw();
+        Send(code);
+    }
+
+    bool PressKey(int key)
+    {
+        switch (key) {
+        case VK_LEFT:
+        case VK_DOWN:
+            Step(-line, TB_LINEUP);
+            break;
+        case VK_RIGHT:
+        case VK_UP:
+            Step(line, TB_LINEDOWN);
+            break;
+        case VK_PAGEUP:
+            Step(page, TB_PAGEDOWN);
+            break;
+        case VK_PAGEDOWN:
+            Step(-page, TB_PAGEUP);
+            break;
+        case VK_HOME:
+            Step(minimum - maximum, TB_TOP);
+            break;
+        case VK_END:
+            Step(maximum - minimum, TB_BOTTOM);
+            break;
+        default:
+            return false;
+        }
+        Send(TB_ENDTRACK);
+        return true;
+    }
+
+    int minimum = 0, maximum = 100, position = 0;
+    int page = 20;
+    int line = 1;
+    std::vector<int> ticks;
+    bool dragging = false;
+};
+} // namespace
+
+void register_trackbar()
+{
+    register_control<Trackbar>(L"msctls_trackbar32");
+}

@@ -1,0 +1,139 @@
+#include "platform/windows/dialogs/dialog_window.h"
+
+#include "platform/drawing/context.h"
+#include "platform/windows/input.h"
+#include "platform/windows/modal.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr const wchar_t* dialog_class = L"PlatformDialog";
+
+void register_class(WNDPROC procedure)
+{
+    WindowClass description;
+    description.name = dialog_class;
+    description.procedure = procedure;
+    description.background = GetSysColorBrush(COLOR_BTNFACE);
+    RegisterClass(description); // false from the second time on
+}
+
+RECT around_owner(HWND owner, int width, int height)
+{
+    RECT room{};
+    GetClientRect(nullptr, &room);
+    RECT over = room;
+    if (IsWindow(owner) && IsWindowVisible(owner))
+        GetWindowRect(owner, &over);
+    const int left = std::clamp(int(over.left + over.right - width) / 2, 0, std::max(0, int(room.right) - width));
+    const int top = std::clamp(int(over.top + over.bottom - height) * 2 / 5, 0, std::max(0, int(room.bottom) - height));
+    return {left, top, left + width, top + height};
+}
+} // namespace
+
+DialogWindow::DialogWindow(HWND owner, const std::wstring& title) : owner(owner)
+{
+    register_class(Procedure);
+    window =
+        CreateWindowExW(WS_EX_DLGMODALFRAME | WS_EX_TOOLWINDOW, dialog_class, title.c_str(),
+                        WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_DLGFRAME, 0, 0, 10, 10, owner, 0, nullptr, nullptr);
+    SetWindowLong(window, GWL_USERDATA, intptr_t(this));
+}
+
+DialogWindow::~DialogWindow()
+{
+    SetWindowLong(window, GWL_USERDATA, 0);
+    DestroyWindow(window);
+}
+
+void DialogWindow::SetSize(SIZE client, bool resizable)
+{
+    if (resizable)
+        SetWindowLong(window, GWL_STYLE, GetWindowLong(window, GWL_STYLE) | WS_THICKFRAME);
+    RECT outer{0, 0, client.cx, client.cy};
+    AdjustWindowRectEx(&outer, uint32_t(GetWindowLong(window, GWL_STYLE)), false, 0);
+    least = {outer.right - outer.left, outer.bottom - outer.top};
+    const RECT place = around_owner(owner, least.cx, least.cy);
+    SetWindowPos(window, nullptr, place.left, place.top, least.cx, least.cy,
+                 SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+HWND DialogWindow::Add(const wchar_t* class_name, const std::wstring& text, uint32_t style, const RECT& place, int id,
+                       uint32_t extended_style)
+{
+    return CreateWindowExW(extended_style, class_name, text.c_str(), WS_CHILD | WS_VISIBLE | style, place.left,
+                           place.top, place.right - place.left, place.bottom - place.top, window, id, nullptr, nullptr);
+}
+
+void DialogWindow::End(int new_answer)
+{
+    answer = new_answer;
+    ended = true;
+}
+
+int DialogWindow::Run()
+{
+    const HWND focus = GetFocus();
+    const ModalScope modal(window);
+    ShowWindow(window, SW_SHOW);
+    if (first_focus)
+        SetFocus(first_focus);
+    MSG message;
+    while (!ended && IsWindow(window) && GetMessage(&message, nullptr, 0, 0)) {
+        const bool own_key = message.message == WM_KEYDOWN && IsChild(window, message.hwnd);
+        if (own_key && PressKey(int(message.wParam)))
+            continue;
+        if (!IsDialogMessage(window, &message)) {
+            TranslateMessage(&message);
+            DispatchMessage(&message);
+        }
+    }
+    if (!ended) // the program is to end
+        PostQuitMessage(0);
+    ShowWindow(window, SW_HIDE);
+    if (IsWindow(focus))
+        SetFocus(focus);
+    return answer;
+}
+
+void DialogWindow::Paint(HDC, const RECT&) {}
+
+void DialogWindow::Resized(SIZE) {}
+
+bool DialogWindow::PressKey(int)
+{
+    return false;
+}
+
+LRESULT DialogWindow::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    auto* dialog = reinterpret_cast<DialogWindow*>(GetWindowLong(window, GWL_USERDATA));
+    if (!dialog)
+        return DefWindowProc(window, message, w, l);
+    switch (message) {
+    case WM_COMMAND:
+        dialog->Command(low_word(w), high_word(w), HWND(l));
+        return 0;
+    case WM_CLOSE:
+        dialog->Command(IDCANCEL, 0, nullptr);
+        return 0;
+    case WM_SIZE:
+        dialog->Resized({low_word(uintptr_t(l)), high_word(uintptr_t(l))});
+        return 0;
+    case WM_GETMINMAXINFO:
+        reinterpret_cast<MINMAXINFO*>(l)->min_track = {dialog->least.cx, dialog->least.cy};
+        return 0;
+    case WM_PAINT: {
+        PAINTSTRUCT paint;
+        const HDC context = BeginPaint(window, &paint);
+        RECT client{};
+        GetClientRect(window, &client);
+        dialog->Paint(context, client);
+        EndPaint(window, &paint);
+        return 0;
+    }
+    default:
+        return DefWindowProc(window, message, w, l);
+    }
+}

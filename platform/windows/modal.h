@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+
+// While it lives, only `window` and the windows that it owns take input. Scopes nest; the innermost counts.
+class ModalScope
+{
+public:
+    explicit ModalScope(HWND window);
+    ~ModalScope();
+    ModalScope(const ModalScope&) = delete;
+    ModalScope& operator=(const ModalScope&) = delete;
+
+private:
+    HWND window;
+};
+
+bool is_modal_state(); // whether any scope lives
+bool takes_input(HWND top_level);

@@ -1,0 +1,288 @@
+#include "platform/drawing/context.h"
+#include "platform/screen/answers.h"
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/dialogs.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/services.h"
+#include "platform/windows/window.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+struct Report {
+    int id, code;
+
+    friend bool operator==(const Report&, const Report&) = default;
+};
+std::vector<Report>* reports = nullptr;
+
+LRESULT parent_procedure(HWND window, UINT message, WPARAM w, LPARAM l)
+{
+    if (reports && (message == WM_COMMAND || message == WM_HSCROLL))
+        reports->push_back(
+            {message == WM_COMMAND ? low_word(w) : -1, message == WM_COMMAND ? high_word(w) : low_word(w)});
+    return DefWindowProc(window, message, w, l);
+}
+
+struct Controls : testing::Test {
+    MemoryScreen screen{400, 300};
+    std::vector<Report> heard;
+    HWND parent = nullptr;
+
+    Controls()
+    {
+        WindowClass description;
+        description.name = L"ControlParent";
+        description.procedure = parent_procedure;
+        description.background = GetSysColorBrush(COLOR_BTNFACE);
+        RegisterClass(description);
+        parent = CreateWindowExW(0, L"ControlParent", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, nullptr, 0,
+                                 nullptr, nullptr);
+        reports = &heard;
+    }
+    ~Controls() override
+    {
+        reports = nullptr;
+        DestroyWindow(parent);
+    }
+
+    HWND Make(const wchar_t* type, int id, RECT place, uint32_t style = 0, const wchar_t* text = L"")
+    {
+        return CreateWindowExW(0, type, text, WS_CHILD | WS_VISIBLE | WS_TABSTOP | style, place.left, place.top,
+                               place.right - place.left, place.bottom - place.top, parent, id, nullptr, nullptr);
+    }
+
+    // Feeds the keyboard through the dialog's keys, as a dialog's own loop does.
+    void RunAsDialog()
+    {
+        screen.RunUntilIdle([this] {
+            MSG message;
+            if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+                return false;
+            if (!IsDialogMessage(parent, &message))
+                DispatchMessage(&message);
+            return true;
+        });
+    }
+};
+} // namespace
+
+TEST_F(Controls, AButtonReportsAReleaseInside)
+{
+    Make(L"button", 7, {10, 10, 90, 30});
+    screen.MoveMouse(20, 20);
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_THAT(heard, ElementsAre());
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_THAT(heard, ElementsAre(Report{7, BN_CLICKED}));
+
+    screen.Drag({20, 20}, {200, 200});
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard.size(), 1u) << "a release outside takes the press back";
+    screen.TypeKey(VK_SPACE, L" ");
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(Controls, OneRadioButtonOfAGroupIsChosen)
+{
+    const HWND first = Make(L"Button", 1, {0, 0, 90, 20}, BS_AUTORADIOBUTTON | WS_GROUP);
+    const HWND second = Make(L"Button", 2, {0, 20, 90, 40}, BS_AUTORADIOBUTTON);
+    const HWND other = Make(L"Button", 3, {0, 40, 90, 60}, BS_AUTORADIOBUTTON | WS_GROUP);
+    for (const int y : {10, 50, 30})
+        screen.Click(20, y);
+    screen.RunUntilIdle();
+    const auto checked = [](HWND button) { return SendMessage(button, BM_GETCHECK, 0, 0) == BST_CHECKED; };
+    EXPECT_FALSE(checked(first));
+    EXPECT_TRUE(checked(second));
+    EXPECT_TRUE(checked(other));
+}
+
+TEST_F(Controls, AnEditFieldTakesTextKeysAndTheClipboard)
+{
+    const HWND edit = Make(L"Edit", 4, {0, 0, 200, 22}, 0, L"two words");
+    SetFocus(edit);
+    screen.TypeKey(VK_END);
+    screen.TypeText(L"ß!");
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetWindowText(edit), L"two wordsß!");
+
+    screen.TypeKey(VK_HOME);
+    screen.PressKey(VK_SHIFT);
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey(VK_RIGHT);
+    screen.ReleaseKey(VK_SHIFT);
+    screen.TypeKey('X', L"x");
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetWindowText(edit), L"wordsß!");
+    EXPECT_EQ(clipboard_text(), L"two ");
+
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('Z', L"z");
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(GetWindowText(edit), L"two wordsß!");
+
+    heard.clear();
+    SetWindowTextW(edit, L"new");
+    EXPECT_THAT(heard, ElementsAre(Report{4, EN_CHANGE}));
+}
+
+TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
+{
+    const HWND combo = Make(L"ComboBox", 5, {0, 0, 100, 200}, CBS_DROPDOWNLIST | CBS_HASSTRINGS);
+    for (const wchar_t* item : {L"Oil", L"Chalk", L"Charcoal", L"Ink"})
+        SendMessage(combo, CB_ADDSTRING, 0, LPARAM(item));
+    RECT closed;
+    GetWindowRect(combo, &closed);
+    const int line = closed.bottom - closed.top;
+    ASSERT_LT(line, 30) << "the open list is part of the height that was asked for";
+
+    screen.Click(20, 10);
+    screen.RunUntilIdle();
+    screen.Click(20, line + 30);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 1);
+    screen.TypeKey(VK_DOWN);
+    screen.TypeKey('I', L"i");
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), 3);
+    EXPECT_EQ(SendMessage(combo, CB_SETCURSEL, 9, 0), CB_ERR) << "an index out of range clears";
+
+    screen.Click(20, 10);
+    screen.Click(300, 250); // beside the list
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), CB_ERR);
+    EXPECT_EQ(GetCapture(), nullptr);
+}
+
+TEST_F(Controls, ASliderReportsEveryStepAndTheEnd)
+{
+    const HWND slider = Make(L"msctls_trackbar32", 6, {0, 0, 212, 20});
+    SendMessage(slider, TBM_SETRANGEMAX, false, 200);
+    screen.Drag({6, 10}, {106, 10}, 2);
+    screen.RunUntilIdle();
+    EXPECT_EQ(SendMessage(slider, TBM_GETPOS, 0, 0), 100);
+    EXPECT_THAT(heard, ElementsAre(Report{-1, TB_THUMBTRACK}, Report{-1, TB_THUMBTRACK}, Report{-1, TB_THUMBPOSITION},
+                                   Report{-1, TB_ENDTRACK}));
+}
+
+TEST_F(Controls, AHeldArrowOfAScrollBarRepeats)
+{
+    const HWND bar = Make(L"SCROLLBAR", 8, {0, 0, 200, 15});
+    ScrollInfo range;
+    range.max = 50;
+    SetScrollInfo(bar, SB_CTL, &range, true);
+    screen.MoveMouse(195, 7);
+    screen.PressButton(VK_LBUTTON);
+    SetTimer(parent, 1, 1000, [](HWND window, UINT, uintptr_t id, uint32_t) {
+        KillTimer(window, id);
+        ReleaseCapture();
+    });
+    screen.RunUntilIdle();
+    const auto lines = std::count(heard.begin(), heard.end(), Report{-1, SB_LINEDOWN});
+    EXPECT_GT(lines, 5);
+    EXPECT_LT(lines, 30);
+    EXPECT_EQ(heard.back(), (Report{-1, SB_ENDSCROLL}));
+}
+
+TEST_F(Controls, ATipAppearsWhereTheMouseRests)
+{
+    const HWND button = Make(L"Button", 1, {0, 0, 50, 20});
+    const HWND tip = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, CW_USEDEFAULT, 0, 0, 0, button,
+                                     0, nullptr, nullptr);
+    TOOLINFO tool;
+    tool.flags = TTF_IDISHWND | TTF_SUBCLASS;
+    tool.window = button;
+    tool.id = uintptr_t(button);
+    tool.text = L"Presses";
+    SendMessage(tip, TTM_ADDTOOLW, 0, LPARAM(&tool));
+    SendMessage(tip, TTM_SETDELAYTIME, TTDT_INITIAL, 300);
+    screen.MoveMouse(10, 10);
+    screen.RunUntilIdle();
+    screen.Advance(299);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(IsWindowVisible(tip));
+    screen.Advance(1);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsWindowVisible(tip));
+    screen.Click(10, 10);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(IsWindowVisible(tip));
+}
+
+TEST_F(Controls, TheKeyboardGoesRoundADialog)
+{
+    const HWND first = Make(L"Edit", 10, {0, 0, 90, 20});
+    Make(L"Static", 11, {0, 20, 90, 40}, 0, L"&Height");
+    const HWND second = Make(L"Edit", 12, {0, 40, 90, 60});
+    Make(L"Button", IDOK, {0, 60, 90, 80}, BS_DEFPUSHBUTTON, L"OK");
+    const HWND cancel = Make(L"Button", IDCANCEL, {0, 80, 90, 100});
+    SetWindowLong(GetDlgItem(parent, 11), GWL_STYLE, WS_CHILD);
+    SetFocus(first);
+    screen.TypeKey(VK_TAB, L"\t");
+    RunAsDialog();
+    EXPECT_EQ(GetFocus(), second);
+    screen.PressKey(VK_SHIFT);
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.ReleaseKey(VK_SHIFT);
+    RunAsDialog();
+    EXPECT_EQ(GetFocus(), cancel);
+
+    SetFocus(first);
+    screen.PressKey(VK_MENU);
+    screen.TypeKey('H', L"h");
+    screen.ReleaseKey(VK_MENU);
+    RunAsDialog();
+    EXPECT_EQ(GetFocus(), second);
+
+    heard.clear();
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.TypeKey(VK_ESCAPE);
+    RunAsDialog();
+    EXPECT_THAT(heard, ElementsAre(Report{IDOK, BN_CLICKED}, Report{IDCANCEL, 0}));
+}
+
+TEST_F(Controls, AControlInATransparentHostSurvivesItsParentsPainting)
+{
+    SetWindowLong(parent, GWL_STYLE, GetWindowLong(parent, GWL_STYLE) | WS_CLIPCHILDREN);
+    const HWND host = CreateWindowExW(WS_EX_CONTROLPARENT | WS_EX_TRANSPARENT, L"Static", L"", WS_CHILD | WS_VISIBLE,
+                                      10, 10, 100, 40, parent, 0, nullptr, nullptr);
+    CreateWindowExW(0, L"Button", L"", WS_CHILD | WS_VISIBLE | BS_DEFPUSHBUTTON, 0, 0, 50, 20, host, 99, nullptr,
+                    nullptr);
+    screen.RunUntilIdle();
+    const uint32_t button = screen.Pixel(20, 20);
+    ASSERT_NE(button, screen.Pixel(80, 20));
+    InvalidateRect(parent, nullptr, true);
+    screen.RunUntilIdle();
+    EXPECT_EQ(screen.Pixel(20, 20), button);
+}
+
+TEST_F(Controls, AMessageBoxIsAnsweredByKeysAndKeepsOthersOut)
+{
+    Make(L"button", 7, {10, 10, 90, 30});
+    screen.Click(20, 20);
+    screen.TypeKey(VK_RETURN, L"\r");
+    EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNOCANCEL | MB_ICONQUESTION), IDYES);
+    EXPECT_THAT(heard, ElementsAre()) << "the button below must not hear of the press";
+
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNOCANCEL), IDCANCEL);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(MessageBoxW(parent, L"Saved.", L"", MB_OK), IDOK);
+    screen.PressKey(VK_MENU);
+    screen.TypeKey('N', L"n");
+    screen.ReleaseKey(VK_MENU);
+    EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNO), IDNO);
+
+    queue_answer(Question::Alert, {IDNO, {}});
+    EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);
+    EXPECT_EQ(asked_questions().back(), L"Replace it?");
+}
