@@ -1,0 +1,149 @@
+#include "bristlon/store/densities.h"
+#include "bristlon/store/row_procedures.h"
+#include "bristlon/store/weights.h"
+#include "riplib/tile.h"
+
+namespace bristlon
+{
+
+namespace
+{
+
+// Cells are 0xVVRRGGBB: V the coverage, whose lowest bit tells the inside of a dab (1) from its rim, and whose next bit
+// keeps paint from diffusing; 0 is an empty cell.
+constexpr uint32_t empty_paper = 0xFFFFFFFF;
+
+uint8_t with_diffusion(int32_t coverage, const BrushStateRec& state)
+{
+    return uint8_t((coverage & ~2) | state.diffuse_flag);
+}
+
+// Of two overlapping dabs: an inside wins over a rim; rims keep the larger coverage, insides the smaller.
+int32_t merged_coverage(int32_t old, int32_t coverage)
+{
+    const bool was_inside = old & 1, is_inside = coverage & 1;
+    if (was_inside != is_inside)
+        return is_inside ? coverage : old;
+    return is_inside ? std::min(old, coverage) : std::max(old, coverage);
+}
+
+// A clear pixel of a layer whose transparency stays takes no paint, unless paint is there already.
+bool takes_paint(const StoreRowRec& run, const BrushStateRec& state, int i)
+{
+    return state.transparency_mode || run.dest[i] >> 24 || run.companion[i] >> 24 != 255;
+}
+
+constexpr int32_t untouched = -1;
+
+// Lays wet colour: `color(cell colour, amount)` makes the new one where `amounts` says so.
+template <class Color>
+void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int32_t* amounts, const Color& color)
+{
+    for (int i = 0; i < run.count; ++i) {
+        if (amounts[i] == untouched || !takes_paint(run, state, i))
+            continue;
+        uint32_t& cell = run.dest[i];
+        const int32_t coverage = cell ? merged_coverage(int32_t(cell >> 24), run.mask[i]) : run.mask[i];
+        cell = color(cell ? cell : empty_paper, amounts[i]) | uint32_t(with_diffusion(coverage, state)) << 24;
+    }
+}
+
+int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int i)
+{
+    return int32_t(grain_weight(run.grain[i], state));
+}
+
+} // namespace
+
+void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& state)
+{
+    int32_t amounts[tile_size];
+    const int32_t strength = int32_t(state.opacity.clamped * uint32_t(state.opacity.x257) >> 16);
+    const auto amount = [&](int i) {
+        return uint32_t(uint16_t((strength * (grain_weight_of(run, state, i) - 128) + 0x10000) >> 8));
+    };
+    const bool any =
+        weigh_run<int32_t>(run, amounts, untouched, amount, [&](int i, uint32_t m) { return m * amount(i) >> 8; });
+    if (!any)
+        return;
+    const Densities densities(state);
+    const ColorDensities brush = densities.Of(state.current_color);
+    const int32_t weight = state.opacity.clamped >> 1;
+    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale) {
+        return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
+            const int32_t mixed = below + (((paint - below) * weight + 0x4000) >> 15);
+            return int32_t(int64_t(mixed) * scale >> 8);
+        });
+    });
+}
+
+void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStateRec& state)
+{
+    int32_t amounts[tile_size];
+    const uint32_t x257 = uint32_t(state.opacity.x257);
+    const auto grain = [&](int i) {
+        return uint32_t(uint16_t(((grain_weight_of(run, state, i) - 128) * int32_t(x257) + 0x10000) >> 8));
+    };
+    const bool any = weigh_run<int32_t>(
+        run, amounts, untouched, [&](int i) { return grain(i) * state.opacity.clamped >> 16; },
+        [&](int i, uint32_t m) { return uint32_t(uint64_t(grain(i)) * m * x257 >> 16); });
+    if (!any)
+        return;
+    const Densities densities(state);
+    const ColorDensities brush = densities.Of(state.current_color);
+    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale) {
+        return densities.Changed(
+            color, brush, [=](int32_t below, int32_t paint) { return below + int32_t(int64_t(paint) * scale >> 8); });
+    });
+}
+
+// A mark wins only where it is darker than what is there. Its coverage is its brightness, and never 0: that would be
+// an empty cell.
+void row_marker_opacity(const StoreRowRec& run, const BrushStateRec& state)
+{
+    int32_t amounts[tile_size];
+    const auto amount = [&](int i) {
+        const int32_t grain = int32_t(int64_t(grain_weight_of(run, state, i) - 256) * state.grain.clamped >> 16) + 256;
+        const uint32_t full = uint16_t((uint32_t(grain) * state.opacity.clamped >> 16) * uint32_t(state.opacity.x257));
+        return full * run.mask[i] >> 8;
+    };
+    const bool any =
+        weigh_run<int32_t>(run, amounts, untouched, amount, [&](int i, uint32_t m) { return m * amount(i) >> 8; });
+    if (!any)
+        return;
+    const Densities densities(state);
+    const ColorDensities brush = densities.Of(state.current_color);
+    for (int i = 0; i < run.count; ++i) {
+        if (amounts[i] == untouched || !takes_paint(run, state, i))
+            continue;
+        const auto channel = [&](int32_t density) {
+            return densities.Channel(int32_t(int64_t(density) * amounts[i] >> 16));
+        };
+        const int32_t red = channel(brush.red), green = channel(brush.green), blue = channel(brush.blue);
+        const int32_t mean = std::max((red + green + blue) / 3, 1);
+        const int32_t old = int32_t(run.dest[i] >> 24);
+        if (old == 0 || mean <= old)
+            run.dest[i] = pack_pixel(mean, red, green, blue);
+    }
+}
+
+void row_digital_wet_remove_density(const StoreRowRec& run, const BrushStateRec& state)
+{
+    int32_t amounts[tile_size];
+    const uint32_t full = state.opacity.clamped;
+    const bool any = weigh_run<int32_t>(
+        run, amounts, untouched, [&](int i) { return run.mask[i] * full * 257 >> 16; },
+        [&](int i, uint32_t m) { return uint32_t(uint64_t(m) * run.mask[i] * full >> 16); });
+    const Densities densities(state);
+    for (int i = 0; any && i < run.count; ++i) {
+        uint32_t& cell = run.dest[i];
+        if (amounts[i] == untouched || cell == 0)
+            continue;
+        const int64_t factor = 0xFFFF - amounts[i];
+        const uint32_t color = densities.Changed(
+            cell, {}, [=](int32_t density, int32_t) { return int32_t((density * factor + 0x8000) >> 16); });
+        cell = color | uint32_t(with_diffusion(int32_t(cell >> 24), state)) << 24;
+    }
+}
+
+} // namespace bristlon
