@@ -41,13 +41,6 @@ AngleKind dab_angle_kind()
     return variant().delta_angle < between_half_and_whole ? AngleKind::HalfTurn : AngleKind::FullTurnSeen;
 }
 
-Fixed hose_dab_size(const BrushTrackingState& state)
-{
-    const double least = variant().min_radius_fraction;
-    const double size = eval_expression(size_expression(), state) / 65536.0;
-    return to_fixed((least + (1 - least) * size) * variant().radius);
-}
-
 int tilt_step(const BrushTrackingState& state, int steps)
 {
     const double tilt = host.map_tilt(smooth_tilt(state.point->tilt / 65536.0));
@@ -214,7 +207,7 @@ const DabRecord* pick_dab(const BrushTrackingState& state)
 {
     const int sizes = *context.dab_size_steps, angles = *context.dab_angle_steps, squeezes = *context.dab_squeeze_steps;
     if (variant().stroke_type == StrokeType::DuridAzar) {
-        *context.current_dab_size = hose_dab_size(state);
+        *context.current_dab_size = hose_dab_size(eval_expression(size_expression(), state));
         stroke.dab_matrix = dab_forward_transform;
         return nullptr;
     }

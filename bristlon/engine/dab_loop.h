@@ -26,7 +26,8 @@ DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position);
 // Stores a dab's colour and depth. False when it lies outside the layer; else `rect` is what it covers there.
 bool store_dab_at(Rect* rect, picture_record* layer, const DabMask& mask, Point where, const Fixed* position);
 
-// Colour and strength go into the brush state.
+// Strengths of the brush state as they come, without the variant's range.
+void set_grain_amount(Fixed amount);
 void set_depth_amount(Fixed amount);
 
 // What a stroke or a single dab starts with: selection, depth options, paper colour.

@@ -3,10 +3,12 @@
 #include "bristlon/dabs/static_bristles.h"
 #include "bristlon/dynamic/dynamic_brushes.h"
 #include "bristlon/engine/buffers.h"
+#include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/colorize_table.h"
 #include "bristlon/store/methods.h"
+#include "bristlon/store/mixing.h"
 #include "bristlon/store/store_row.h"
 
 #include <algorithm>
@@ -59,6 +61,11 @@ ScaledAmount scaled(Fixed value)
 
 } // namespace
 
+void bristlon::set_grain_amount(Fixed grain)
+{
+    brush_state().grain = scaled(grain);
+}
+
 void BEInit(const DauberyGlobalContext& application_context, const DauberyGlobalFunctions& application_functions)
 {
     context = application_context;
@@ -75,6 +82,7 @@ bool Bristlon_brush_init(IRIP& rip)
     create_dynamic_brushes();
     reset_variant();
     set_pen_type();
+    restart_dither();
     return true;
 }
 
@@ -87,7 +95,7 @@ void Bristlon_brush_terminate()
 void set_brush_state_grain(int32_t grain)
 {
     const double low = variant().min_grain;
-    brush_state().grain = scaled(to_fixed(low + (variant().max_grain - low) * grain / 65536));
+    set_grain_amount(to_fixed(low + (variant().max_grain - low) * grain / 65536));
 }
 
 void set_brush_state_opacity(int32_t opacity)

@@ -24,4 +24,10 @@ inline BrushStateRec& brush_state()
     return *context.brush_state;
 }
 
+// Whether the stroke paints on the document itself and not on a layer.
+inline bool paints_document()
+{
+    return context.stroke_layer() == context.stroke_document();
+}
+
 } // namespace bristlon

@@ -11,20 +11,18 @@ namespace bristlon
 namespace
 {
 
-constexpr uint8_t respect_source = 1;          // transparent source pixels paint less
-constexpr uint8_t keep_least_transparency = 2; // the clearer of the two pixels wins
-
-// Mixes toward the source, as the variant's clone flags say. Flat paint takes a source pixel as a whole or not.
+// Mixes toward the source. The variant may let transparent source pixels paint less (flat paint: not at all), and may
+// keep the clearer of two pixels clear.
 void mix_toward_source(const StoreRowRec& run, const BrushStateRec& state, uint16_t* weights, bool flat = false)
 {
     const uint8_t flags = variant().clone_flags;
-    if (flags & respect_source)
+    if (flags & CloneFlags::CloneObeySourceSelection)
         for (int i = 0; i < run.count; ++i) {
             const uint32_t transparency = run.source[i] >> 24;
             weights[i] =
                 uint16_t(flat ? (transparency < 128 ? weights[i] : 0) : (255 - transparency) * weights[i] / 255);
         }
-    if (!(flags & keep_least_transparency))
+    if (!(flags & CloneFlags::CloneCopySourceSelection))
         return mix_run(run, state, run.source, weights);
     if (state.transparency_mode && run.selection != SelectionKind::None)
         return mix_layer_pixels(run.dest, run.source, weights, to_nearest, run.count);

@@ -1,3 +1,4 @@
+#include "bristlon/engine/state.h"
 #include "bristlon/store/densities.h"
 #include "bristlon/store/row_procedures.h"
 #include "bristlon/store/weights.h"
@@ -28,10 +29,19 @@ int32_t merged_coverage(int32_t old, int32_t coverage)
 }
 
 // A clear pixel of a layer whose transparency stays takes no paint, unless paint is there already.
-bool takes_paint(const StoreRowRec& run, const BrushStateRec& state, int i)
+class PaintTest
 {
-    return state.transparency_mode || run.dest[i] >> 24 || run.companion[i] >> 24 != 255;
-}
+public:
+    PaintTest(const StoreRowRec& run, const BrushStateRec& state)
+        : run_(run), everywhere_(state.transparency_mode || paints_document())
+    {
+    }
+    bool operator()(int i) const { return everywhere_ || run_.dest[i] >> 24 || run_.companion[i] >> 24 != 255; }
+
+private:
+    const StoreRowRec& run_;
+    const bool everywhere_;
+};
 
 constexpr int32_t untouched = -1;
 
@@ -39,8 +49,9 @@ constexpr int32_t untouched = -1;
 template <class Color>
 void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int32_t* amounts, const Color& color)
 {
+    const PaintTest takes_paint(run, state);
     for (int i = 0; i < run.count; ++i) {
-        if (amounts[i] == untouched || !takes_paint(run, state, i))
+        if (amounts[i] == untouched || !takes_paint(i))
             continue;
         uint32_t& cell = run.dest[i];
         const int32_t coverage = cell ? merged_coverage(int32_t(cell >> 24), run.mask[i]) : run.mask[i];
@@ -113,8 +124,9 @@ void row_marker_opacity(const StoreRowRec& run, const BrushStateRec& state)
         return;
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
+    const PaintTest takes_paint(run, state);
     for (int i = 0; i < run.count; ++i) {
-        if (amounts[i] == untouched || !takes_paint(run, state, i))
+        if (amounts[i] == untouched || !takes_paint(i))
             continue;
         const auto channel = [&](int32_t density) {
             return densities.Channel(int32_t(int64_t(density) * amounts[i] >> 16));

@@ -207,7 +207,7 @@ void choose_depth(ImpastoDepthMethod type)
 // Whether an eraser leaves the transparency alone and paints with paper instead.
 bool erases_to_paper()
 {
-    return context.stroke_layer() == context.stroke_document() || *context.preserve_transparency;
+    return paints_document() || *context.preserve_transparency;
 }
 
 bool is_drop(PaintMethod method)

@@ -6,6 +6,6 @@
 struct ColorConverter {
     static void Initialize(); // to be called once, before any use
 
-    static int16_t* m_atab; // density by colour value, 256 entries
-    static uint8_t* m_dtab; // colour value by density, 10000 entries
+    static const int16_t* m_atab; // density by colour value, 256 entries
+    static const uint8_t* m_dtab; // colour value by density, 10000 entries
 };

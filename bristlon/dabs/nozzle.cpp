@@ -1,0 +1,301 @@
+#include "bristlon/dabs/nozzle.h"
+
+#include "bristlon/dabs/turned_cell.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/host/channel.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/touch.h"
+#include "riplib/rip.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace bristlon
+{
+
+namespace
+{
+
+constexpr int16_t alert_cell_outside = 388;
+
+int64_t rank_index(const StructuredCloneParams& hose, int rank, Fixed value, bool advance)
+{
+    const int count = std::max<int>(hose.rank_counts[rank], 1);
+    if (value != next_in_rank)
+        return std::clamp(value, 0, 0xFFFF) * int64_t(count) >> 16;
+    int16_t* counter = hose.rank_counters[rank];
+    if (!counter)
+        return 0;
+    if (advance)
+        ++*counter;
+    if (*counter < 0 || *counter >= count)
+        *counter = 0;
+    return *counter;
+}
+
+int64_t cell_index(const StructuredCloneParams& hose, const HoseChoice& choice, bool advance)
+{
+    int64_t index = 0;
+    for (int rank = std::clamp<int>(hose.rank_dimensions, 1, 3) - 1; rank >= 0; --rank)
+        index = index * std::max<int>(hose.rank_counts[rank], 1) + rank_index(hose, rank, choice.ranks[rank], advance);
+    return index;
+}
+
+// False when the nozzle has no such cell.
+bool find_cell(const StructuredCloneParams& hose, int64_t index, Rect* cell)
+{
+    const int64_t top = index / hose.columns * hose.height, left = index % hose.columns * hose.width;
+    if (top + hose.height > hose.nozzle->height || left + hose.width > hose.nozzle->width)
+        return false;
+    *cell = {int16_t(top), int16_t(left), int16_t(top + hose.height), int16_t(left + hose.width)};
+    return true;
+}
+
+// Writes rows of samples into what the stroke paints on.
+class NozzleWriter
+{
+public:
+    explicit NozzleWriter(picture_record* target)
+        : target_(target),
+          state_(brush_state()),
+          recolors_(variant().grain_animator != ExpressionSource::None || state_.grain.clamped < 0xFFFF),
+          fades_(variant().opacity_animator != ExpressionSource::None || state_.opacity.clamped < 0xFFFF)
+    {
+        if (fades_)
+            engine_irip->SetFloatCombineOpacity(state_.opacity.clamped);
+        const channel_item* node = *context.paint_target_node;
+        if (node && node->kind >= ChannelKind::DocumentChannel && node->channel)
+            channel_ = database_ref_get(node->channel->database);
+    }
+
+    // False when no tile may be changed.
+    bool Touch(const Rect& area) const
+    {
+        IPictureDatabase* database = channel_ ? channel_ : database_ref_get(target_->pixels);
+        if (!database)
+            return false;
+        const StrokeUndo undo = stroke_undo();
+        const int tile_width = channel_ ? tile_mask_width : tile_size;
+        bool ready = true;
+        for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row)
+            for (int column = area.left / tile_width; column <= (area.right - 1) / tile_width; ++column)
+                ready &= touch_tile(database, column, row, undo, &UndoTwins::pixels);
+        return ready;
+    }
+
+    // The run lies in the target.
+    void Write(int v, int h, std::vector<uint32_t>& samples)
+    {
+        if (channel_)
+            return WriteChannel(v, h, samples);
+        if (recolors_)
+            for (uint32_t& sample : samples)
+                sample = blend_pixels(state_.background_color, sample, state_.grain.clamped) | (sample & 0xFF000000);
+        row_.resize(samples.size());
+        target_->pixels->pb_get(v, h, int(samples.size()), row_.data());
+        ReadSelection(v, h);
+        if (state_.transparency_mode)
+            MixOverWhite(samples);
+        else if (state_.sample_composite)
+            MixColors(samples);
+        else
+            Combine(samples);
+        target_->pixels->pb_put(v, h, int(samples.size()), row_.data());
+    }
+
+private:
+    void ReadSelection(int v, int h)
+    {
+        selection_ = row_;
+        if (state_.sample_composite)
+            host.get_picture_row(context.stroke_layer(), kDocumentPixels, int16_t(h), int16_t(v), int16_t(row_.size()),
+                                 selection_.data());
+    }
+
+    // A weight of 15 bits for one sample.
+    int32_t WeightOf(uint32_t sample, size_t i) const
+    {
+        const uint32_t coverage = 255 - (sample >> 24), x257 = uint32_t(state_.opacity.x257);
+        if (state_.selection_kind == SelectionKind::None)
+            return int32_t(coverage * x257 >> 1);
+        const uint32_t top = selection_[i] >> 24;
+        const uint32_t selected = state_.selection_kind == SelectionKind::ByInverseMask ? 255 - top : top;
+        const uint32_t weight = coverage * selected * x257;
+        return weight > 255 ? int32_t((weight + 256) >> 9) : 0;
+    }
+
+    static int32_t Mixed(int32_t from, int32_t to, int32_t weight) { return from + ((to - from) * weight >> 15); }
+
+    void MixOverWhite(const std::vector<uint32_t>& samples)
+    {
+        for (size_t i = 0; i < samples.size(); ++i) {
+            const int32_t weight = WeightOf(samples[i], i);
+            if (weight >> 7 == 0)
+                continue;
+            const OverWhite seen = split_pixel_over_white(row_[i]);
+            row_[i] = encode_over_white(
+                {transparency_under_paint(seen.transparency, weight >> 7), Mixed(seen.red, red_of(samples[i]), weight),
+                 Mixed(seen.green, green_of(samples[i]), weight), Mixed(seen.blue, blue_of(samples[i]), weight)});
+        }
+    }
+
+    void MixColors(const std::vector<uint32_t>& samples)
+    {
+        for (size_t i = 0; i < samples.size(); ++i) {
+            const int32_t weight = WeightOf(samples[i], i);
+            row_[i] = (row_[i] & 0xFF000000) |
+                      change_colors(row_[i], samples[i], [=](int32_t a, int32_t b) { return Mixed(a, b, weight); });
+        }
+    }
+
+    void Combine(const std::vector<uint32_t>& samples)
+    {
+        const bool masked = target_->path_mode, inverse = target_->path_mode_alt;
+        const RowCombineProc full = !masked   ? host.RIP_fc_max_mask_flat
+                                    : inverse ? host.RIP_fc_max_mask_inv
+                                              : host.RIP_fc_max_mask_norm;
+        const RowCombineProc faded = !masked   ? host.RIP_fc_opacity_mask_flat
+                                     : inverse ? host.RIP_fc_opacity_mask_inv
+                                               : host.RIP_fc_opacity_mask_norm;
+        (fades_ ? faded : full)(row_.data(), samples.data(), int16_t(samples.size()));
+    }
+
+    // A channel takes the brightness of the cell.
+    void WriteChannel(int v, int h, const std::vector<uint32_t>& samples)
+    {
+        constexpr int top_byte = 3;
+        const int32_t background = luminance(state_.background_color);
+        const int32_t opacity = fades_ ? state_.opacity.clamped : 0xFFFF;
+        row_.resize(samples.size());
+        channel_->pb_get_mask(v, h, int(samples.size()), row_.data(), top_byte, false);
+        for (size_t i = 0; i < samples.size(); ++i) {
+            int32_t light = luminance(samples[i]);
+            if (recolors_)
+                light = background + (((state_.grain.clamped / 2) * (light - background) + 0x4000) >> 15);
+            const int32_t weight = int32_t((255 - (samples[i] >> 24)) * 257 * uint64_t(opacity) >> 17);
+            const int32_t old = int32_t(row_[i] >> 24);
+            const int32_t mixed =
+                weight == 0x7FFF || weight == 0x7FFE ? light : old + (((light - old) * weight + 0x4000) >> 15);
+            row_[i] = uint32_t(mixed) << 24;
+        }
+        channel_->pb_put_mask(v, h, int(samples.size()), row_.data(), top_byte, false);
+    }
+
+    picture_record* const target_;
+    const BrushStateRec& state_;
+    const bool recolors_, fades_;
+    IPictureDatabase* channel_ = nullptr;
+    std::vector<uint32_t> row_, selection_;
+};
+
+// The target's pixels among those of a rectangle; false for none.
+bool clip_to(const picture_record& target, Rect* area)
+{
+    const Rect whole = {0, 0, target.height, target.width}, all = *area;
+    return SectRect(&all, &whole, area);
+}
+
+bool lay_upright(picture_record* target, const StructuredCloneParams& hose, const Rect& cell, Rect* area)
+{
+    const int down = cell.top - area->top, across = cell.left - area->left;
+    if (!clip_to(*target, area))
+        return false;
+    NozzleWriter writer(target);
+    if (!writer.Touch(*area))
+        return false;
+    std::vector<uint32_t> samples;
+    for (int v = area->top; v < area->bottom; ++v) {
+        samples.resize(size_t(area->right - area->left));
+        hose.nozzle->pixels->pb_get(v + down, area->left + across, int(samples.size()), samples.data());
+        writer.Write(v, area->left, samples);
+    }
+    return true;
+}
+
+bool lay_turned(picture_record* target, const StructuredCloneParams& hose, const Rect& cell, int64_t index,
+                const Fixed* position, const HoseChoice& choice, Rect* area)
+{
+    // Reduced copies of a nozzle are asked for a cell and a place in it.
+    const IMip* copies = hose.nozzle->attachment;
+    const bool reduced = copies && copies->HasLevels();
+    const Rect source = reduced ? Rect{0, 0, hose.height, hose.width} : cell;
+    const Fixed centre[2] = {(source.left + source.right) * 0x8000, (source.top + source.bottom) * 0x8000};
+    const TurnedCell turned(source, centre, position, choice.scale, choice.angle);
+    const Fixed level = to_fixed(std::log2(1 / turned.Scale()));
+    *area = turned.Bounds();
+    if (!clip_to(*target, area))
+        return false;
+    NozzleWriter writer(target);
+    if (!writer.Touch(*area))
+        return false;
+
+    const TurnedCell::SourcePoint step = turned.Step();
+    std::vector<uint32_t> samples;
+    for (int v = area->top; v < area->bottom; ++v) {
+        const auto [covered_first, covered_last] = turned.ColumnsOf(v);
+        const int first = std::max<int>(covered_first, area->left), last = std::min<int>(covered_last, area->right);
+        if (first >= last)
+            continue;
+        TurnedCell::SourcePoint from = turned.SourceOf(first, v);
+        samples.clear();
+        for (int h = first; h < last; ++h) {
+            samples.push_back(reduced ? copies->Sample(from.x - 0x8000, from.y - 0x8000, level, int32_t(index))
+                                      : host.sample_picture_bicubic(hose.nozzle, from.x, from.y));
+            from.x += step.x;
+            from.y += step.y;
+        }
+        writer.Write(v, first, samples);
+    }
+    return true;
+}
+
+int snapped(int value, int size)
+{
+    return size * ((size / 2 + value) / size);
+}
+
+double snapped(double value, double size)
+{
+    return std::floor((value + size / 2) / size) * size;
+}
+
+} // namespace
+
+bool nozzle_dab(picture_record* target, const Fixed* position, const HoseChoice& choice,
+                const StructuredCloneParams& hose, bool advance, Rect* covered)
+{
+    const bool has_cells = hose.nozzle && hose.columns > 0 && hose.width > 0 && hose.height > 0;
+    if (!has_cells || !database_ref_is_valid(hose.nozzle->pixels))
+        return false;
+    const int64_t index = cell_index(hose, choice, advance);
+    Rect cell;
+    if (!find_cell(hose, index, &cell)) {
+        host.show_alert_message(alert_cell_outside);
+        return false;
+    }
+    bool drawn;
+    if (choice.angle == 0 && choice.scale == fixed_one) {
+        int top = fixed_round(position[1]) - hose.height / 2, left = fixed_round(position[0]) - hose.width / 2;
+        if (hose.align_to_grid) {
+            top = snapped(top, hose.height);
+            left = snapped(left, hose.width);
+        }
+        *covered = {int16_t(top), int16_t(left), int16_t(top + hose.height), int16_t(left + hose.width)};
+        drawn = lay_upright(target, hose, cell, covered);
+    } else {
+        Fixed place[2] = {position[0], position[1]};
+        if (hose.align_to_grid && choice.scale > fixed_one) {
+            const double scale = choice.scale / 65536.0;
+            place[0] = to_fixed(snapped(place[0] / 65536.0, scale * hose.width));
+            place[1] = to_fixed(snapped(place[1] / 65536.0, scale * hose.height));
+        }
+        drawn = lay_turned(target, hose, cell, index, place, choice, covered);
+    }
+    if (drawn)
+        host.mark_target_modified();
+    return drawn;
+}
+
+} // namespace bristlon

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <array>
+
+namespace bristlon
+{
+
+// A cell of a nozzle picture, turned and scaled about its middle and put onto a point of the target.
+class TurnedCell
+{
+public:
+    // `centre` is the point of the nozzle that lands on `position` (x, y; 16.16); `angle` counts 65536ths of a turn.
+    // Scales below 1/256 count as that.
+    TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* position, Fixed scale, uint16_t angle);
+
+    Rect Bounds() const; // of the pixels whose centres lie on the cell
+
+    // The columns of a row of pixels that the cell covers; the last lies outside.
+    struct Columns {
+        int first, last;
+    };
+    Columns ColumnsOf(int row) const;
+
+    // Where the centre of a target pixel lies in the nozzle, and the way to the next pixel of the row.
+    struct SourcePoint {
+        Fixed x, y;
+    };
+    SourcePoint SourceOf(int column, int row) const;
+    SourcePoint Step() const;
+
+    double Scale() const { return scale_; }
+
+private:
+    struct Corner {
+        double x, y;
+    };
+
+    double scale_;
+    double cosine_, sine_;
+    Corner centre_, position_;
+    std::array<Corner, 4> corners_; // in the target, one after the other
+};
+
+} // namespace bristlon

@@ -1,0 +1,216 @@
+#include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/clone.h"
+#include "bristlon/store/clone_mapping.h"
+#include "bristlon/store/clone_rows.h"
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+
+using namespace bristlon;
+
+namespace
+{
+
+constexpr uint32_t no_pixel = 0xFF000000; // marks a place without a source
+constexpr uint32_t clear_white = 0xFFFFFFFF;
+
+// --- Mappings of several points: every pixel is sampled between its neighbours.
+
+void sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel)
+{
+    const bool inside = h >= 0 && v >= 0 && h >> 16 < source->width && v >> 16 < source->height;
+    if (!source->wrap_on && !inside) {
+        *pixel |= no_pixel;
+        return;
+    }
+    uint32_t top[2], bottom[2];
+    int16_t across, down;
+    host.get_bilinear_neighbours(source, kPixelDatabase, Fixed(h), Fixed(v), top, bottom, &across, &down);
+    *pixel = host.blend_bilinear_pixels(top, bottom, across, down);
+}
+
+void clone_row_affine(int h, int v, int count, uint32_t* pixels)
+{
+    picture_record* source = context.clone_source();
+    const AffineMap& map = clone_mapping.affine;
+    const MapPoint first = map({h + 0.5, v + 0.5});
+    int64_t x = to_fixed(first.x), y = to_fixed(first.y);
+    for (int i = 0; source && i < count; ++i) {
+        sample_source(source, x, y, pixels + i);
+        x += to_fixed(map.m[0]);
+        y += to_fixed(map.m[1]);
+    }
+}
+
+void clone_row_quads(int h, int v, int count, uint32_t* pixels)
+{
+    picture_record* source = context.clone_source();
+    for (int i = 0; source && i < count; ++i) {
+        const MapPoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
+        sample_source(source, to_fixed(there.x), to_fixed(there.y), pixels + i);
+    }
+}
+
+bool is_resampled()
+{
+    return *context.clone_points_needed >= 2;
+}
+
+void resample(int h, int v, int count, uint32_t* pixels)
+{
+    const picture_record* document = context.current_document();
+    std::fill_n(pixels, count, document ? document->paper_color : clear_white);
+    if (*context.clone_points_needed < 4)
+        clone_row_affine(h, v, count, pixels);
+    else
+        clone_row_quads(h, v, count, pixels);
+}
+
+// --- Offsets: runs are read as they are.
+
+struct PlainRows {
+    const picture_record& source;
+    void operator()(int v, int h, int count, uint32_t* pixels) const { source.pixels->pb_get(v, h, count, pixels); }
+};
+
+// A document as it looks, a layer as it is.
+struct CompositedRows {
+    picture_record& source;
+    void operator()(int v, int h, int count, uint32_t* pixels) const
+    {
+        if (source.is_canvas)
+            host.composite_row(&source, int16_t(h), int16_t(v), int16_t(count), pixels);
+        else
+            source.pixels->pb_get(v, h, count, pixels);
+    }
+};
+
+int wrapped(int value, int size)
+{
+    const int rest = value % size;
+    return rest < 0 ? rest + size : rest;
+}
+
+int repeats(int value, int size)
+{
+    return (value - wrapped(value, size)) / size;
+}
+
+// A pattern goes on beyond its edges; past the right one in a row above when its columns are shifted.
+template <class Read>
+void read_pattern(const picture_record& source, int v, int h, int count, uint32_t* pixels, const Read& read)
+{
+    int row_step = 0;
+    switch (source.wrap_kind) {
+    case WrapKind::Plain:
+        break;
+    case WrapKind::ShiftedRows:
+        h -= repeats(v, source.height) * source.wrap_shift;
+        break;
+    case WrapKind::ShiftedColumns:
+        v -= repeats(h, source.width) * source.wrap_shift;
+        row_step = source.wrap_shift;
+        break;
+    default:
+        return;
+    }
+    v = wrapped(v, source.height);
+    for (h = wrapped(h, source.width); count > 0; h = 0, v = wrapped(v - row_step, source.height)) {
+        const int part = std::min(source.width - h, count);
+        read(v, h, part, pixels);
+        pixels += part;
+        count -= part;
+    }
+}
+
+// The part of a run that the source has. False when there is none.
+template <class Read>
+bool read_inside(const picture_record& source, int v, int h, int count, uint32_t* pixels, const Read& read)
+{
+    const int first = std::max(h, 0), last = std::min<int>(h + count, source.width);
+    if (v < 0 || v >= source.height || first >= last)
+        return false;
+    read(v, first, last - first, pixels + (first - h));
+    return true;
+}
+
+void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t outside)
+{
+    const picture_record& source = *context.clone_source();
+    int16_t source_h, source_v;
+    map_clone_short_short(h, v, &source_h, &source_v);
+    if (source.wrap_on)
+        return read_pattern(source, source_v, source_h, count, pixels, PlainRows{source});
+    std::fill_n(pixels, count, outside);
+    read_inside(source, source_v, source_h, count, pixels, PlainRows{source});
+}
+
+bool has_source()
+{
+    const picture_record* source = context.clone_source();
+    return source && source->width > 0 && source->height > 0 && database_ref_is_valid(source->pixels);
+}
+
+template <class Sample>
+void fill_row(const StoreRowRec& run, const Sample& sample)
+{
+    std::copy_n(run.dest, run.count, run.source);
+    sample(run.x, run.y, run.count, run.source);
+}
+
+} // namespace
+
+void clone_get(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
+{
+    if (!has_source() || count <= 0)
+        return;
+    const picture_record& source = *context.clone_source();
+    if (is_resampled())
+        resample(h, v, count, pixels);
+    else
+        clone_run(v, h, count, pixels, source.is_canvas ? source.paper_color : clear_white);
+}
+
+void clone_get_lum(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
+{
+    if (!has_source() || count <= 0)
+        return;
+    if (is_resampled())
+        resample(h, v, count, pixels);
+    else
+        clone_run(v, h, count, pixels, 0);
+}
+
+void clone_get_composited(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
+{
+    if (!has_source() || count <= 0)
+        return;
+    picture_record& source = *context.clone_source();
+    if (is_resampled())
+        resample(h, v, count, pixels);
+    else if (source.wrap_on)
+        read_pattern(source, v, h, count, pixels, CompositedRows{source});
+    else
+        read_inside(source, v, h, count, pixels, CompositedRows{source});
+}
+
+namespace bristlon
+{
+
+void clone_row_fill_affine(const StoreRowRec& run, const BrushStateRec&)
+{
+    fill_row(run, clone_row_affine);
+}
+
+void clone_row_fill_bilinear(const StoreRowRec& run, const BrushStateRec&)
+{
+    fill_row(run, clone_row_quads);
+}
+
+void clone_row_fill_perspective(const StoreRowRec& run, const BrushStateRec&)
+{
+    fill_row(run, clone_row_quads);
+}
+
+} // namespace bristlon

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+struct picture_record;
+
+namespace bristlon
+{
+
+// Lets wet paint creep: in every pass each cell gives pigment to the lightest place near it, helped by the paper.
+// The area must lie in the picture, and its tiles be ready for the change. False without memory.
+bool diffuse_wet_paint(picture_record& owner, const Rect& area, int passes);
+
+// Cells that have crept carry a mark and stay where they are until it is cleared.
+constexpr uint32_t diffused_mark = 0x02000000;
+
+} // namespace bristlon
