@@ -43,11 +43,11 @@ int64_t mask_bytes(const BrushVariant& brush, Fixed radius, Squeeze squeeze)
     return (2 * half_side + 4) * (2 * half_side + 4) + header;
 }
 
-bool fits_memory(const BrushVariant& brush, const DabSteps& steps)
+// More than `room` when it does not fit.
+uint64_t table_bytes(const BrushVariant& brush, const DabSteps& steps, uint64_t room)
 {
     if (steps.Count() > most_dabs)
-        return false;
-    const uint64_t room = engine_irip->GetTotalMemForApp() * 8 / 10;
+        return room + 1;
     uint64_t total = uint64_t(steps.Count()) * sizeof(DabRecord*);
     for (int t = 0; t < steps.squeezes; ++t)
         for (int s = 0; s < steps.sizes; ++s) {
@@ -56,10 +56,10 @@ bool fits_memory(const BrushVariant& brush, const DabSteps& steps)
             const int phases = phase_count(brush, steps, radius, squeeze);
             const uint64_t mask = uint64_t(mask_bytes(brush, radius, squeeze));
             if (mask > room)
-                return false;
+                return room + 1;
             total += uint64_t(steps.angles) * uint64_t(phases * phases) * mask;
         }
-    return total <= room && engine_irip->GetTileManager().memory_prep(total);
+    return total;
 }
 
 // Half of the x squeeze range lies on the side of the largest factor; there the pencil's peak moves to the middle.
@@ -161,14 +161,14 @@ private:
 using DabList = std::vector<std::unique_ptr<DabRecord>>;
 
 // In batches: between them the user is told, and may stop. Throws what the threads met.
-bool draw_dabs(const DabBuild& build, DabList& dabs, bool show_progress)
+bool draw_dabs(const DabBuild& build, DabList& dabs, bool on_threads, bool show_progress)
 {
     constexpr int batch = 64;
     const int count = int(dabs.size());
     bool out_of_memory = false;
     for (int first = 0; first < count; first += batch) {
         const int end = std::min(first + batch, count);
-#pragma omp parallel for schedule(dynamic) reduction(| : out_of_memory)
+#pragma omp parallel for if (on_threads) schedule(dynamic) reduction(| : out_of_memory)
         for (int place = first; place < end; ++place) {
             try {
                 dabs[size_t(place)] = build.MakeDab(place);
@@ -227,27 +227,33 @@ void mark_not_built()
     context.applied_variant->min_radius_fraction = 0;
 }
 
-int16_t build_table(const BrushVariant& brush, const DabSteps& steps, const CapturedDab& captured, bool show_progress)
+struct DabPlan {
+    const BrushVariant& brush;
+    const DabSteps steps;
+    const CapturedDab captured;
+    bool on_threads; // there is enough to do
+};
+
+int16_t build_table(const DabPlan& plan, bool show_progress)
 {
     try {
-        DabList dabs(size_t(steps.Count()));
-        if (!draw_dabs(DabBuild(brush, steps, captured), dabs, show_progress))
+        DabList dabs(size_t(plan.steps.Count()));
+        if (!draw_dabs(DabBuild(plan.brush, plan.steps, plan.captured), dabs, plan.on_threads, show_progress))
             return kBrushCancelled;
-        publish_dabs(dabs, steps);
+        publish_dabs(dabs, plan.steps);
         return kBrushBuilt;
     } catch (const std::bad_alloc&) {
         return kBrushNoMemory;
     }
 }
 
-int16_t build_with_progress(const BrushVariant& brush, const DabSteps& steps, const CapturedDab& captured,
-                            const char* title)
+int16_t build_with_progress(const DabPlan& plan, const char* title)
 {
     if (!title)
-        return build_table(brush, steps, captured, false);
+        return build_table(plan, false);
     host.show_busy_cursor();
     host.progress_begin(title);
-    const int16_t result = build_table(brush, steps, captured, true);
+    const int16_t result = build_table(plan, true);
     host.progress_end();
     host.restore_cursor();
     return result;
@@ -269,13 +275,18 @@ int16_t build_brush(const uint8_t* captured_dab, const char* progress_title)
         return kBrushBuilt;
     }
     const DabSteps steps(brush);
-    if (!fits_memory(brush, steps))
+    const uint64_t room = engine_irip->GetTotalMemForApp() * 8 / 10;
+    const uint64_t needed = table_bytes(brush, steps, room);
+    if (needed > room || !engine_irip->GetTileManager().memory_prep(needed))
         return refuse_for_memory();
     dispose_brush();
+
+    constexpr uint64_t worth_a_team = 1000000;
     const CapturedDab captured = {captured_dab, *context.captured_dab_height, *context.captured_dab_width};
     const bool has_shape = brush.radius > 0 && brush.thinness != 0;
-    const int16_t result =
-        has_shape ? build_with_progress(brush, steps, captured, progress_title) : int16_t(kBrushNoMemory);
+    const int16_t result = has_shape
+                               ? build_with_progress({brush, steps, captured, needed > worth_a_team}, progress_title)
+                               : int16_t(kBrushNoMemory);
     if (result != kBrushBuilt) {
         mark_not_built();
         return result == kBrushNoMemory ? refuse_for_memory() : result;

@@ -47,8 +47,10 @@ void scatter_offset()
     static bool scattered = false;
     static uint32_t last_time = 0;
     const int amount = variant().clone_jitter_amount;
+    if (amount <= 0)
+        return;
     const uint32_t now = TickCount();
-    if (amount <= 0 || (scattered && int64_t(now - last_time) <= variant().clone_jitter_time_threshold))
+    if (scattered && int64_t(now - last_time) <= variant().clone_jitter_time_threshold)
         return;
     scattered = true;
     last_time = now;

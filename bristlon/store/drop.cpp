@@ -54,7 +54,7 @@ public:
     void Run()
     {
         const int width = inside_.right - inside_.left;
-        fork_rows(inside_.top, inside_.bottom, width, [this](int v) { PullRow(v); });
+        fork_rows(inside_.top, inside_.bottom, int64_t(mask_.rows) * mask_.columns, [this](int v) { PullRow(v); });
         for (int v = inside_.top; v < inside_.bottom; ++v)
             host.put_picture_row(target_, plane_, inside_.left, int16_t(v), int16_t(width), Row(v));
     }

@@ -5,14 +5,14 @@
 namespace bristlon
 {
 
-// Below this many pixels a team of threads costs more than it gains.
-constexpr int64_t pixels_worth_a_team = 24000;
+// Below this many pixels of a dab a team of threads costs more than it gains.
+constexpr int64_t pixels_worth_a_team = 400000;
 
-// Calls `store(row)` for every row, in any order, when there is enough to do on several threads.
+// Calls `store(row)` for every row, in any order, and on several threads for a large dab.
 template <class Store>
-void fork_rows(int top, int bottom, int width, const Store& store)
+void fork_rows(int top, int bottom, int64_t dab_pixels, const Store& store)
 {
-    if (int64_t(bottom - top) * width < pixels_worth_a_team) {
+    if (dab_pixels < pixels_worth_a_team) {
         for (int row = top; row < bottom; ++row)
             store(row);
         return;

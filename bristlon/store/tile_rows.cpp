@@ -78,7 +78,7 @@ public:
     {
         if (window_.IsEmpty() || !store_ || !info_.tile[parts_.dest_slot] || (parts_.source && !parts_.source->pixels))
             return;
-        fork_rows(window_.top, window_.bottom, window_.right - window_.left, [this](int row) { StoreRow(row); });
+        fork_rows(window_.top, window_.bottom, int64_t(mask_.rows) * mask_.columns, [this](int row) { StoreRow(row); });
     }
 
 private:
