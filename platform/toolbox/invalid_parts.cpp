@@ -1,7 +1,7 @@
 #include "platform/screen/region.h"
 #include "platform/toolbox/port_painter.h"
 #include "platform/toolbox/regions.h"
-#include "platform/toolbox/windows.h"
+#include "platform/toolbox/window_face.h"
 #include "platform/windows/window.h"
 
 // What of a window waits to be drawn is the native window's to know: it becomes an update event in its turn.
@@ -21,7 +21,7 @@ void for_window(const Rect& rect, Change change)
 
 void InvalRect(const Rect* rect)
 {
-    for_window(*rect, [](HWND window, const RECT& place) { InvalidateRect(window, &place, true); });
+    for_window(*rect, [](HWND window, const RECT& place) { InvalidateRect(window, &place, false); });
 }
 
 void InvalRgn(RgnHandle region)
@@ -34,7 +34,10 @@ void InvalRgn(RgnHandle region)
 
 void ValidRect(const Rect* rect)
 {
-    for_window(*rect, [](HWND window, const RECT& place) { ValidateRect(window, &place); });
+    for_window(*rect, [](HWND window, const RECT& place) {
+        ValidateRect(window, &place);
+        forget_waiting_part(toolbox_window(window), place);
+    });
 }
 
 void ValidRgn(RgnHandle region)

@@ -57,6 +57,9 @@ void GetItemCmd(MenuHandle menu, int16_t item, int16_t* command);
 void SetItemMark(MenuHandle menu, int16_t item, int16_t mark);
 void GetItemMark(MenuHandle menu, int16_t item, int16_t* mark);
 
+constexpr Err kMenuPropertyNotFound = -5604;
+constexpr Err kMenuItemNotFound = -5622;
+
 Err SetMenuItemProperty(MenuHandle menu, int16_t item, OSType creator, OSType name, Ref value);
 Err GetMenuItemProperty(MenuHandle menu, int16_t item, OSType creator, OSType name, Ref* value);
 

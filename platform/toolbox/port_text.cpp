@@ -96,3 +96,12 @@ bool Qmw_HFSpec(int16_t volume, int32_t folder, wchar_t* path)
     copy_path(found, path);
     return !found.empty();
 }
+
+std::wstring Qmw_GetMenuShortcutString(const std::wstring& key, bool ctrl, bool alt, bool shift)
+{
+    std::wstring text;
+    for (const auto& [held, name] : {std::pair(ctrl, L"Ctrl+"), std::pair(alt, L"Alt+"), std::pair(shift, L"Shift+")})
+        if (held)
+            text += name;
+    return text + key;
+}

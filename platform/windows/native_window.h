@@ -76,9 +76,12 @@ struct WindowSystem {
     NativeWindow* capture = nullptr;
     NativeWindow* leave_watcher = nullptr; // wants one WM_MOUSELEAVE
     bool application_active = true;
+
+    void (*layout_changed)() = nullptr; // told when a window has moved, changed its size or order, or was hidden
 };
 
 WindowSystem& window_system();
+void tell_layout_changed();
 
 // Null for handles of windows that are gone.
 NativeWindow* live_window(HWND window);

@@ -1,0 +1,104 @@
+#include "toolbox_session.h"
+
+#include "platform/screen/answers.h"
+
+class Menus : public testing::Test, protected ToolboxSession
+{
+protected:
+    void SetUp() override
+    {
+        AddMenu(100, L"File", "\x24New/N;Open.../O;(-;Recent;Close/W;Quit/Q");
+        const MenuHandle recent = NewMenuUnicode(200, L"Recent");
+        MacAppendMenu(recent, reinterpret_cast<ConstPascal>("\x0DSpring;Summer"));
+        MacInsertMenu(recent, -1);
+        m_recent = recent;
+        SetItemCmd(GetMenuHandle(100), 4, kSubmenuCommand);
+        SetItemMark(GetMenuHandle(100), 4, 200);
+        AddMenu(101, L"Edit", "\x0EUndo/Z;!\x12Grid");
+        MacDrawMenuBar();
+        Settle();
+    }
+
+    void TearDown() override { DisposeMenu(m_recent); }
+
+    // What the program does with a press in the menu bar.
+    int32_t ChooseInBar()
+    {
+        EventRecord event;
+        if (!WaitNextEvent(mDownMask, &event, 60, nullptr))
+            return -1;
+        WindowPtr window = nullptr;
+        return MacFindWindow(event.where, &window) == inMenuBar ? MenuSelect(event.where) : -1;
+    }
+
+    MenuHandle m_recent = nullptr;
+};
+
+TEST_F(Menus, ReadTheMarksOfDefinitions)
+{
+    const MenuHandle file = GetMenuHandle(100);
+    EXPECT_EQ(CountMenuItems(file), 6);
+    EXPECT_FALSE(Qmw_GetItemEnabled(file, 3));
+    int16_t command = 0;
+    GetItemCmd(file, 1, &command);
+    EXPECT_EQ(command, 'N');
+    wchar_t text[20];
+    ASSERT_TRUE(GetUnicodeMenuString(100, 2, text, 20));
+    EXPECT_EQ(std::wstring(text), L"Open...");
+    SetMenuItemText(file, 1, reinterpret_cast<ConstPascal>("\5A;B/C"));
+    EXPECT_EQ(CountMenuItems(file), 6);
+}
+
+TEST_F(Menus, AnswerWhatWasClicked)
+{
+    screen.Click(25, 10); // "File" stays open
+    screen.Click(40, 24 + 4 + 33);
+    EXPECT_EQ(ChooseInBar(), 100 << 16 | 2);
+}
+
+TEST_F(Menus, AnswerAPressThatIsReleasedOnAnItem)
+{
+    screen.Drag({25, 10}, {40, 24 + 4 + 11});
+    EXPECT_EQ(ChooseInBar(), 100 << 16 | 1);
+}
+
+TEST_F(Menus, WorkByKeyboard)
+{
+    screen.PressKey(VK_MENU);
+    screen.TypeKey('F', L"f");
+    screen.ReleaseKey(VK_MENU);
+    for (const int key : {VK_DOWN, VK_DOWN, VK_RIGHT, VK_DOWN, VK_RETURN}) // over the line, into the submenu
+        screen.TypeKey(key);
+    EXPECT_EQ(ChooseInBar(), 200 << 16 | 2);
+}
+
+TEST_F(Menus, LeaveWithoutAnAnswer)
+{
+    screen.Click(25, 10);
+    screen.Click(600, 500);
+    EXPECT_EQ(ChooseInBar(), 0);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(PopUpMenuSelect(m_recent, 200, 200, 1) & 0xFFFF, 0);
+}
+
+TEST_F(Menus, AskTheProgramBeforeTheyOpen)
+{
+    static constexpr EventType kOpening = {'menu', kMenuOpening};
+    const auto disable_first = [](void*, EventRef event, void*) -> Err {
+        MenuHandle menu = nullptr;
+        if (GetEventParameter(event, '----', &menu))
+            DisableItem(menu, 1);
+        return kEventNotHandled;
+    };
+    InstallEventHandler(GetApplicationEventTarget(), disable_first, 1, &kOpening, nullptr);
+    screen.TypeKey(VK_DOWN);
+    screen.TypeKey(VK_RETURN);
+    EXPECT_EQ(PopUpMenuSelect(m_recent, 200, 200, 0), 200 << 16 | 2);
+    EXPECT_FALSE(Qmw_GetItemEnabled(m_recent, 1));
+}
+
+TEST_F(Menus, GiveTheQueuedAnswer)
+{
+    queue_answer(Question::PopUpMenu, {2, {}});
+    EXPECT_EQ(PopUpMenuSelect(m_recent, 200, 200, 0), 200 << 16 | 2);
+}
