@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class CEmap;
 class NativeBitmap;
 struct AutoPaintingSettings;
 struct CMDocument;
@@ -16,7 +17,7 @@ struct DocumentSaveFormat;
 struct ThumbnailCache;
 struct WindowKindRec;
 struct WindowRecord;
-struct emap_impasto;
+
 struct movie;
 struct saved_selection;
 struct selection_marquee;
@@ -141,7 +142,7 @@ struct canvas : picture {
     LayoutGridParam layout_grid;
 
     bool impasto_display = false;
-    std::shared_ptr<emap_impasto> impasto_map; // made when relief is first shown
+    std::shared_ptr<CEmap> impasto_map; // made when relief is first shown
 
     // Of the picture record in native files
     int16_t level_count = 0;

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/document/view_compositing.h"
+#include "tavolin/document/tile_compositing.h"
 #include "tavolin/document/view_mapping.h"
 
-struct canvas;
 struct picture;
 
-// The passes that fill a band of a view with a document and its layers, tile by tile on all threads.
+// The passes that fill a band of a view with a picture and its layers, tile by tile on all threads.
 
 struct view_band {
     view_target target;
@@ -17,11 +16,10 @@ struct view_band {
     bool filled = false;               // the buffer holds pixels to draw over
 };
 
-// False when memory ran out, and nothing was drawn.
-bool composite_color_pass(canvas& document, const view_band& band);
-bool composite_depth_pass(canvas& document, const view_band& band);
+void composite_color_pass(picture& shown, const view_band& band);
+void composite_depth_pass(picture& shown, const view_band& band);
 
-// Where layers are shown while they are dragged.
+// Where selected layers are shown while they are dragged.
 Point& layer_drag_offset();
 
 // What surrounds the picture in its view, 0x00RRGGBB.

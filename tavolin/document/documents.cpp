@@ -5,7 +5,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/picture_databases.h"
-#include "tavolin/document/thread_scratch.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/channels.h"

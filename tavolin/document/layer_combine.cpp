@@ -15,10 +15,10 @@ void combine_pixel(uint32_t* destination, const uint32_t* source)
 
 } // namespace
 
-void layer_float_combine_setup(const picture* object, bool transparent_destination)
+void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
 {
     const auto& attributes = static_cast<const layer&>(*object);
-    RIP_instance().float_combine_setup(attributes.opacity, object->channels_shown, attributes.composite_method,
+    RIP_instance().float_combine_setup(attributes.opacity, show_transparency, attributes.composite_method,
                                        attributes.masking_on, attributes.masking_inverted, object->path_mode,
                                        object->path_mode_alt, transparent_destination);
 }

@@ -9,8 +9,9 @@ struct shape;
 // Chooses the combine procedure that lays a layer's pixels onto those below it. The choice holds for the process
 // until the next one, so it is made before threads start and rows follow at once.
 
-// `transparent_destination`: what lies below may be clear, and the result keeps that.
-void layer_float_combine_setup(const picture* object, bool transparent_destination);
+// `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey
+// levels instead of the layer's colours; only views of a mask want that.
+void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency = false);
 void layer_shape_combine_setup(const shape* object, bool stroke);
 
 // One pixel, laid over `destination`.

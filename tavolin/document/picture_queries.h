@@ -13,7 +13,6 @@ struct picture;
 // Small questions that commands and tools ask before they act.
 
 bool has_current_layer(const picture* document);
-bool any_selection_path_on(const picture* holder);
 
 // Copies of the marked friskets, switched off.
 void collect_marked_paths(const ListLink& friskets, ListLink& copies);

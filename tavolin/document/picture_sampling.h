@@ -10,10 +10,7 @@ struct canvas;
 // Reading one picture at one place. Positions outside a picture read its edge, or, of a pattern, its continuation.
 //
 // Whole positions are pixels, x first. `Fixed` ones are 16.16 with pixel i's centre at i + 0.5. Missing databases read
-// as 0.
-
-// The numbers by which databases are asked for.
-enum class PictureDatabaseIndex { Pixels = 0, Wet = 1, DigitalWet = 3, Depth = 4 };
+// as 0. Databases have the numbers by which the brush engine asks for them (PictureDatabaseType).
 
 uint32_t picture_get_pixel(const picture_record* source, int x, int y);
 uint32_t picture_get_database_pixel_raw(const picture_record* source, int index, int x, int y);

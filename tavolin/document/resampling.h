@@ -3,17 +3,17 @@
 #include "bristlon/host/picture_database.h"
 #include "platform/toolbox/types.h"
 
+#include <array>
 #include <cstdint>
 #include <functional>
 
 // Scales a picture while it streams by, row by row: reductions average areas, everything else interpolates.
 
-// Start-up step; false when memory runs out.
-bool build_cubic_weight_tables();
-
 // Weights of the four neighbours at -1, 0, 1 and 2 for a fraction: 4096 steps; and 256 steps in units of 1/8192.
-extern const float (*cubic_weights)[4];
-extern const int16_t (*cubic_weights_fixed)[4];
+using cubic_weight = std::array<float, 4>;
+using fixed_cubic_weight = std::array<int16_t, 4>;
+const std::array<cubic_weight, 4096>& cubic_weights();
+const std::array<fixed_cubic_weight, 256>& cubic_weights_fixed();
 
 // What a word of a row means.
 enum class RowFormat {

@@ -17,17 +17,19 @@ struct row_options {
 };
 
 void composite_row(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options = {});
+void composite_column(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options = {});
 
 // The run may stick out of the document; there it shows the background of effect previews.
 void composite_row_clamped(canvas* document, int v, int h, int count, uint32_t* out);
 
-// Only what lies below a layer; null: everything.
+// Only what lies below a layer, without regard to masks; null: everything.
 void composite_row_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
 
 // Rows of `row_pixels` words.
 void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area);
 
-// With the pixels of `target`, the document or a layer, taken from `substitute`, the result of an effect.
+// The same while an effect is set up: its result stands in for the pixels of `target`, the document or a layer.
 struct preview_substitute {
     const picture* target = nullptr;
     const uint32_t* pixels = nullptr; // as many rows and pixels as the output
@@ -36,17 +38,10 @@ struct preview_substitute {
 void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area,
                             const preview_substitute& substitute);
 
-void composite_column(canvas* document, int v, int h, int count, uint32_t* out, bool vector_output);
-void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
-
-// Two neighbouring samples at a 16.16 position.
-void composite_pixel_pair_below(canvas* document, const picture* stop_layer, Fixed h, Fixed v, uint32_t out[2]);
-
-// One layer alone, lit by the document's relief.
+// One layer alone, lit by the document's relief. Positions are those of the layer's databases.
 void composite_layer_row_shaded(canvas* document, const picture* object, int v, int h, int count, uint32_t* out);
 
-// A picture's own row with the paint that is still wet on it. Positions are those of its databases.
-void read_canvas_row(const picture* source, int v, int h, int count, uint32_t* out);
+// A picture's own row with the paint that is still wet on it, likewise.
 void read_layer_row(const picture* source, int v, int h, int count, uint32_t* out);
 
 void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count);
@@ -56,9 +51,7 @@ void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count);
 // Called before every pass over a picture: rows that follow each other share their depth.
 void reset_impasto_row_cache();
 
+// Depth as the renderer composes it; null: the whole stack.
 void composite_depth_row(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
 void composite_depth_column(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
 void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* out);
-
-// Start-up step; false when memory runs out.
-bool init_compositing_buffers();

@@ -117,22 +117,18 @@ bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)
     return true;
 }
 
-const uint8_t* fetch_layer_mask_tile(const layer_mask_channel& mask, int row, int column)
+void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, uint8_t* values)
 {
-    constexpr int rows = tile_size, columns = tile_mask_width;
-    thread_local std::vector<uint8_t> block(rows * columns);
-
     const Rect area = mask_channel_get_bounds(mask);
-    const int top = std::max<int>(area.top, row), bottom = std::min<int>(area.bottom, row + rows);
-    const int left = std::max<int>(area.left, column), right = std::min<int>(area.right, column + columns);
-    const bool is_covered = top == row && left == column && bottom == row + rows && right == column + columns;
-    if (!is_covered)
-        std::memset(block.data(), mask.outside_value, block.size());
-    if (left < right)
-        for (int v = top; v < bottom; ++v)
-            mask.database->pb_get_mask_packed(v - area.top, left - area.left, right - left,
-                                              &block[(v - row) * columns + left - column], false);
-    return block.data();
+    const Rect covered = common_rect(area, block);
+    const int stride = rect_width(block);
+    if (covered != block)
+        std::memset(values, mask.outside_value, size_t(stride) * rect_height(block));
+    if (is_empty_rect(covered))
+        return;
+    for (int v = covered.top; v < covered.bottom; ++v)
+        mask.database->pb_get_mask_packed(v - area.top, covered.left - area.left, rect_width(covered),
+                                          values + (v - block.top) * stride + covered.left - block.left, false);
 }
 
 int16_t paint_target_origin_h(const picture* target)

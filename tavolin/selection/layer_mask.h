@@ -29,8 +29,8 @@ void flip_layer_mask_vertical(layer_mask_channel& mask, int row);
 void rotate_layer_mask(layer_mask_channel& mask, double radians, Rect& area, uint8_t fill);
 void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertical);
 
-// The values from a corner of the document on, 240 rows of 960, in a block of the calling thread's own.
-const uint8_t* fetch_layer_mask_tile(const layer_mask_channel& mask, int row, int column);
+// The values from a place of the document on, row by row, as many as the block is large.
+void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, uint8_t* values);
 
 // Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
 int16_t paint_target_origin_h(const picture* target);

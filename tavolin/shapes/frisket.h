@@ -53,6 +53,7 @@ void frisket_dispose(frisket* path);
 frisket* frisket_clone(const frisket& path);
 void frisket_list_dispose(ListLink& list);
 void frisket_list_copy(ListLink& target, const ListLink& source);
+bool frisket_list_has_flag(const ListLink& list, uint16_t flag); // any of them, groups searched
 void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv);
 
 // --- Of a picture
@@ -61,3 +62,4 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
 void set_frisket_draw_mode(int mode); // on the current document: 0 off, 1 paint inside, 2 outside
 void set_frisket_outline_shown(DocumentView* view, bool shown);
 bool any_selection_path_marked(const picture* holder); // whether a frisket is part of the selection
+bool any_selection_path_on(const picture* holder);     // or is picked

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tavolin/document/view_scan.h"
+
+#include <cstdint>
+
+// Pixels in memory that a view shows: a tile, or rows that stand for one.
+struct tile_pixels {
+    const uint32_t* pixels = nullptr;
+    int stride = 0;
+};
+struct tile_values {
+    const uint8_t* values = nullptr;
+    int stride = 0;
+};
+
+// Reads runs of a view's pixels from a tile. Where the view shows the picture reduced, a pixel is the mean of a square
+// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile.
+class ViewSampler
+{
+public:
+    // Without `averaged` each pixel shows a single one. `ignore_transparency` lets clear pixels count as much as
+    // opaque ones.
+    ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency);
+
+    // `x` and `y` are the first position, 16.16 from the tile's corner; the run goes on by the scan's steps across.
+    void Read(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint32_t* out) const;
+    void Read(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out) const;
+
+    // The pixels themselves, where the run shows them one by one; else null.
+    const uint32_t* Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const;
+
+private:
+    int SquareAt(int64_t position) const; // the first row or column of the square that shows it
+    uint32_t Mean(const tile_pixels& tile, int column, int row) const;
+    void ReadMeans(const tile_pixels& tile, int row, const int* columns, int count, uint32_t* out) const;
+    uint32_t MeanOfSums(uint32_t transparency, uint32_t red, uint32_t green, uint32_t blue) const;
+
+    int side_ = 1;                   // of the squares
+    int group_ = 0;                  // squares that overlap: so many for one pixel more; 0: they stand side by side
+    uint64_t squares_per_pixel_ = 0; // in 2^-32
+    uint64_t mean_factor_ = 0;       // 2^32 over the number of pixels in a square
+    bool ignore_transparency_;
+};

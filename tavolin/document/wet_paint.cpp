@@ -1,0 +1,44 @@
+#include "tavolin/document/wet_paint.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/picture.h"
+
+#include <vector>
+
+namespace
+{
+
+void apply_plane(const picture& owner, const picture_database& plane, Fixed fringe, int row, int column, int count,
+                 uint32_t* pixels)
+{
+    if (!database_ref_is_valid(plane))
+        return;
+    thread_local std::vector<uint32_t> wet;
+    wet.resize(count);
+    plane->pb_get_extended(row, column, count, wet.data());
+    if (owner.is_canvas)
+        DigitalWet::ApplyWetPaint(pixels, wet.data(), count, fringe);
+    else
+        DigitalWet::ApplyWetPaintLayer(pixels, wet.data(), count, fringe);
+}
+
+} // namespace
+
+bool has_wet_paint(const picture& owner)
+{
+    return owner.digital_wet && !owner.digital_wet->AllDry() &&
+           (database_ref_is_valid(owner.digital_wet_plane) || database_ref_is_valid(owner.digital_wet_plane2));
+}
+
+void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)
+{
+    apply_plane(owner, owner.digital_wet_plane, wet_fringe_amount(), row, column, count, pixels);
+    apply_plane(owner, owner.digital_wet_plane2, 0, row, column, count, pixels);
+}
+
+Fixed& wet_fringe_amount()
+{
+    static Fixed amount = 0;
+    return amount;
+}

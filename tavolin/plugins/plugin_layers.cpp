@@ -1,0 +1,49 @@
+#include "tavolin/plugins/plugin_layers.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/rects.h"
+
+namespace {
+
+constexpr int window_margin = 4;
+
+void note_change(cruiser_plugin& above, const Rect& area)
+{
+    const Rect touched = common_rect(above.bounds, area);
+    if (is_empty_rect(touched))
+        return;
+    above.pending_update = is_empty_rect(above.pending_update) ? touched : united_rects(above.pending_update, touched);
+}
+
+void invalidate_in_view(canvas& document, const Rect& area)
+{
+    if (!document.view)
+        return;
+    Rect shown = document.PictureToWindowRect(area);
+    MacInsetRect(&shown, -window_margin, -window_margin);
+    document.view->InvalidateWindowRect(shown);
+}
+
+}
+
+void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* area, bool redraw, bool include_layer)
+{
+    // A layer does not know its document.
+    canvas* document = holder->is_canvas ? static_cast<canvas*>(holder) : current_document();
+    if (!document)
+        return;
+    const Rect whole = changed ? get_layer_bounds(*changed) : Rect{0, 0, document->height, document->width};
+    const Rect& touched = area ? *area : whole;
+
+    bool is_above = !changed;
+    cruiser_iterator walk(document->members, false, true);
+    while (cruiser* item = walk.next()) {
+        if (item->type == CruiserType::PlugIn && (is_above || (item == changed && include_layer)))
+            note_change(static_cast<cruiser_plugin&>(*item), touched);
+        is_above |= item == changed;
+    }
+    if (redraw)
+        invalidate_in_view(*document, touched);
+}

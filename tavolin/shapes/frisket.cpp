@@ -1,0 +1,49 @@
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+
+void frisket_dispose(frisket* path)
+{
+    frisket_list_dispose(path->children);
+    delete path;
+}
+
+frisket* frisket_clone(const frisket& path)
+{
+    auto* copy = new frisket;
+    copy->flags = path.flags & ~frisket_flag::busy;
+    copy->points = path.points;
+    copy->bounds = path.bounds;
+    copy->group_level = path.group_level;
+    copy->control_points = path.control_points;
+    copy->feather_radius = path.feather_radius;
+    copy->opacity = path.opacity;
+    copy->group = path.group;
+    copy->open = path.open;
+    copy->name = path.name;
+    copy->render_mode = path.render_mode;
+    frisket_list_copy(copy->children, path.children);
+    return copy;
+}
+
+void frisket_list_dispose(ListLink& list)
+{
+    while (!list_is_empty(&list)) {
+        auto* first = static_cast<frisket*>(list.next);
+        list_remove(first);
+        frisket_dispose(first);
+    }
+}
+
+void frisket_list_copy(ListLink& target, const ListLink& source)
+{
+    for (const frisket& path : list_members<frisket>(source))
+        list_append(&target, frisket_clone(path));
+}
+
+bool frisket_list_has_flag(const ListLink& list, uint16_t flag)
+{
+    return std::ranges::any_of(list_members<frisket>(list), [flag](const frisket& path) {
+        return path.flags & flag || (path.group && frisket_list_has_flag(path.children, flag));
+    });
+}

@@ -1,0 +1,119 @@
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "tavolin/document/compositing_passes.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/selection/layer_mask.h"
+
+#include "riplib/picture_database.h"
+
+#include <omp.h>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+constexpr uint32_t red = 0x00FF0000;
+constexpr uint32_t half_blue = 0x800000FF;
+
+struct ViewRendering : DocumentTest {
+    ShownPixels view{*document};
+};
+
+TEST_F(ViewRendering, ShowsThePictureAndWhatLiesAroundIt)
+{
+    document->pixels->pb_put(399, 599, 1, &red);
+    view.Show(one);
+    EXPECT_EQ(view.At(599, 399), red);
+    EXPECT_EQ(view.At(598, 399), white);
+    EXPECT_EQ(view.At(600, 399), view_background_color());
+    EXPECT_EQ(view.At(599, 400), view_background_color());
+}
+
+TEST_F(ViewRendering, EnlargesPixelsToSquares)
+{
+    document->pixels->pb_put(10, 20, 1, &red);
+    view.Show(4 * one);
+    EXPECT_EQ(view.At(80, 40), red);
+    EXPECT_EQ(view.At(83, 43), red);
+    EXPECT_EQ(view.At(84, 43), white);
+    EXPECT_EQ(view.At(79, 40), white);
+}
+
+TEST_F(ViewRendering, AveragesPixelsWhenReduced)
+{
+    const uint32_t stripe[] = {0x00000000, 0x00FFFFFF};
+    for (int h = 0; h < 600; h += 2)
+        document->pixels->pb_put(0, h, 2, stripe);
+    view.Show(one / 2);
+    EXPECT_EQ(view.At(0, 0), 0x00BFBFBFu); // (0 + 255 + 255 + 255) / 4
+    EXPECT_EQ(view.At(0, 1), white);
+}
+
+TEST_F(ViewRendering, BlendsTranslucentLayersOnceAtTileBorders)
+{
+    add_layer({-40, -40, 440, 640}, half_blue);
+    const view_matrix turned = {56756, 32768, -32768, 56756}; // 30 degrees
+    for (const Fixed zoom : {one / 3, one * 7 / 10, one, one * 3 / 2, 3 * one})
+        for (const view_matrix& matrix : {view_matrix{}, turned}) {
+            view.Show(zoom, matrix);
+            const uint32_t blended = view.At(20, 20);
+            for (const uint32_t pixel : view.pixels)
+                ASSERT_TRUE(pixel == blended || pixel == view_background_color()) << std::hex << pixel << " " << zoom;
+        }
+}
+
+TEST_F(ViewRendering, APartDrawnAgainLooksAsBefore)
+{
+    for (int v = 0; v < 400; v += 3)
+        fill(*document, {int16_t(v), 0, int16_t(v + 1), 600}, 0x00102030 + v * 0x010203);
+    add_layer({30, 100, 300, 500}, half_blue);
+    view.Show(one * 7 / 10, {56756, 32768, -32768, 56756});
+    const std::vector<uint32_t> before = view.pixels;
+    for (const Rect& part : {Rect{0, 0, 50, 50}, Rect{100, 130, 333, 411}, Rect{239, 239, 241, 241}})
+        canvas_render_rect(document.get(), &part);
+    EXPECT_EQ(view.pixels, before);
+}
+
+TEST_F(ViewRendering, DoesNotDependOnTheNumberOfThreads)
+{
+    add_layer({30, 100, 300, 500}, half_blue)->composite_method = 9;
+    view.Show(one * 5 / 3);
+    const std::vector<uint32_t> before = view.pixels;
+    const int threads = omp_get_max_threads();
+    omp_set_num_threads(1);
+    view.Show(one * 5 / 3);
+    omp_set_num_threads(threads);
+    EXPECT_EQ(view.pixels, before);
+}
+
+TEST_F(ViewRendering, AgreesWithFlattenedRows)
+{
+    for (int method = 0; method <= 25; ++method) {
+        layer* object = add_layer({int16_t(10 * method), 20, 390, 580}, 0x40000000 | method * 0x070503);
+        object->composite_method = int16_t(method);
+        object->opacity = uint16_t(0xFFFF - method * 1500);
+        if (method % 3 == 0)
+            create_layer_mask_covering(object, document->bounds, uint8_t(50 + method * 5));
+        if (method == 9)
+            object->flags |= cruiser_flag::hidden; // its pattern depends on where a run begins
+    }
+    view.Show(one);
+    std::vector<uint32_t> row(600);
+    for (int v = 0; v < 400; v += 7) {
+        composite_row(document.get(), v, 0, 600, row.data());
+        for (int h = 0; h < 600; ++h)
+            ASSERT_EQ(view.At(h, v) & 0xFFFFFF, row[h] & 0xFFFFFF) << h << " " << v;
+    }
+}
+
+TEST_F(ViewRendering, AHiddenDocumentShowsACheckerboardUnderItsLayers)
+{
+    document->flags |= cruiser_flag::hidden;
+    add_layer({100, 100, 110, 110}, red);
+    view.Show(one);
+    EXPECT_EQ(view.At(0, 0), 0x00CCCCCCu);
+    EXPECT_EQ(view.At(8, 0), 0x00FFFFFFu);
+    EXPECT_EQ(view.At(105, 105), red);
+}
+
+} // namespace
