@@ -8,9 +8,20 @@
 
 namespace
 {
-constexpr int16_t header_height = 20;
-constexpr int16_t row_height = 18;
-constexpr int triangle_width = 16;
+int header_height()
+{
+    return theme::scaled(20);
+}
+
+int row_height()
+{
+    return theme::scaled(18);
+}
+
+int triangle_width()
+{
+    return theme::scaled(16);
+}
 } // namespace
 
 Browser::Browser(WindowPtr window, const Rect& place, std::vector<Column> columns, Callbacks callbacks)
@@ -120,13 +131,13 @@ void Browser::Reveal(uint32_t entry, bool centre)
 
 int Browser::PageRows() const
 {
-    return std::max(1, (place.bottom - place.top - 2 - header_height) / row_height);
+    return std::max(1, (place.bottom - place.top - 2 - header_height()) / row_height());
 }
 
 Rect Browser::RowRect(int line) const
 {
-    const int top = place.top + 1 + header_height + (line - first_line) * row_height;
-    return toolbox_rect({place.left + 1, top, (*bar)->contrlRect.left, std::min(top + row_height, place.bottom - 1)});
+    const int top = place.top + 1 + header_height() + (line - first_line) * row_height();
+    return toolbox_rect({place.left + 1, top, (*bar)->contrlRect.left, std::min(top + row_height(), place.bottom - 1)});
 }
 
 void Browser::ScrollTo(int line)
@@ -143,10 +154,10 @@ void Browser::DrawHeader()
     PortGraphics graphics(*window);
     const RECT frame = native_rect(place);
     graphics.FillRect(frame, theme::field);
-    graphics.FillRect({frame.left, frame.top, frame.right, frame.top + header_height}, theme::caption);
+    graphics.FillRect({frame.left, frame.top, frame.right, frame.top + header_height()}, theme::caption);
     int left = frame.left + 1;
     for (const Column& column : columns) {
-        const RECT cell{left, frame.top + 1, left + column.width, frame.top + header_height};
+        const RECT cell{left, frame.top + 1, left + column.width, frame.top + header_height()};
         draw_item(graphics, cell, column.title, {}, false, false);
         left += column.width;
         graphics.FillRect({left - 1, frame.top + 1, left, frame.bottom - 1}, theme::soft_border);
@@ -165,9 +176,9 @@ void Browser::DrawRow(const Row& row, int line)
     for (size_t i = 0; i < columns.size(); ++i) {
         const int right = left + columns[i].width;
         if (i == 0 && callbacks.is_container(row.entry))
-            draw_arrow(graphics, {left, rect.top, left + triangle_width, rect.bottom},
+            draw_arrow(graphics, {left, rect.top, left + triangle_width(), rect.bottom},
                        row.open ? Direction::Down : Direction::Right, lit ? theme::accent_text : theme::text);
-        const int indent = i == 0 ? triangle_width - theme::padding / 2 : 0;
+        const int indent = i == 0 ? triangle_width() - theme::scaled(theme::padding) / 2 : 0;
         draw_item(graphics, {left + indent, rect.top, right, rect.bottom}, callbacks.text(row.entry, int(i)), {}, lit,
                   false);
         left = right;
@@ -229,11 +240,11 @@ void Browser::Click(Point point)
         return;
     }
     const auto shown = Shown();
-    const int line = first_line + (point.v - RowRect(first_line).top) / row_height;
+    const int line = first_line + (point.v - RowRect(first_line).top) / row_height();
     if (!MacPtInRect(point, &place) || point.v < RowRect(first_line).top || line >= int(shown.size()))
         return;
     const Row row = rows[shown[size_t(line)]];
-    if (callbacks.is_container(row.entry) && point.h < place.left + 1 + triangle_width)
+    if (callbacks.is_container(row.entry) && point.h < place.left + 1 + triangle_width())
         Open(row.entry, !row.open);
     else
         Select(row.entry);

@@ -181,7 +181,7 @@ Point usable_place(Point where)
 {
     if (where != Point{0, 0})
         return where;
-    const Rect& desktop = qd.screenBits.bounds;
+    const Rect desktop = qd.screenBits.bounds;
     return {int16_t(std::max((desktop.bottom - 276) / 3, 40)), int16_t(std::max((desktop.right - 414) / 2, 0))};
 }
 } // namespace

@@ -59,8 +59,10 @@ void draw_alert_icon(DialogRecord& dialog)
 {
     if (dialog.items->icon == AlertIcon::None)
         return;
-    constexpr FRect place{20, 18, 38, 38};
+    const auto scale = float(theme::scale());
     PortGraphics graphics(dialog);
+    graphics.Scale(scale, scale);
+    constexpr FRect place{20, 18, 38, 38};
     const bool caution = dialog.items->icon == AlertIcon::Caution;
     const uint32_t colour = caution ? 0xFFC99A2E : dialog.items->icon == AlertIcon::Stop ? 0xFFA8443E : theme::accent;
     Path shape;

@@ -28,10 +28,26 @@ Handle text_handle(const std::string& text)
     return handle;
 }
 
+// Templates are made for an ordinary display; dialogs are as large as the rest of the interface.
+
+Rect scaled(const Rect& rect)
+{
+    return toolbox_rect(
+        {theme::scaled(rect.left), theme::scaled(rect.top), theme::scaled(rect.right), theme::scaled(rect.bottom)});
+}
+
+Rect scaled_about_centre(const Rect& rect)
+{
+    const int width = theme::scaled(rect.right - rect.left), height = theme::scaled(rect.bottom - rect.top);
+    const int left = std::max((rect.left + rect.right - width) / 2, 0);
+    const int top = std::max((rect.top + rect.bottom - height) / 2, 0);
+    return toolbox_rect({left, top, left + width, top + height});
+}
+
 DialogItem make_item(DialogPtr dialog, const DialogItemTemplate& form)
 {
     DialogItem item;
-    item.rect = form.rect;
+    item.rect = scaled(form.rect);
     item.kind = form.kind;
     item.resource = form.resource;
     if (item.IsText()) {
@@ -42,9 +58,9 @@ DialogItem make_item(DialogPtr dialog, const DialogItemTemplate& form)
         const int16_t definition = item.Family() & 3;
         ControlRef control = definition == resCtrl
                                  ? GetNewControl(form.resource, dialog)
-                                 : NewControl(dialog, &form.rect, title, true, 0, 0, 1, definition, 0);
+                                 : NewControl(dialog, &item.rect, title, true, 0, 0, 1, definition, 0);
         if (control && definition == resCtrl)
-            (*control)->contrlRect = form.rect;
+            (*control)->contrlRect = item.rect;
         item.handle = plain_handle(control);
     }
     return item;
@@ -88,7 +104,8 @@ DialogPtr make_dialog(const DialogTemplate& form, const std::vector<DialogItemTe
     auto* dialog = new DialogRecord{};
     uint8_t title[256];
     wide_to_pascal(utf8_to_wide(form.title), title);
-    if (!NewCWindow(dialog, &form.bounds, title, false, kDialogWindow, behind, form.close_box, 0)) {
+    const Rect bounds = scaled_about_centre(form.bounds);
+    if (!NewCWindow(dialog, &bounds, title, false, kDialogWindow, behind, form.close_box, 0)) {
         delete dialog;
         return nullptr;
     }
@@ -96,6 +113,7 @@ DialogPtr make_dialog(const DialogTemplate& form, const std::vector<DialogItemTe
     dialog->backColor = rgb_colour(theme::face);
     dialog->textFont = systemFont;
     dialog->textSize = theme::text_size;
+    dialog->textScale = int16_t(theme::scaled(100));
     dialog->items = new DialogItems;
     dialog->editField = -1;
     open_dialogs().push_back(dialog);

@@ -42,7 +42,8 @@ constexpr StandardFont standard_fonts[] = {
 NativeFont port_font(const GrafPort& port)
 {
     NativeFont font;
-    font.size = float(port.textSize > 0 ? port.textSize : theme::text_size);
+    const int size = port.textSize > 0 ? port.textSize : theme::text_size;
+    font.size = float(port.textScale > 0 ? size * port.textScale / 100 : size);
     font.weight = port.textFace & boldText ? 700 : 400;
     font.italic = port.textFace & italicText;
     for (const StandardFont& standard : standard_fonts)
@@ -59,8 +60,9 @@ namespace
 // Advances are kept per font: layouts ask for the same few letters again and again.
 int character_width(const GrafPort& port, wchar_t character)
 {
-    static std::map<std::tuple<int16_t, int16_t, int16_t>, std::map<wchar_t, int>> fonts;
-    auto& widths = fonts[{port.textFont, port.textSize, int16_t(port.textFace & (boldText | italicText))}];
+    static std::map<std::tuple<int16_t, int32_t, int16_t>, std::map<wchar_t, int>> fonts;
+    auto& widths =
+        fonts[{port.textFont, port.textSize << 16 | port.textScale, int16_t(port.textFace & (boldText | italicText))}];
     const auto known = widths.find(character);
     if (known != widths.end())
         return known->second;

@@ -223,7 +223,7 @@ ListHandle LNew(WindowPtr window, const Rect* view, const Rect* cells, Point cel
     ListRec& list = **handle;
     list.rView = *view;
     list.port = window;
-    list.cellSize = {int16_t(cell_size.v > 0 ? cell_size.v : theme::menu_item_height - 4),
+    list.cellSize = {int16_t(cell_size.v > 0 ? cell_size.v : theme::scaled(theme::menu_item_height - 4)),
                      int16_t(cell_size.h > 0 ? cell_size.h : std::max(view->right - view->left, 1))};
     list.definition = definition;
     list.lActive = list.drawIt = true;

@@ -59,6 +59,7 @@ struct GrafPort {
     Pattern penPattern;
     RGBColor foreColor, backColor;
     int16_t textFont, textSize, textFace, textMode;
+    int16_t textScale; // percent of the size that text is drawn with; 0 counts as 100
 
     // Of windows: the screen position of the map's first pixel, and what is told after each drawing (local rectangle).
     Point pixelsOnScreen;
