@@ -92,7 +92,9 @@ struct SFReply {
     uint8_t fName[256];
 };
 
-// Called for every item that is hit; answers the item that counts. 1027 is the "New" button.
+constexpr int16_t kNewFileButton = 1027;
+
+// Told when the "New" button ends a dialog; only dialogs with a hook have one.
 using SFHook = int16_t (*)(int16_t item, WindowRecord* dialog);
 
 bool SFPutFile(Point where, ConstPascal prompt, ConstPascal name, SFHook hook, SFReply* reply);

@@ -212,8 +212,12 @@ void MenuPanel::DrawRow(Graphics& graphics, const MenuItem& item, const RECT& pl
     if (highlighted)
         graphics.FillRect(place, theme::accent);
     const uint32_t colour = !item.enabled ? theme::disabled_text : highlighted ? theme::accent_text : theme::text;
-    if (item.IsChecked())
-        draw_tick(graphics, {place.left, place.top, place.left + scaled(kTickColumn), place.bottom}, colour);
+    if (item.IsChecked()) {
+        const int side = scaled(theme::check_size);
+        const int left = place.left + (scaled(kTickColumn) - side) / 2;
+        const int top = (place.top + place.bottom - side) / 2;
+        draw_tick(graphics, {left, top, left + side, top + side}, colour);
+    }
     RECT text = place;
     text.left += scaled(kTickColumn);
     text.right -= scaled(kArrowColumn);

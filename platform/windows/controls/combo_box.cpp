@@ -26,6 +26,8 @@ protected:
     void Chosen(Reason reason) override;
 
 private:
+    void PressList(WPARAM w, LPARAM l);
+
     ComboBox* owner = nullptr;
 };
 
@@ -261,6 +263,14 @@ void DropList::Chosen(Reason reason)
         owner->Close(true);
 }
 
+void DropList::PressList(WPARAM w, LPARAM l)
+{
+    const HWND own_window = window; // choosing a line destroys the list
+    ListView::Handle(WM_LBUTTONDOWN, w, l);
+    if (IsWindow(own_window)) // the scroll bar has given the mouse back
+        SetCapture(own_window);
+}
+
 LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
 {
     const POINT point = message_point(l);
@@ -281,9 +291,7 @@ LRESULT DropList::Handle(UINT message, WPARAM w, LPARAM l)
             owner->Close(false);
             return 0;
         }
-        ListView::Handle(WM_LBUTTONDOWN, w, l);
-        if (IsWindow(window)) // the scroll bar has given the mouse back
-            SetCapture(window);
+        PressList(w, l);
         return 0;
     case WM_LBUTTONUP: // a press on the box that ends on a line chooses it
         if (IndexAt(point) >= 0)
