@@ -15,7 +15,7 @@
 namespace
 {
 
-constexpr OSType kAnyType = '????';
+constexpr OSType kAnyType = 0x3F3F3F3F; // four question marks
 
 struct StandardFileState {
     std::vector<FileTypeRow> types;
@@ -136,17 +136,12 @@ bool SFPPutFile(Point, ConstPascal prompt, ConstPascal name, SFHook, SFReply* re
     return ask(dialog, prompt, reply);
 }
 
-bool SFPGetFile(Point, ConstPascal prompt, int16_t type_count, const OSType* types, SFHook hook, SFReply* reply,
-                int16_t)
+bool SFPGetFile(Point, ConstPascal prompt, int16_t type_count, const OSType* types, SFHook, SFReply* reply, int16_t)
 {
     FileDialog dialog;
     dialog.filters = filters_for({types, size_t(std::max<int16_t>(type_count, 0))});
     dialog.flags = FOS_FILEMUSTEXIST;
-    dialog.extra_button = hook ? L"New..." : L"";
-    const bool chosen = ask(dialog, prompt, reply);
-    if (dialog.extra_pressed)
-        hook(kNewFileButton, nullptr);
-    return chosen;
+    return ask(dialog, prompt, reply);
 }
 
 void GetSFFolder(int16_t* volume, int32_t* folder)
