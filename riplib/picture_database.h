@@ -28,7 +28,7 @@ public:
     // All pixels start with the constant value. Integers and floats without a range get the full one.
     bool new_database(int width, int height, uint32_t constant, tile_data_type type, double min, double max);
     bool new_database(int width, int height, const IPictureDatabase& model);
-    void dispose_database(); // frees the object too; leaves one that is not valid alone
+    void dispose_database(); // frees the object too
 
     bool IsValid() const { return valid_; }
     void SetValid(bool valid) { valid_ = valid; }
@@ -85,7 +85,7 @@ public:
 
     // A locked tile, or null: outside the grid, or without memory. With `no_read` the tile's old pixels
     // are not wanted. The caller unlocks it; LockedTile does that by itself.
-    ITile* lock_tile(int column, int row, bool for_write, bool no_read = false) const;
+    inline ITile* lock_tile(int column, int row, bool for_write, bool no_read = false) const;
 
     // The same without a lock, for as long as nothing else touches pictures.
     ITile* load_tile(int column, int row, bool for_write, bool no_read = false) const;
@@ -146,7 +146,7 @@ private:
     bool Contains(int column, int row) const { return column >= 0 && row >= 0 && column < columns_ && row < rows_; }
     ITileControl& Control(int column, int row) const { return controls_[row * columns_ + column]; }
     static Rect GetCellBounds(int column, int row);
-    void ReadAhead(int column, int row) const; // of a cell that may lie outside the grid
+    ITile* BringIn(int column, int row, bool for_write, bool no_read) const;
     bool SaveCell(int column, int row, IPictureDatabase& twin);
 
     bool valid_ = false;
@@ -160,6 +160,20 @@ private:
     IPictureDatabase* undo_twin_ = nullptr;        // the twin that saved the cells of the running step
     IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells those are
 };
+
+inline ITile* IPictureDatabase::lock_tile(int column, int row, bool for_write, bool no_read) const
+{
+    if (!valid_ || !Contains(column, row))
+        return nullptr;
+    ITileControl& control = Control(column, row);
+    ITile* tile = control.GetTile();
+    if (!tile || !tile->TryLock(control))
+        return BringIn(column, row, for_write, no_read);
+    tile->Stamp();
+    if (for_write)
+        control.DirtyTile(tile);
+    return tile;
+}
 
 // Keeps a tile in its place while its pixels are used. False when the tile could not be had.
 class LockedTile
@@ -180,7 +194,7 @@ public:
     ~LockedTile()
     {
         if (tile_)
-            tile_->Unlock();
+            tile_->EndLock();
     }
 
     explicit operator bool() const { return tile_ != nullptr; }

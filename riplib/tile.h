@@ -55,13 +55,25 @@ private:
     friend class IPictureDatabase;
     friend class ITileControl;
     friend class ITileManager;
+    friend class LockedTile;
 
     // In `holds_`: the tile manager is moving this tile; locks taken meanwhile do not count.
     static constexpr uint32_t claimed = 0x4000'0000;
 
-    bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
+    inline bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
+    void EndLock() { holds_.fetch_sub(1, std::memory_order_release); } // for who certainly has one
     bool TryClaim();
     void EndClaim(bool keep_locked);
+
+    // Advances with every tile that is brought in. Tiles used since then count as equally recent, so that
+    // threads rarely write to each other's tiles.
+    static inline std::atomic<uint64_t> clock = 1;
+    void Stamp()
+    {
+        const uint64_t now = clock.load(std::memory_order_relaxed);
+        if (last_use_.load(std::memory_order_relaxed) != now)
+            last_use_.store(now, std::memory_order_relaxed);
+    }
 
     std::atomic<uint32_t> holds_ = 0;
     std::atomic<bool> dirty_ = false; // the pixels differ from the paging file
@@ -107,7 +119,13 @@ public:
     int64_t GetDiskAddr() const { return disk_address_; } // 0: none
 
     // To be called before the pixels of the cell's tile are changed.
-    void DirtyTile(ITile* tile);
+    void DirtyTile(ITile* tile)
+    {
+        if (GetFlag(constant | aliased))
+            ClearFlag(constant | aliased);
+        if (!tile->dirty_.load(std::memory_order_relaxed))
+            tile->dirty_.store(true, std::memory_order_relaxed);
+    }
 
 private:
     friend class IPictureDatabase;
@@ -120,3 +138,12 @@ private:
     std::atomic<uint32_t> constant_value_ = 0;
     int64_t disk_address_ = 0;
 };
+
+inline bool ITile::TryLock(const ITileControl& owner)
+{
+    const uint32_t before = holds_.fetch_add(1, std::memory_order_acquire);
+    if (!(before & claimed) && owner.GetTile() == this)
+        return true;
+    EndLock();
+    return false;
+}

@@ -79,7 +79,6 @@ private:
     // A cell's tile, locked for the caller, from memory, disk or the constant value; or null.
     ITile* LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write, bool no_read);
     void ReadAhead(ITileControl& control);
-    void Stamp(ITile& tile) const;
 
     // Below, the caller holds the state lock.
 
@@ -111,7 +110,6 @@ private:
     int free_ = 0;
     int usage_percent_ = 75;
     uint64_t physical_memory_ = 0;
-    std::atomic<uint64_t> clock_ = 1; // advances with every tile that is brought in
     std::unique_ptr<PagingFile> paging_file_;
     std::atomic<bool> overflow_ = false;
     std::atomic<bool> disk_error_ = false;

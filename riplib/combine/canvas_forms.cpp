@@ -4,6 +4,7 @@
 #include "riplib/combine/density.h"
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
+#include "riplib/combine/vectors.h"
 #include "riplib/rip.h"
 
 // Every procedure is one loop, made from a form, which gives each pixel its weight, and a method, which gives it
@@ -110,12 +111,18 @@ struct MultiplyChannel {
 struct ScreenChannel {
     static int channel(int below, int above) { return 255 - divide_by_255((255 - above) * (255 - below)); }
 };
+// All ones for the upper half of a channel's values, the light ones. With it both halves are one formula, mirrored:
+// a condition would keep the loops from using vectors.
+int light_half(int channel)
+{
+    return (127 - channel) >> 31;
+}
+
 struct HardLightChannel {
     static int channel(int below, int above)
     {
-        const int light = 255 - divide_by_255((511 - 2 * above) * (255 - below));
-        const int dark = divide_by_255(2 * above * below);
-        return above >= 128 ? light : dark;
+        const int light = light_half(above);
+        return divide_by_255(((2 * above) ^ (light & 511)) * (below ^ (light & 255))) ^ (light & 255);
     }
 };
 struct OverlayChannel {
@@ -124,9 +131,9 @@ struct OverlayChannel {
 struct SoftLightChannel {
     static int channel(int below, int above)
     {
-        const int light = divide_by_255((above - 128) * (255 - below) >> 1);
-        const int dark = divide_by_255((128 - above) * below >> 1);
-        return above >= 128 ? below + light : below - dark;
+        const int light = light_half(above);
+        const int change = divide_by_255(std::abs(above - 128) * (below ^ (light & 255)) >> 1);
+        return below + ((change ^ ~light) - ~light);
     }
 };
 struct DarkenChannel {
@@ -190,7 +197,7 @@ struct DensityBlend {
 // --- Procedures
 
 template <class Method, class Form>
-void combine(uint32_t* destination, const uint32_t* source, int16_t count)
+[[FOR_WIDE_VECTORS]] void combine(uint32_t* destination, const uint32_t* source, int16_t count)
 {
     const uint32_t opacity = IRIP::float_combine_opacity;
     for (int i = 0; i < count; i++) {

@@ -4,6 +4,7 @@
 #include "riplib/combine/density.h"
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
+#include "riplib/combine/vectors.h"
 #include "riplib/rip.h"
 
 // Combining onto pixels that have a transparency of their own: it changes along with their colour. Premultiplied,
@@ -37,18 +38,24 @@ Premultiplied unpack(uint32_t pixel)
 
 uint32_t pack_alpha(float alpha)
 {
-    return uint32_t(std::clamp(int(255 - 255 * alpha), 0, 255)) << 24;
+    return uint32_t(std::min(std::max(int(255 - 255 * alpha), 0), 255)) << 24;
 }
 
+float within_unit(float value)
+{
+    value = value > 0 ? value : 0;
+    return value < 1 ? value : 1;
+}
+
+// Nothing is visible without alpha. The division is done all the same, so that the loops have no branches.
 uint32_t pack(const Premultiplied& p)
 {
-    if (p.alpha <= 0)
-        return 0xFF000000;
-    const float scale = 255 / p.alpha;
+    const float scale = 255 / (p.alpha > 0 ? p.alpha : 1);
+    const uint32_t visible = p.alpha > 0 ? 0xFFFFFFFF : 0xFF000000;
     const auto channel = [&](float value) {
-        return std::min(int(double(std::clamp(value, 0.0f, 1.0f)) * double(scale)), 255);
+        return std::min(int(double(within_unit(value)) * double(scale)), 255);
     };
-    return pack_alpha(p.alpha) | colour_from(channel(p.red), channel(p.green), channel(p.blue));
+    return (pack_alpha(p.alpha) | colour_from(channel(p.red), channel(p.green), channel(p.blue))) & visible;
 }
 
 float combined_alpha(float a, float b)
@@ -134,7 +141,7 @@ struct SoftLight {
 // --- Procedures
 
 template <class Channel>
-void combine_channels(uint32_t* destination, const uint32_t* source, int16_t count)
+[[FOR_WIDE_VECTORS]] void combine_channels(uint32_t* destination, const uint32_t* source, int16_t count)
 {
     const float opacity = published_opacity();
     for (int i = 0; i < count; i++) {
@@ -148,7 +155,7 @@ void combine_channels(uint32_t* destination, const uint32_t* source, int16_t cou
 
 // Where both colours are, a target colour made from them as if they were opaque.
 template <uint32_t Target(uint32_t below, uint32_t above)>
-void combine_colours(uint32_t* destination, const uint32_t* source, int16_t count)
+[[FOR_WIDE_VECTORS]] void combine_colours(uint32_t* destination, const uint32_t* source, int16_t count)
 {
     const float opacity = published_opacity();
     for (int i = 0; i < count; i++) {

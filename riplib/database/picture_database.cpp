@@ -52,11 +52,11 @@ bool IPictureDatabase::new_database(int width, int height, uint32_t constant, ti
     }
     if (width < 1 || height < 1 || width > largest_side || height > largest_side)
         return false;
-    columns_ = tiles_for(width);
-    rows_ = tiles_for(height);
-    controls_.reset(new (std::nothrow) ITileControl[size_t(columns_ * rows_)]);
+    controls_.reset(new (std::nothrow) ITileControl[size_t(tiles_for(width) * tiles_for(height))]);
     if (!controls_)
         return false;
+    columns_ = tiles_for(width);
+    rows_ = tiles_for(height);
     for (int i = 0; i < columns_ * rows_; i++)
         controls_[i].MakeConstant(constant);
     valid_ = true;
@@ -81,8 +81,6 @@ void IPictureDatabase::free_database()
 
 void IPictureDatabase::dispose_database()
 {
-    if (!valid_)
-        return;
     free_database();
     if (undo_twin_)
         undo_twin_->aliased_database_ = nullptr;
@@ -205,20 +203,10 @@ void IPictureDatabase::FillExtraData(int width, int height, uint32_t value)
 
 // --- Tiles
 
-ITile* IPictureDatabase::lock_tile(int column, int row, bool for_write, bool no_read) const
+ITile* IPictureDatabase::BringIn(int column, int row, bool for_write, bool no_read) const
 {
-    if (!valid_ || !Contains(column, row))
-        return nullptr;
-    ITileManager& tiles = ITileManager::instance();
-    ITileControl& control = Control(column, row);
-    ITile* tile = control.GetTile();
-    if (!tile || !tile->TryLock(control))
-        return tiles.LockCell(const_cast<IPictureDatabase&>(*this), control, GetCellBounds(column, row), for_write,
-                              no_read);
-    tiles.Stamp(*tile);
-    if (for_write)
-        control.DirtyTile(tile);
-    return tile;
+    return ITileManager::instance().LockCell(const_cast<IPictureDatabase&>(*this), Control(column, row),
+                                             GetCellBounds(column, row), for_write, no_read);
 }
 
 ITile* IPictureDatabase::load_tile(int column, int row, bool for_write, bool no_read) const
@@ -236,23 +224,15 @@ ITile* IPictureDatabase::GetLoadTile(int row, int column, bool for_write, ITile*
     return tile;
 }
 
-void IPictureDatabase::ReadAhead(int column, int row) const
-{
-    if (!Contains(column, row))
-        return;
-    ITileControl& control = Control(column, row);
-    if (!control.GetTile() && !control.IsConstant())
-        ITileManager::instance().ReadAhead(control);
-}
-
 void IPictureDatabase::preload_tile(int column, int row) const
 {
-    ReadAhead(column, row);
+    if (Contains(column, row) && !Control(column, row).GetTile() && !Control(column, row).IsConstant())
+        ITileManager::instance().ReadAhead(Control(column, row));
 }
 
 void IPictureDatabase::preload_tile(int left, int top, int right, int bottom) const
 {
     for (int row = top; row <= bottom; row++)
         for (int column = left; column <= right; column++)
-            ReadAhead(column, row);
+            preload_tile(column, row);
 }

@@ -43,15 +43,17 @@ void for_each_cell(const IPictureDatabase& picture, const PixelRun& run, Visit v
     const int start = down ? run.v : run.h;
     const int cell_length = down ? tile_size : run.values_per_row;
     const ClippedRun clipped(start, run.count, down ? height : width);
-    for (int offset = clipped.before; offset < clipped.before + clipped.inside;) {
-        const int place = start + offset;
-        const int count = std::min(clipped.before + clipped.inside - offset, cell_length - place % cell_length);
+    const int end = clipped.before + clipped.inside;
+    const int across_cell = across / (down ? run.values_per_row : tile_size);
+    const int across_place = across % (down ? run.values_per_row : tile_size);
+    int cell = (start + clipped.before) / cell_length;
+    int place = (start + clipped.before) % cell_length;
+    for (int offset = clipped.before; offset < end; cell++, place = 0) {
+        const int count = std::min(end - offset, cell_length - place);
         if (down)
-            visit(run.h / run.values_per_row, place / tile_size,
-                  RunPart{offset, count, place % tile_size, run.h % run.values_per_row});
+            visit(across_cell, cell, RunPart{offset, count, place, across_place});
         else
-            visit(place / run.values_per_row, run.v / tile_size,
-                  RunPart{offset, count, run.v % tile_size, place % run.values_per_row});
+            visit(cell, across_cell, RunPart{offset, count, across_place, place});
         offset += count;
     }
 }

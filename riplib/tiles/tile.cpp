@@ -17,15 +17,6 @@ bool ITile::IsLocked() const
     return (holds_.load(std::memory_order_relaxed) & ~claimed) > 0;
 }
 
-bool ITile::TryLock(const ITileControl& owner)
-{
-    const uint32_t before = holds_.fetch_add(1, std::memory_order_acquire);
-    if (!(before & claimed) && owner.GetTile() == this)
-        return true;
-    holds_.fetch_sub(1, std::memory_order_release);
-    return false;
-}
-
 bool ITile::TryClaim()
 {
     uint32_t unused = 0;
@@ -35,14 +26,6 @@ bool ITile::TryClaim()
 void ITile::EndClaim(bool keep_locked)
 {
     holds_.fetch_sub(keep_locked ? claimed - 1 : claimed, std::memory_order_release);
-}
-
-void ITileControl::DirtyTile(ITile* tile)
-{
-    if (GetFlag(constant | aliased))
-        ClearFlag(constant | aliased);
-    if (!tile->dirty_.load(std::memory_order_relaxed))
-        tile->dirty_.store(true, std::memory_order_relaxed);
 }
 
 void ITileControl::MakeConstant(uint32_t value)

@@ -351,15 +351,6 @@ void ITileManager::PlaceTile(ITileControl& control, IPictureDatabase& picture, R
     }
 }
 
-void ITileManager::Stamp(ITile& tile) const
-{
-    // Tiles used since the last one was brought in count as equally recent. Writing the same time again
-    // would take the line away from other threads.
-    const uint64_t now = clock_.load(std::memory_order_relaxed);
-    if (tile.last_use_.load(std::memory_order_relaxed) != now)
-        tile.last_use_.store(now, std::memory_order_relaxed);
-}
-
 ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write,
                               bool no_read)
 {
@@ -377,11 +368,11 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
             }
             tile = obtained;
             SetFree(*tile, false);
-            clock_.fetch_add(1, std::memory_order_relaxed);
+            ITile::clock.fetch_add(1, std::memory_order_relaxed);
             control.tile_.store(tile, std::memory_order_release);
             PlaceTile(control, picture, bounds);
             tile->EndClaim(true);
-            Stamp(*tile);
+            tile->Stamp();
             if (for_write)
                 control.DirtyTile(tile);
             return tile;
@@ -390,7 +381,7 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
     if (!tile)
         return nullptr;
     tile->Lock();
-    Stamp(*tile);
+    tile->Stamp();
     if (for_write)
         control.DirtyTile(tile);
     return tile;

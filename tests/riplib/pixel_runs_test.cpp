@@ -22,7 +22,7 @@ TEST(PictureDatabase, HasWholeTilesAndRefusesImpossibleSizes)
     EXPECT_EQ(picture->GetXTiles(), 2);
     EXPECT_EQ(picture->GetYTiles(), 1);
     for (const auto& [width, height] : {std::pair(0, 5), std::pair(5, 0), std::pair(16383, 1), std::pair(-3, 1)}) {
-        IPictureDatabase* invalid = RIP_instance().CreatePictureDatabase(width, height, 0);
+        const Picture invalid = make_picture(width, height);
         EXPECT_FALSE(invalid->IsValid()) << width << " x " << height;
         EXPECT_EQ(invalid->lock_tile(0, 0, true), nullptr);
     }
