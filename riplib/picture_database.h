@@ -92,7 +92,7 @@ public:
     ITile* GetLoadTile(int row, int column, bool for_write, ITile* keep = nullptr) const;
 
     // Starts reading from disk ahead of use.
-    void preload_tile(int column, int row) const;
+    inline void preload_tile(int column, int row) const;
     void preload_tile(int left, int top, int right, int bottom) const; // tiles, inclusive
 
     // The pixels of a whole tile from any position (`top` and `left` count): the real tile where the
@@ -146,6 +146,7 @@ private:
     bool Contains(int column, int row) const { return column >= 0 && row >= 0 && column < columns_ && row < rows_; }
     ITileControl& Control(int column, int row) const { return controls_[row * columns_ + column]; }
     static Rect GetCellBounds(int column, int row);
+    void ReadAhead(ITileControl& control) const;
     ITile* BringIn(int column, int row, bool for_write, bool no_read) const;
     bool SaveCell(int column, int row, IPictureDatabase& twin);
 
@@ -173,6 +174,12 @@ inline ITile* IPictureDatabase::lock_tile(int column, int row, bool for_write, b
     if (for_write)
         control.DirtyTile(tile);
     return tile;
+}
+
+inline void IPictureDatabase::preload_tile(int column, int row) const
+{
+    if (Contains(column, row) && !Control(column, row).GetTile() && !Control(column, row).IsConstant())
+        ReadAhead(Control(column, row));
 }
 
 // Keeps a tile in its place while its pixels are used. False when the tile could not be had.

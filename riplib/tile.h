@@ -56,6 +56,8 @@ private:
     friend class ITileControl;
     friend class ITileManager;
     friend class LockedTile;
+    template <class Use>
+    friend class LockedParts;
 
     // In `holds_`: the tile manager is moving this tile; locks taken meanwhile do not count.
     static constexpr uint32_t claimed = 0x4000'0000;

@@ -224,10 +224,9 @@ ITile* IPictureDatabase::GetLoadTile(int row, int column, bool for_write, ITile*
     return tile;
 }
 
-void IPictureDatabase::preload_tile(int column, int row) const
+void IPictureDatabase::ReadAhead(ITileControl& control) const
 {
-    if (Contains(column, row) && !Control(column, row).GetTile() && !Control(column, row).IsConstant())
-        ITileManager::instance().ReadAhead(Control(column, row));
+    ITileManager::instance().ReadAhead(control);
 }
 
 void IPictureDatabase::preload_tile(int left, int top, int right, int bottom) const

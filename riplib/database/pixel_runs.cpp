@@ -8,9 +8,10 @@ namespace
 
 constexpr uint32_t top_byte = 0xFF000000;
 
+// The library's memmove is faster than what the compiler puts in place of a memcpy of unknown length.
 void copy_pixels(uint32_t* to, const uint32_t* from, int count)
 {
-    std::memcpy(to, from, size_t(count) * sizeof *to);
+    std::memmove(to, from, size_t(count) * sizeof *to);
 }
 
 // Takes the bits of `mask` from `from` and keeps the others.

@@ -58,11 +58,59 @@ void for_each_cell(const IPictureDatabase& picture, const PixelRun& run, Visit v
     }
 }
 
+// The tiles of a run, each with its part. Several are locked before any is used, and let go after all of them: the
+// processor would otherwise finish each copy before it goes on.
+template <class Use>
+class LockedParts
+{
+public:
+    explicit LockedParts(Use use) : use_(use) {}
+    LockedParts(const LockedParts&) = delete;
+    LockedParts& operator=(const LockedParts&) = delete;
+    ~LockedParts() { UseAll(); }
+
+    void Add(ITile* locked, const RunPart& part)
+    {
+        if (!locked)
+            return;
+        if (count_ == capacity)
+            UseAll();
+        tiles_[count_] = locked;
+        parts_[count_++] = part;
+    }
+
+private:
+    static constexpr int capacity = 10;
+
+    void UseAll()
+    {
+        for (int i = 0; i < count_; i++)
+            use_(*tiles_[i], parts_[i]);
+        for (int i = 0; i < count_; i++)
+            tiles_[i]->EndLock();
+        count_ = 0;
+    }
+
+    Use use_;
+    int count_ = 0;
+    ITile* tiles_[capacity];
+    RunPart parts_[capacity];
+};
+
+// The next cell of the run, if any, begins to come from disk while this one is used.
+inline void preload_next(const IPictureDatabase& picture, const PixelRun& run, int column, int row, const RunPart& part)
+{
+    const bool down = run.direction == PixelRun::downwards;
+    if (part.offset + part.count < run.count)
+        picture.preload_tile(column + !down, row + down);
+}
+
 // Calls from_constant(offset, count, value) for cells without pixels of their own and for all that lies outside
 // the grid, from_tile(tile, part) for the others.
 template <class FromConstant, class FromTile>
 void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant from_constant, FromTile from_tile)
 {
+    LockedParts parts(from_tile);
     int done = 0;
     for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
         if (part.offset > done)
@@ -73,12 +121,8 @@ void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant
             from_constant(part.offset, part.count, control.GetConstValue());
             return;
         }
-        const LockedTile tile(picture, column, row, false);
-        if (done < run.count)
-            picture.preload_tile(column + (run.direction == PixelRun::to_the_right),
-                                 row + (run.direction == PixelRun::downwards));
-        if (tile)
-            from_tile(*tile.get(), part);
+        preload_next(picture, run, column, row, part);
+        parts.Add(picture.lock_tile(column, row, false), part);
     });
     if (done < run.count)
         from_constant(done, run.count - done, picture.GetConstValue());
@@ -88,12 +132,9 @@ void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant
 template <class IntoTile>
 void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile)
 {
+    LockedParts parts(into_tile);
     for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
-        const LockedTile tile(picture, column, row, true);
-        if (part.offset + part.count < run.count)
-            picture.preload_tile(column + (run.direction == PixelRun::to_the_right),
-                                 row + (run.direction == PixelRun::downwards));
-        if (tile)
-            into_tile(*tile.get(), part);
+        preload_next(picture, run, column, row, part);
+        parts.Add(picture.lock_tile(column, row, true), part);
     });
 }
