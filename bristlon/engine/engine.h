@@ -31,3 +31,6 @@ void set_brush_state_bkg_color(uint32_t color);
 
 // After the main colour changed: brings along whatever the engine derives from it.
 void brush_color_change();
+
+// After another variant became current: makes the brush current that draws its dabs, if it is not a classic one.
+void select_dynamic_brush();

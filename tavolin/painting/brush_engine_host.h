@@ -3,5 +3,5 @@
 // Hands the brush engine the program's variables and services. Runs once, before any painting.
 void init_brush_engine();
 
-// Starts the engine and makes room for the recorded stroke; false ends the start of the program.
+// Starts the engine; false ends the start of the program.
 bool brush_engine_start();

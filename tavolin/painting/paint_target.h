@@ -2,7 +2,6 @@
 
 #include "platform/toolbox/types.h"
 
-struct ScriptPlaybackNode;
 struct picture;
 
 // What a stroke paints into, and whether it may.
@@ -25,5 +24,5 @@ void prepare_stroke_undo(int16_t name_id);
 void stroke_prepare_undo_callback();
 
 enum class StrokeCaller { Replay, AlongSelection };
-// Everything that may refuse a stroke, with its message. `node` belongs to a replay.
-bool check_stroke_preconditions(ScriptPlaybackNode* node, StrokeCaller caller);
+// Everything that may refuse a stroke; the user has been told why.
+bool check_stroke_preconditions(StrokeCaller caller);

@@ -2,8 +2,6 @@
 
 #include "bristlon/host/stroke.h"
 
-struct picture;
-
 // One stroke, from pen samples to the screen. Points are in document coordinates.
 void stroke_begin_at(BrushSavePnt point);
 void stroke_continue_to(BrushSavePnt point);
@@ -12,6 +10,9 @@ void stroke_finish();
 // The two calls into the engine, for those who paint a stroke of their own; points in pixels of the paint target.
 void engine_first_point(const BrushSavePnt& point);
 void engine_next_point(const BrushSavePnt& point, bool check_abort);
+
+// The clone source's colour under a point of the document becomes that of a stroke painted from a list.
+void sample_stroke_clone_color(Point document_point);
 
 // The engine reports every dab, which is shown at most thirty times a second unless `force` is set.
 void stroke_dab_painted(const Rect* rect, bool painted, bool force);

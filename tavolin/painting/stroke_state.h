@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bristlon/host/stroke.h"
+#include "tavolin/painting/stroke_points.h"
 
 struct canvas;
 struct channel_item;
@@ -44,6 +44,7 @@ struct StrokeState {
     bool capture_points = false; // the points also go to the recorded stroke
     bool multi_collect = false;  // a Multi stroke is painted when the pen lifts
     Rect preview_line_rect = {}; // window coordinates
+    StrokePointList collected;   // of the Multi stroke
     uint32_t clone_colour = 0;
     uint32_t clone_colour_hls = 0;
 };

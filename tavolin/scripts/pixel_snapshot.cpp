@@ -99,8 +99,8 @@ std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneS
         const IPictureDatabase* model = database_ref_get(snapshot->Current(plane));
         if (!model || !model->IsValid())
             continue;
-        IPictureDatabase* twin =
-            RIP_instance().CreatePictureDatabase(model->GetXTiles() * tile_size, model->GetYTiles() * tile_size, *model);
+        IPictureDatabase* twin = RIP_instance().CreatePictureDatabase(model->GetXTiles() * tile_size,
+                                                                      model->GetYTiles() * tile_size, *model);
         if (!twin || !adopt_database(snapshot->twins[size_t(plane)], &target, twin, 1))
             return nullptr;
     }

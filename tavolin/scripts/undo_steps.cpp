@@ -259,12 +259,17 @@ void undo_entry_alias_rect(const Rect& rect)
         step->pixels->Alias(area);
 }
 
+void undo_entry_keep_layer_size()
+{
+    const undo_stack_entry* step = open_undo_step();
+    if (step && step->pixels)
+        step->pixels->tiles_only = true;
+}
+
 bool touch_tile_for_undo(IPictureDatabase* database, int16_t column, int16_t row, bool undo_on, IPictureDatabase* twin)
 {
-    if (!undo_on) {
-        database->load_tile(column, row, true);
-        return false;
-    }
+    if (!undo_on)
+        return database->load_tile(column, row, true) == nullptr;
     const undo_stack_entry* step = open_undo_step();
     if (step && step->pixels) {
         if (!twin)

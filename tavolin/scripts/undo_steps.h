@@ -90,6 +90,9 @@ undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document);
 // Saves the tiles below a rectangle of the newest step's picture at once.
 void undo_entry_alias_rect(const Rect& rect);
 
+// The newest step exchanges only tiles: its layer keeps size and place.
+void undo_entry_keep_layer_size();
+
 // Before a tile is written: loads it and saves what it held in `twin`, or in the newest step's pixels when that
 // is null. True refuses the change: there is no step to save it in.
 bool touch_tile_for_undo(IPictureDatabase* database, int16_t tile_x, int16_t tile_y, bool undo_on,

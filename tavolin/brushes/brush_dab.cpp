@@ -1,0 +1,106 @@
+#include "tavolin/brushes/brush_dab.h"
+
+#include "bristlon/dabs/build.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_commands.h"
+
+namespace
+{
+
+constexpr uint16_t build_control = 33;
+constexpr int16_t build_button = 19;
+
+bool rebuild_enabled = true;
+
+template <class... Field>
+bool any_differs(const BrushVariant& a, const BrushVariant& b, Field BrushVariant::*... fields)
+{
+    return (!(a.*fields == b.*fields) || ...);
+}
+
+using V = BrushVariant;
+
+bool dab_shape_differs(const V& a, const V& b)
+{
+    return any_differs(a, b, &V::min_radius_fraction, &V::radius, &V::radius_log, &V::base_angle, &V::delta_angle,
+                       &V::min_angle, &V::thinness, &V::profile, &V::dab_type, &V::factor, &V::rand_rad,
+                       &V::speckle_scale, &V::scale_size, &V::min_x_squeeze, &V::min_y_squeeze, &V::max_x_squeeze,
+                       &V::max_y_squeeze, &V::squeeze_log);
+}
+
+BrushVariant& outline_variant()
+{
+    static BrushVariant variant;
+    return variant;
+}
+
+} // namespace
+
+bool brush_dab_is_stale()
+{
+    const BrushVariant& variant = current_variant();
+    if (!is_classic_dab(variant.dab_type) || variant.stroke_type == StrokeType::DuridAzar)
+        return false;
+    return dab_shape_differs(variant, engine_state().applied_variant);
+}
+
+int16_t build_variant_dab(bool show_progress)
+{
+    constexpr int16_t progress_text = 3;
+    uint8_t title[256] = {};
+    if (show_progress)
+        get_ind_string(title, 1, progress_text);
+    const std::string text(reinterpret_cast<const char*>(title + 1), title[0]);
+    const std::vector<uint8_t>& captured = engine_state().captured_dab.pixels;
+    return build_brush(captured.empty() ? nullptr : captured.data(), show_progress ? text.c_str() : nullptr);
+}
+
+int16_t rebuild_brush_dab_if_stale(bool show_progress)
+{
+    if (!rebuild_enabled)
+        return 1;
+    int16_t result = 0;
+    if (brush_dab_is_stale()) {
+        result = build_variant_dab(show_progress);
+        if (show_progress)
+            set_cursor(cursor_arrow);
+        if (result == 0)
+            record_control_short(build_control, 0);
+    }
+    EnableObjects(false, build_button, true);
+    return result;
+}
+
+void rebuild_brush_dab()
+{
+    build_variant_dab(true);
+    set_cursor(cursor_arrow);
+    if (brush_dab_is_stale())
+        return;
+    record_control_short(build_control, 0);
+    EnableObjects(false, build_button, true);
+}
+
+void set_dab_rebuild_enabled(bool enabled)
+{
+    rebuild_enabled = enabled;
+}
+
+bool brush_outline_differs()
+{
+    constexpr uint32_t outline_flags = DabFlags::SinglePixel | DabFlags::PenSpeckle | DabFlags::PenPicture;
+    const V& now = current_variant();
+    const V& noted = outline_variant();
+    return any_differs(now, noted, &V::min_radius_fraction, &V::radius, &V::radius_log, &V::base_angle, &V::delta_angle,
+                       &V::min_angle, &V::thinness, &V::profile, &V::factor, &V::rand_rad, &V::speckle_scale,
+                       &V::scale_size) ||
+           ((now.dab_flags ^ noted.dab_flags) & outline_flags);
+}
+
+void note_brush_outline()
+{
+    outline_variant() = current_variant();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+// Classic brushes paint with dabs that are drawn ahead of the stroke, whenever the variant's shape has changed.
+
+bool brush_dab_is_stale();
+
+// 0 when the dab is good now, 1 while rebuilding is suspended, else the engine's result.
+int16_t rebuild_brush_dab_if_stale(bool show_progress);
+
+// The command of the brush menu: builds in any case.
+void rebuild_brush_dab();
+
+// While the size steps with a held key the dab waits for the last step.
+void set_dab_rebuild_enabled(bool enabled);
+
+int16_t build_variant_dab(bool show_progress);
+
+// Whether the outline that was last noted no longer shows the variant's shape.
+bool brush_outline_differs();
+void note_brush_outline();

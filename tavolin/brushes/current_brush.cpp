@@ -1,0 +1,64 @@
+#include "tavolin/brushes/current_brush.h"
+
+#include "bristlon/engine/engine.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/captured_dab.h"
+#include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/views/brush_feedback.h"
+
+namespace
+{
+
+constexpr int16_t kMissingPlugIn = 566;
+constexpr int16_t size_object = 80;
+
+Fixed to_fixed(float value)
+{
+    return Fixed(double(value) * 65536 + 0.5);
+}
+
+void set_pen_pressure_curve(const BrushVariant& variant)
+{
+    const EngineState& engine = engine_state();
+    if (variant.use_brush_tracking)
+        set_pressure_curve(to_fixed(variant.brush_tracking_pscale), to_fixed(variant.brush_tracking_ppower));
+    else
+        set_pressure_curve(engine.pressure_scale, engine.pressure_power);
+}
+
+} // namespace
+
+void show_brush_size(float radius)
+{
+    const double size = radius > 0 ? std::log(double(radius)) * 65536 + 0.5 : INT32_MIN;
+    SetObjectsValue(size_object, Fixed(size), true);
+}
+
+int16_t apply_current_variant(bool light)
+{
+    const BrushVariant& variant = current_variant();
+    if (variant.pen_control_flags & PenControlFlags::SaveColors)
+        set_main_and_additional_colors(variant.foreground_color, variant.background_color);
+    if (is_plugin_variant(variant)) {
+        show_alert_message(kMissingPlugIn);
+        return -1;
+    }
+    engine_state().captured_dab = {};
+    if (variant.dab_type == DabType::Captured)
+        load_current_dab_image();
+    set_clone_type(uint8_t(variant.clone_type), true, false);
+    apply_variant_to_controls();
+
+    int16_t result = 0;
+    if (brush_dab_is_stale())
+        result = build_variant_dab(light);
+    allocate_brush_buffers();
+    set_pen_pressure_curve(variant);
+    return result;
+}

@@ -1,0 +1,7 @@
+#include "tavolin/colour/colour_set.h"
+
+CurrentColourSet& current_colour_set()
+{
+    static CurrentColourSet set;
+    return set;
+}

@@ -1,0 +1,231 @@
+#include "tavolin/colour/current_colours.h"
+
+#include "bristlon/engine/engine.h"
+#include "bristlon/shared/pixels.h"
+#include "tavolin/colour/proofing.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_text.h"
+
+namespace
+{
+
+constexpr uint16_t color_opcode = 7;
+
+std::vector<std::pair<int, ColourListener>>& listeners()
+{
+    static std::vector<std::pair<int, ColourListener>> all;
+    return all;
+}
+
+void tell_listeners()
+{
+    const std::vector<std::pair<int, ColourListener>> told = listeners();
+    for (const auto& [number, listener] : told) {
+        const auto still_there = [number = number](const auto& other) { return other.first == number; };
+        if (std::any_of(listeners().begin(), listeners().end(), still_there))
+            listener();
+    }
+}
+
+uint32_t proofed(uint32_t rgb)
+{
+    cmyk_preview_color(&rgb);
+    return rgb;
+}
+
+void hand_to_brush(const PaintColour& colour)
+{
+    if (&colour == &current_colors().main)
+        set_brush_state_cur_color(proofed(colour.rgb));
+    else
+        set_brush_state_bkg_color(proofed(colour.rgb));
+    brush_color_change();
+}
+
+void record_color(const PaintColour& colour)
+{
+    const uint16_t is_main = &colour == &current_colors().main;
+    record_script_header({color_opcode, is_main, 12});
+    record_script_long(int32_t(colour.rgb));
+}
+
+void show_colors()
+{
+    redraw_color_objects();
+    tell_listeners();
+}
+
+void change_selected(const PaintColour& colour)
+{
+    PaintColour* const selected = current_colors().selected;
+    if (!selected)
+        return;
+    *selected = colour;
+    hand_to_brush(*selected);
+    record_color(*selected);
+    show_colors();
+}
+
+// --- The script command: "color" sets the main colour, "background_color" the additional one.
+
+bool parse_color(const ScriptCall& call)
+{
+    int16_t red = 0;
+    int16_t green = 0;
+    int16_t blue = 0;
+    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
+        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {color_opcode, call.first_mark, 12});
+    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    return true;
+}
+
+bool print_color(const ScriptCall& call)
+{
+    int32_t rgb = 0;
+    if (!session_get_long(*call.session, rgb))
+        return false;
+    const char* const keyword = call.header.word2 & 1 ? "color" : "background_color";
+    return script_print_line(std::string(keyword) + " red " + std::to_string(rgb >> 16 & 0xFF) + " green " +
+                             std::to_string(rgb >> 8 & 0xFF) + " blue " + std::to_string(rgb & 0xFF));
+}
+
+// Of colours in a row only the last one counts.
+bool play_color(const ScriptCall& call)
+{
+    int32_t rgb = 0;
+    if (!session_get_long(*call.session, rgb))
+        return false;
+    const uint16_t is_main = call.header.word2 & 1;
+    for (;;) {
+        const ScriptPosition position = session_tell(*call.session);
+        ScriptRecordHeader next;
+        int32_t later = 0;
+        if (session_get_header(*call.session, next) != ScriptRead::Done || next.opcode != color_opcode ||
+            (next.word2 & 1) != is_main || !session_get_long(*call.session, later)) {
+            session_seek(*call.session, position);
+            break;
+        }
+        rgb = later;
+    }
+    PaintColour& colour = is_main ? current_colors().main : current_colors().additional;
+    colour = {uint32_t(rgb), rgb_to_hls(uint32_t(rgb))};
+    hand_to_brush(colour);
+    record_color(colour);
+    show_colors();
+    return true;
+}
+
+bool color_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique("color", color_command, true);
+        register_script_keyword_unique("background_color", color_command, false);
+        register_script_opcode(color_opcode, color_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_color(call);
+    case ScriptMode::PrintText:
+        return print_color(call);
+    case ScriptMode::PlayBack:
+        return play_color(call);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {color_command};
+
+} // namespace
+
+CurrentColors& current_colors()
+{
+    static CurrentColors colors;
+    return colors;
+}
+
+void reset_colors()
+{
+    CurrentColors& colors = current_colors();
+    colors.selected = &colors.main;
+    set_main_and_additional_colors(0x000000, 0xFFFFFF);
+}
+
+void select_main_color(bool main)
+{
+    CurrentColors& colors = current_colors();
+    colors.selected = main ? &colors.main : &colors.additional;
+    show_colors();
+}
+
+void set_selected_color_rgb(uint32_t rgb)
+{
+    change_selected({rgb & 0xFFFFFF, rgb_to_hls(rgb & 0xFFFFFF)});
+}
+
+void set_selected_color_hls(uint32_t hls)
+{
+    change_selected({hls_to_rgb(hls) & 0xFFFFFF, hls});
+}
+
+void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb)
+{
+    CurrentColors& colors = current_colors();
+    PaintColour* const selected = colors.selected;
+    colors.selected = &colors.additional;
+    set_selected_color_rgb(additional_rgb);
+    colors.selected = &colors.main;
+    set_selected_color_rgb(main_rgb);
+    colors.selected = selected;
+}
+
+void swap_colors()
+{
+    CurrentColors& colors = current_colors();
+    std::swap(colors.main, colors.additional);
+    hand_to_brush(colors.main);
+    hand_to_brush(colors.additional);
+    record_color(colors.main);
+    record_color(colors.additional);
+    show_colors();
+}
+
+uint32_t varied_main_color()
+{
+    uint32_t colour = current_colors().main.rgb;
+    const ColorVariabilityProc vary = engine_state().color_variability_proc;
+    if (vary && vary(BrushCMPMessage::IsActive, nullptr, nullptr)) {
+        if (vary(BrushCMPMessage::WorksInHLS, nullptr, nullptr)) {
+            uint32_t hls = rgb_to_hls(colour);
+            if (vary(BrushCMPMessage::Vary, nullptr, &hls))
+                colour = hls_to_rgb(hls) & 0xFFFFFF;
+        } else {
+            vary(BrushCMPMessage::Vary, nullptr, &colour);
+        }
+    }
+    return target_is_mask() ? (colour & 0xFF) * 0x010101 : colour;
+}
+
+bool target_is_mask()
+{
+    const canvas* const document = current_document();
+    const channel_item* const item = document ? document->current_channel_item : nullptr;
+    return item && item->kind >= ChannelKind::DocumentChannel;
+}
+
+int listen_to_colors(ColourListener listener)
+{
+    static int last = 0;
+    listeners().emplace_back(++last, std::move(listener));
+    return last;
+}
+
+void stop_listening_to_colors(int number)
+{
+    std::erase_if(listeners(), [number](const auto& entry) { return entry.first == number; });
+}

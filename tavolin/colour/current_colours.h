@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+// The two colours that a painter works with. Colour controls edit the selected one of them.
+//
+// RGB words are 0x00RRGGBB; hue words 0xHHSSLL00 are what hue controls and colour jitter use. The two forms of
+// a colour are kept side by side, since they do not convert without loss.
+
+struct PaintColour {
+    uint32_t rgb = 0;
+    uint32_t hls = 0;
+};
+
+struct CurrentColors {
+    PaintColour main;
+    PaintColour additional;
+    PaintColour* selected = nullptr; // null until reset_colors
+    bool slider_mode_hls = false;    // the colour sliders show hue, saturation and lightness
+};
+
+CurrentColors& current_colors();
+inline bool main_color_is_selected()
+{
+    return current_colors().selected == &current_colors().main;
+}
+
+// Black on white, the main colour selected.
+void reset_colors();
+
+void select_main_color(bool main);
+
+// Changes of the selected colour; they reach the brush, the texts and shapes that take it, and running recordings.
+void set_selected_color_rgb(uint32_t rgb);
+void set_selected_color_hls(uint32_t hls);
+
+void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb);
+void swap_colors();
+
+// The main colour as the next dab might show it; a grey while a mask or channel is painted.
+uint32_t varied_main_color();
+bool target_is_mask();
+
+// Listeners learn of every change, after it. The number ends the listening.
+using ColourListener = std::function<void()>;
+int listen_to_colors(ColourListener listener);
+void stop_listening_to_colors(int number);

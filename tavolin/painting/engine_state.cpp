@@ -1,0 +1,7 @@
+#include "tavolin/painting/engine_state.h"
+
+EngineState& engine_state()
+{
+    static EngineState state;
+    return state;
+}

@@ -1,0 +1,328 @@
+#include "tavolin/painting/paint_target.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/floaters.h"
+
+namespace
+{
+
+constexpr uint16_t stroke_opcode = 1;
+
+enum StrokeMessage : int16_t {
+    kRebuildDab = 3, // caution alerts
+    kMakeNozzle = 136,
+    kNoCloneSourceHere = 30, // stop alerts
+    kNoCloneSource = 110,
+    kWaterColorLayerOnly = 130,
+    kNoWaterColorInChannel = 218,
+    kGroupLayer = 219, // messages
+    kHiddenChannel = 301,
+    kNoPaintTarget = 606,
+    kNoLiquidInkInChannel = 625,
+    kLiquidInkLayerOnly = 627,
+    kNoDigitalWetInChannel = 643,
+};
+constexpr int16_t first_button = 1;
+constexpr int16_t warning_object = 21;
+
+bool warning_shown = false;
+
+// A channel or mask that takes the paint instead of colours.
+channel_item* painted_channel(const canvas* document)
+{
+    channel_item* const item = document ? document->current_channel_item : nullptr;
+    return item && item->kind >= ChannelKind::DocumentChannel ? item : nullptr;
+}
+
+picture* layer_picture(cruiser* current)
+{
+    return dynamic_cast<picture*>(current);
+}
+
+// The picture that holds the mask of a layer, also of one that has no pixels itself.
+picture* mask_owner(canvas* document)
+{
+    picture* const owner = layer_picture(document->current_layer);
+    return owner ? owner : document;
+}
+
+picture* channel_target(canvas* document, const channel_item& channel)
+{
+    switch (channel.kind) {
+    case ChannelKind::DocumentChannel:
+        return document;
+    case ChannelKind::LayerChannel:
+        return layer_picture(document->current_layer);
+    default:
+        return document->current_layer ? mask_owner(document) : nullptr;
+    }
+}
+
+// A floater becomes part of the layer that it floats on before that is painted.
+void drop_floaters_for_painting(canvas* document)
+{
+    cruiser* const current = document->current_layer;
+    const auto* const holder = dynamic_cast<const cruiser_group*>(current);
+    if (holder && current->type == CruiserType::Image && !list_is_empty(&holder->members)) {
+        drop_layer(document, static_cast<cruiser*>(holder->members.prev), false);
+        return;
+    }
+    const cruiser_group* const parent = find_parent_group(*document, current);
+    if (parent && parent != document && parent->type == CruiserType::Image)
+        drop_layer(document, current, false);
+}
+
+picture* layer_target(canvas* document)
+{
+    cruiser* const current = document->current_layer;
+    if (current->flags & cruiser_flag::locked)
+        return nullptr;
+    drop_floaters_for_painting(document);
+    picture* const target = layer_picture(document->current_layer);
+    if (!target)
+        return nullptr;
+    auto* const painted = dynamic_cast<layer*>(target);
+    if (painted && painted->auto_method && classify_method(current_variant()) == PaintBuildup::BuildsUp)
+        painted->composite_method = 1;
+    return target;
+}
+
+bool prepare_depth(canvas* document, picture* target)
+{
+    if (!(current_variant().z_drawing_mask & ImpastoDrawFlags::DrawDepth))
+        return true;
+    if (!ensure_impasto_map(document) || !ensure_impasto_depth_database(target))
+        return false;
+    auto* const painted = dynamic_cast<layer*>(target);
+    if (painted && painted->depth_method == 0)
+        painted->depth_method = 1;
+    return true;
+}
+
+} // namespace
+
+picture* current_paint_layer()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return nullptr;
+    if (const channel_item* const channel = painted_channel(document))
+        return channel_target(document, *channel);
+    return document->current_layer ? layer_picture(document->current_layer) : document;
+}
+
+bool prepare_paint_target()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    const channel_item* const channel = painted_channel(document);
+    picture* target = document;
+    if (channel)
+        target = channel_target(document, *channel);
+    else if (document->current_layer)
+        target = layer_target(document);
+    if (!target || !prepare_depth(document, target))
+        return false;
+
+    StrokeState& stroke = stroke_state();
+    stroke.paint_picture = target;
+    stroke.stroke_document = document;
+    stroke.edit_channel = document->current_channel_item;
+
+    const bool on_layer = target != document;
+    EngineState& engine = engine_state();
+    engine.brush_state.transparency_mode = on_layer && !engine.preserve_transparency;
+    engine.brush_state.pick_up_on_layer = on_layer && engine.pick_up_underlying_color;
+    return true;
+}
+
+bool paint_target_locked()
+{
+    const canvas* const document = current_document();
+    if (!document)
+        return true;
+    if (painted_channel(document))
+        return false;
+    return document->current_layer && document->current_layer->flags & cruiser_flag::locked;
+}
+
+bool composite_warning()
+{
+    return warning_shown;
+}
+
+void check_paint_target()
+{
+    const canvas* const document = current_document();
+    const auto* const target = document ? dynamic_cast<const layer*>(document->current_layer) : nullptr;
+    bool warn = false;
+    if (target && target->type == CruiserType::Image && !painted_channel(document) && !target->auto_method &&
+        !engine_state().preserve_transparency) {
+        const PaintBuildup buildup = classify_method(current_variant());
+        warn = (buildup == PaintBuildup::Covers && target->composite_method != 0) ||
+               (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
+    }
+    if (std::exchange(warning_shown, warn) != warn)
+        RedrawObjects(warning_object, true);
+}
+
+void prepare_stroke_undo(int16_t name_id)
+{
+    StrokeState& stroke = stroke_state();
+    canvas* const document = stroke.stroke_document;
+    const bool mask_target = painted_channel(document) != nullptr;
+    const bool on_document = stroke.paint_picture == document;
+    stroke.undo_prepared = on_document ? prepare_undo(document, mask_target, name_id)
+                                       : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id);
+    if (!stroke.undo_prepared)
+        return;
+    if (!on_document)
+        undo_entry_keep_layer_size();
+    const BrushVariant& variant = current_variant();
+    if (is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection)
+        undo_entry_save_selection(document);
+}
+
+void stroke_prepare_undo_callback()
+{
+    prepare_stroke_undo(stroke_opcode);
+}
+
+namespace
+{
+
+// Each check tells the user why it refuses.
+using StrokeCheck = bool (*)(StrokeCaller caller);
+
+bool dab_is_built(StrokeCaller caller)
+{
+    if (!brush_dab_is_stale())
+        return true;
+    if (caller == StrokeCaller::AlongSelection && caution_alert(kRebuildDab) != first_button)
+        return false;
+    return rebuild_brush_dab_if_stale(true) == 0;
+}
+
+bool has_clone_source(StrokeCaller caller)
+{
+    const BrushVariant& variant = current_variant();
+    if (clone_points().clone_source || !(variant.clone_sample || is_cloning_method(variant)))
+        return true;
+    stop_alert(caller == StrokeCaller::Replay ? kNoCloneSource : kNoCloneSourceHere);
+    return false;
+}
+
+bool current_layer_is(CruiserType type)
+{
+    const canvas* const document = current_document();
+    return document->current_layer && document->current_layer->type == type;
+}
+
+bool has_water_color_layer(StrokeCaller)
+{
+    if (is_water_color_variant(current_variant())) {
+        if (painted_channel(current_document())) {
+            stop_alert(kNoWaterColorInChannel);
+            return false;
+        }
+        return current_layer_is(CruiserType::WaterColor) || create_water_color_layer();
+    }
+    if (!current_layer_is(CruiserType::WaterColor))
+        return true;
+    stop_alert(kWaterColorLayerOnly);
+    return false;
+}
+
+bool has_liquid_ink_layer(StrokeCaller)
+{
+    if (current_variant().dab_type == DabType::Eraser)
+        return true;
+    if (is_liquid_ink_variant(current_variant())) {
+        if (painted_channel(current_document())) {
+            show_alert_message(kNoLiquidInkInChannel);
+            return false;
+        }
+        return current_layer_is(CruiserType::LiquidInk) || new_liquid_ink_layer(true, stroke_opcode);
+    }
+    if (!current_layer_is(CruiserType::LiquidInk))
+        return true;
+    show_alert_message(kLiquidInkLayerOnly);
+    return false;
+}
+
+bool channel_takes_paint(StrokeCaller)
+{
+    const channel_item* const channel = painted_channel(current_document());
+    if (!channel)
+        return true;
+    if (is_digital_wet_method(current_variant())) {
+        show_alert_message(kNoDigitalWetInChannel);
+        return false;
+    }
+    if (!channel_item_is_shown(channel)) {
+        show_alert_message(kHiddenChannel);
+        return false;
+    }
+    return true;
+}
+
+bool layer_takes_paint(StrokeCaller)
+{
+    if (current_layer_is(CruiserType::Group) && !painted_channel(current_document())) {
+        show_alert_message(kGroupLayer);
+        return false;
+    }
+    if (!prepare_paint_target()) {
+        show_alert_message(kNoPaintTarget);
+        return false;
+    }
+    return true;
+}
+
+// Its pixels are rendered from something else.
+bool is_dynamic_layer(const cruiser& object)
+{
+    const auto* const pixels = dynamic_cast<const layer*>(&object);
+    return object.type == CruiserType::Shape || object.type == CruiserType::Text ||
+           object.type == CruiserType::PlugIn || (pixels && is_reference_layer(*pixels));
+}
+
+bool layer_has_plain_pixels(StrokeCaller caller)
+{
+    cruiser* const target = current_paint_layer();
+    if (!target || !is_dynamic_layer(*target))
+        return true;
+    return caller == StrokeCaller::Replay ? commit_dynamic_layer(target) : confirm_commit_dynamic_layer(target);
+}
+
+constexpr StrokeCheck stroke_checks[] = {
+    dab_is_built,        has_clone_source,  has_water_color_layer,  has_liquid_ink_layer,
+    channel_takes_paint, layer_takes_paint, layer_has_plain_pixels,
+};
+
+} // namespace
+
+bool check_stroke_preconditions(StrokeCaller caller)
+{
+    if (!current_document())
+        return false;
+    return std::all_of(std::begin(stroke_checks), std::end(stroke_checks),
+                       [caller](StrokeCheck check) { return check(caller); });
+}

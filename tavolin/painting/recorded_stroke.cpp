@@ -1,0 +1,246 @@
+#include "tavolin/painting/recorded_stroke.h"
+
+#include "bristlon/engine/pen_stroke.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "bristlon/store/well.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/fixed.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/proofing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/selection/layer_mask.h"
+
+namespace
+{
+
+constexpr int16_t kNoPaintTarget = 606;
+constexpr uint16_t stroke_opcode = 1;
+
+Point nearest_pixel(Fixed h, Fixed v)
+{
+    return {int16_t((v + 0x8000) >> 16), int16_t((h + 0x8000) >> 16)};
+}
+
+void fill_list_well(const BrushSavePnt& first, const ListPainting& how)
+{
+    stroke_state().well_colour = well_init(&first, how.colour, current_variant().clone_sample, true);
+    const Point place = nearest_pixel(first.x + how.offset_h, first.y + how.offset_v);
+    if (use_pixel_well())
+        pixel_well_init(place);
+    if (use_pixel_well_depth())
+        pixel_well_depth_init(place);
+}
+
+// Chooses how many points to skip so that a painting keeps to its time.
+class Pace
+{
+public:
+    Pace(const ListPainting& how, int point_count)
+        : step(std::max(how.step, 1)), duration(how.duration), count(point_count), start(TickCount()), stride(step)
+    {
+    }
+
+    // False: the painting cannot keep up, and gives up.
+    bool Next(int& i)
+    {
+        if (duration > 0) {
+            const int elapsed = int(TickCount() - start);
+            const double done = double(i + stride) / count;
+            if (elapsed / duration > done)
+                stride += (elapsed - int(done * duration)) * step;
+            else if (stride > step)
+                --stride;
+            if (3 * stride > count) {
+                const bool nearly_done = 10 * i >= count;
+                i = count;
+                return nearly_done;
+            }
+        }
+        i += stride;
+        return true;
+    }
+
+private:
+    const int step;
+    const int32_t duration;
+    const int count;
+    const uint32_t start;
+    int stride;
+};
+
+bool paint_points(const std::vector<BrushSavePnt>& points, const ListPainting& how)
+{
+    const StrokeState& stroke = stroke_state();
+    engine_first_point(points.front());
+    Pace pace(how, int(points.size()));
+    for (int i = 1; i < int(points.size()) - 1;) {
+        engine_next_point(points[size_t(i)], how.check_abort);
+        if (stroke.abort_requested || !pace.Next(i))
+            return false;
+    }
+    engine_next_point(points.back(), how.check_abort);
+    return true;
+}
+
+// The colours of the copies of a Multi stroke.
+class CopyColours
+{
+public:
+    CopyColours()
+    {
+        const StrokeState& stroke = stroke_state();
+        in_hls = Ask(BrushCMPMessage::WorksInHLS);
+        varies = Ask(BrushCMPMessage::IsActive);
+        if (cloned)
+            base = in_hls ? stroke.clone_colour_hls : stroke.clone_colour;
+        else
+            base = in_hls ? current_colors().main.hls : current_colors().main.rgb;
+        colour = cloned ? stroke.clone_colour : engine_state().brush_state.current_color;
+    }
+
+    uint32_t Next()
+    {
+        uint32_t varied = base;
+        if (varies && engine_state().color_variability_proc(BrushCMPMessage::Vary, nullptr, &varied)) {
+            colour = (in_hls ? hls_to_rgb(varied) : varied) & 0xFFFFFF;
+            if (!cloned)
+                cmyk_preview_color(&colour);
+        }
+        return colour;
+    }
+
+private:
+    static bool Ask(BrushCMPMessage question)
+    {
+        const ColorVariabilityProc vary = engine_state().color_variability_proc;
+        return vary && vary(question, nullptr, nullptr);
+    }
+
+    const bool cloned = current_variant().clone_sample;
+    bool in_hls = false;
+    bool varies = false;
+    uint32_t base = 0;
+    uint32_t colour = 0;
+};
+
+Fixed random_fraction()
+{
+    return uint16_t(Random());
+}
+
+} // namespace
+
+RecordedStroke& recorded_stroke()
+{
+    static RecordedStroke stroke;
+    return stroke;
+}
+
+bool paint_point_list(const StrokePointList& list, const ListPainting& how)
+{
+    StrokeState& stroke = stroke_state();
+    const bool multi = current_variant().stroke_type == StrokeType::Multi;
+    if (list.IsEmpty() || (!multi && current_variant().clone_sample && !clone_points().clone_source))
+        return false;
+    stroke.offset_x = how.offset_h;
+    stroke.offset_y = how.offset_v;
+    stroke.displace_x = how.displace_h;
+    stroke.displace_y = how.displace_v;
+    stroke.stroke_colour = how.colour;
+    fill_list_well(list.Points().front(), how);
+
+    stroke.replaying_list = true;
+    const bool painted = paint_points(list.Points(), how);
+    stroke.replaying_list = false;
+    if (stroke.abort_requested)
+        return false;
+    if (recorded_stroke().playback_mode && stroke.flush_enabled) {
+        Bristlon_brush_draw_end();
+        stroke_flush_display();
+    }
+    return painted;
+}
+
+void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait_cursor)
+{
+    if (wait_cursor)
+        set_cursor(cursor_busy);
+    prepare_stroke_undo(stroke_opcode);
+    constexpr double full_turn = 6.283185307179586;
+    const BrushVariant& variant = current_variant();
+    CopyColours colours;
+    for (int copy = 0; copy < variant.njitter; ++copy) {
+        const Fixed angle = Fixed(random_fraction() * full_turn);
+        const Fixed radius = FixMul(random_fraction(), Fixed(variant.jitter * 65536 + 0.5f));
+        stroke_state().flush_enabled = false;
+        paint_point_list(list, {.offset_h = h,
+                                .offset_v = v,
+                                .displace_h = FracMul(FracCos(angle), radius),
+                                .displace_v = FracMul(FracSin(angle), radius),
+                                .colour = colours.Next(),
+                                .check_abort = true});
+    }
+    stroke_flush_display();
+    stroke_state().flush_enabled = true;
+    if (wait_cursor)
+        set_cursor(cursor_arrow);
+}
+
+bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how)
+{
+    RecordedStroke& recorded = recorded_stroke();
+    if (recorded.list.IsEmpty())
+        return false;
+    if (!prepare_paint_target()) {
+        show_alert_message(kNoPaintTarget);
+        return false;
+    }
+    const Point place = {int16_t(point.y >> 16), int16_t(point.x >> 16)};
+    const picture* const target = stroke_state().paint_picture;
+    ListPainting painting = how;
+    painting.offset_h = point.x - paint_target_origin_h(target) * 65536;
+    painting.offset_v = point.y - paint_target_origin_v(target) * 65536;
+    painting.colour = current_colors().main.rgb;
+
+    if (!centred)
+        recorded.list.BeginAtOrigin();
+    bool painted = true;
+    if (current_variant().stroke_type == StrokeType::Multi) {
+        if (current_variant().clone_sample && clone_points().clone_source)
+            sample_stroke_clone_color(place);
+        painted = !current_variant().clone_sample || clone_points().clone_source;
+        if (painted)
+            paint_multi_stroke(recorded.list, painting.offset_h, painting.offset_v, how.check_abort);
+    } else {
+        stroke_state().flush_enabled = true;
+        painted = paint_point_list(recorded.list, painting);
+    }
+    if (!centred)
+        recorded.list.BeginAtCenter();
+    return painted;
+}
+
+BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first)
+{
+    RecordedStroke& recorded = recorded_stroke();
+    if (!recorded.use_stroke_data || recorded.list.IsEmpty() || stroke_state().replaying_list)
+        return point;
+    const std::vector<BrushSavePnt>& points = recorded.list.Points();
+    if (first)
+        recorded.replay_index = 0;
+    const bool past_end = recorded.replay_index >= points.size();
+    BrushSavePnt sample = past_end ? points.back() : points[recorded.replay_index++];
+    sample.x = point.x;
+    sample.y = point.y;
+    sample.time = point.time;
+    if (past_end)
+        sample.pressure = 0;
+    return sample;
+}

@@ -1,0 +1,244 @@
+#include "tavolin/painting/stroke.h"
+
+#include "bristlon/engine/pen_stroke.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "bristlon/store/well.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/painting/clone_selection.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/stroke_feedback.h"
+#include "tavolin/painting/stroke_script.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/views/brush_feedback.h"
+
+namespace
+{
+
+constexpr int16_t kNoUndoCopy = 249;
+
+// The rubber stamp paints with the picture that it stands on.
+class StrokeCloneSource
+{
+public:
+    StrokeCloneSource() : before(clone_points().clone_source)
+    {
+        if (rubber_stamp_is_current())
+            clone_points().clone_source = current_document();
+    }
+    ~StrokeCloneSource() { clone_points().clone_source = before; }
+    StrokeCloneSource(const StrokeCloneSource&) = delete;
+
+private:
+    picture* const before;
+};
+
+BrushSavePnt in_target(BrushSavePnt point)
+{
+    const picture* const target = stroke_state().paint_picture;
+    point.x -= paint_target_origin_h(target) * 65536;
+    point.y -= paint_target_origin_v(target) * 65536;
+    return point;
+}
+
+Point nearest_pixel(const BrushSavePnt& point)
+{
+    return {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
+}
+
+StrokeParams stroke_params()
+{
+    StrokeState& stroke = stroke_state();
+    return {stroke.offset_x,
+            stroke.offset_y,
+            stroke.displace_x,
+            stroke.displace_y,
+            stroke.stroke_colour,
+            &stroke.direction,
+            recorded_stroke().playback_mode,
+            stroke.replaying_list,
+            stroke.along_selection};
+}
+
+bool needs_clone_source()
+{
+    return current_variant().clone_sample && !clone_points().clone_source;
+}
+
+void fill_well(const BrushSavePnt& point)
+{
+    stroke_state().well_colour = well_init(&point, current_colors().main.rgb, current_variant().clone_sample, false);
+    if (use_pixel_well())
+        pixel_well_init(nearest_pixel(point));
+    if (use_pixel_well_depth())
+        pixel_well_depth_init(nearest_pixel(point));
+}
+
+// The trace of a stroke that is painted only when the pen lifts.
+void show_collected_point(const BrushSavePnt& document_point, bool first)
+{
+    StrokeState& stroke = stroke_state();
+    canvas* const document = stroke.stroke_document;
+    const Point pixel = document->PictureFixedToWindowPoint({document_point.x, document_point.y});
+    const Rect area = {pixel.v, pixel.h, int16_t(pixel.v + 1), int16_t(pixel.h + 1)};
+    if (first)
+        stroke.preview_line_rect = area;
+    else
+        MacUnionRect(&stroke.preview_line_rect, &area, &stroke.preview_line_rect);
+    draw_stroke_trace(document, pixel);
+}
+
+void start_multi_stroke(const BrushSavePnt& point, const BrushSavePnt& document_point)
+{
+    StrokeState& stroke = stroke_state();
+    if (current_variant().clone_sample)
+        sample_stroke_clone_color({int16_t(document_point.y >> 16), int16_t(document_point.x >> 16)});
+    show_collected_point(document_point, true);
+    stroke.capture_points = true;
+    stroke.multi_collect = true;
+    stroke.collected.Clear();
+    stroke.collected.Append(point);
+}
+
+void start_live_stroke(const BrushSavePnt& point)
+{
+    StrokeState& stroke = stroke_state();
+    stroke.flush_enabled = true;
+    stroke.multi_collect = false;
+    stroke.capture_points = recorded_stroke().record_next_stroke;
+    fill_well(point);
+    clear_clone_marker_flag();
+    if (stroke.capture_points) {
+        recorded_stroke().list.Clear();
+        recorded_stroke().list.Append(point);
+    }
+    stroke.replaying_list = false;
+    engine_first_point(point);
+}
+
+void finish_multi_stroke()
+{
+    StrokeState& stroke = stroke_state();
+    paint_multi_stroke(stroke.collected, 0, 0, true);
+    stroke.collected.Clear();
+    erase_stroke_trace(stroke.stroke_document, stroke.preview_line_rect);
+}
+
+void keep_captured_stroke()
+{
+    recorded_stroke().list.Center();
+    recorded_stroke().record_next_stroke = false;
+}
+
+} // namespace
+
+void sample_stroke_clone_color(Point document_point)
+{
+    StrokeState& stroke = stroke_state();
+    picture* const source = clone_points().clone_source;
+    Point place;
+    map_clone_point(&document_point, &place);
+    const Fixed size = engine_state().dab_size;
+    stroke.clone_colour = source->is_canvas
+                              ? average_composited_cross(static_cast<canvas*>(source), place.h, place.v, size)
+                              : average_pixel_cross(source, place.h, place.v, size);
+    stroke.clone_colour_hls = rgb_to_hls(stroke.clone_colour);
+}
+
+void engine_first_point(const BrushSavePnt& point)
+{
+    StrokeState& stroke = stroke_state();
+    stroke.pending_rect = {};
+    stroke.flushed_rect = {};
+    stroke.stroke_rect = {};
+    stroke.last_flush_ticks = TickCount();
+    stroke.abort_requested = false;
+    const BrushSavePnt sample = with_stroke_data(point, true);
+    Bristlon_brush_first_point(&sample, stroke_params(), current_nozzle(), option_key_is_down());
+}
+
+void engine_next_point(const BrushSavePnt& point, bool check_abort)
+{
+    StrokeState& stroke = stroke_state();
+    if (stroke.abort_requested)
+        return;
+    if (check_abort && stroke_abort_pressed()) {
+        stroke.abort_requested = true;
+        return;
+    }
+    const BrushSavePnt sample = with_stroke_data(point, false);
+    Bristlon_brush_next_point(&sample, stroke_params(), current_nozzle(), option_key_is_down());
+}
+
+void stroke_begin_at(BrushSavePnt document_point)
+{
+    const StrokeCloneSource clone_source;
+    StrokeState& stroke = stroke_state();
+    stroke.active = false;
+    if (!prepare_paint_target() || needs_clone_source())
+        return;
+    stroke.active = true;
+    const BrushSavePnt point = in_target(document_point);
+    record_stroke_start(point);
+    if (current_variant().stroke_type == StrokeType::Multi)
+        start_multi_stroke(point, document_point);
+    else
+        start_live_stroke(point);
+}
+
+void stroke_continue_to(BrushSavePnt document_point)
+{
+    StrokeState& stroke = stroke_state();
+    if (!stroke.active)
+        return;
+    const StrokeCloneSource clone_source;
+    const BrushSavePnt point = in_target(document_point);
+    record_stroke_point(point);
+    if (stroke.multi_collect) {
+        stroke.collected.Append(point);
+        show_collected_point(document_point, false);
+        return;
+    }
+    if (stroke.capture_points)
+        recorded_stroke().list.Append(point);
+    engine_next_point(point, true);
+}
+
+void stroke_finish()
+{
+    StrokeState& stroke = stroke_state();
+    if (!stroke.active)
+        return;
+    const StrokeCloneSource clone_source;
+    record_stroke_end();
+    const bool captured = std::exchange(stroke.capture_points, false);
+    const bool multi = std::exchange(stroke.multi_collect, false);
+    hide_clone_source_marker();
+    if (multi) {
+        finish_multi_stroke();
+    } else {
+        Bristlon_brush_draw_end();
+        stroke_flush_display();
+        warn_of_stroke_outside_selection();
+    }
+    copy_clone_source_selection();
+    stroke.flushed_rect = {};
+    if (captured && !multi)
+        keep_captured_stroke();
+    if (tiles_without_undo_copy() > 0)
+        show_alert_message(kNoUndoCopy);
+    finish_undo_step();
+    update_last_effect_items();
+    stroke.active = false;
+}

@@ -1,0 +1,86 @@
+#include "tavolin/painting/stroke.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/selection/layer_mask.h"
+
+namespace
+{
+
+constexpr uint32_t ticks_between_flushes = 1;
+
+// Paint that flows looks different every time: it is rendered anew before it is shown.
+void render_flowing_paint(picture* target, DirtyRect& area)
+{
+    if (target->type == CruiserType::WaterColor)
+        flow_water_color(target, area);
+    else if (target->type == CruiserType::LiquidInk)
+        render_liquid_ink(target, area.rect);
+}
+
+// The layer reaches as far as it was painted.
+void grow_layer_bounds(picture* target, Rect painted)
+{
+    const Rect whole = {0, 0, target->height, target->width};
+    if (!SectRect(&painted, &whole, &painted))
+        return;
+    MacOffsetRect(&painted, target->origin_h, target->origin_v);
+    const bool was_empty = target->bounds.top >= target->bounds.bottom || target->bounds.left >= target->bounds.right;
+    if (was_empty)
+        target->bounds = painted;
+    else
+        MacUnionRect(&target->bounds, &painted, &target->bounds);
+}
+
+void flush_pending()
+{
+    StrokeState& stroke = stroke_state();
+    picture* const target = stroke.paint_picture;
+    canvas* const document = stroke.stroke_document;
+    const bool on_layer = target != document;
+    if (on_layer) {
+        render_flowing_paint(target, stroke.pending_rect);
+        grow_layer_bounds(target, stroke.pending_rect.rect);
+    }
+    Rect area = stroke.pending_rect.rect;
+    MacOffsetRect(&area, paint_target_origin_h(target), paint_target_origin_v(target));
+    update_plugin_layers_rect(document, on_layer ? target : nullptr, &area, false, false);
+    canvas_render_rect(document, &area);
+
+    stroke.flushed_rect.Add(stroke.pending_rect.rect);
+    stroke.pending_rect = {};
+    stroke.last_flush_ticks = TickCount();
+}
+
+} // namespace
+
+void stroke_dab_painted(const Rect* rect, bool, bool force)
+{
+    StrokeState& stroke = stroke_state();
+    if (!stroke.paint_picture)
+        return;
+    stroke.stroke_rect.Add(*rect);
+    stroke.pending_rect.Add(*rect);
+    if (!stroke.flush_enabled || stroke.pending_rect.empty)
+        return;
+    if (force || TickCount() > stroke.last_flush_ticks + ticks_between_flushes)
+        flush_pending();
+}
+
+void stroke_flush_display()
+{
+    StrokeState& stroke = stroke_state();
+    if (!stroke.paint_picture)
+        return;
+    if (!stroke.pending_rect.empty)
+        flush_pending();
+    DigitalWet* const wet = stroke.paint_picture->digital_wet;
+    if (wet && wet->effects_pending && !stroke.flushed_rect.empty)
+        wet->ApplyEffects(stroke.paint_picture, stroke.stroke_document, stroke.flushed_rect.rect, true, true);
+}

@@ -1,0 +1,66 @@
+#include "tavolin/painting/stroke_feedback.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/windows/input.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/document_view.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/shapes/frisket.h"
+
+namespace
+{
+
+constexpr int16_t kOutsideSelection = 29;
+constexpr int tolerance = 10; // pixels
+constexpr int key_is_down = 0x8000;
+
+bool is_beside(const Rect& stroke, const Rect& selection)
+{
+    return stroke.right < selection.left - tolerance || stroke.left > selection.right + tolerance ||
+           stroke.bottom < selection.top - tolerance || stroke.top > selection.bottom + tolerance;
+}
+
+bool paints_masks(PaintMethod method)
+{
+    return method >= PaintMethod::Frisket && method <= PaintMethod::Linoleum;
+}
+
+} // namespace
+
+bool option_key_is_down()
+{
+    return current_key_modifiers() & optionKey;
+}
+
+bool stroke_abort_pressed()
+{
+    const auto is_down = [](int key) { return (GetAsyncKeyState(key) & key_is_down) != 0; };
+    return is_down(VK_ESCAPE) || (is_down(VK_CONTROL) && is_down(VK_OEM_PERIOD));
+}
+
+void draw_stroke_trace(canvas* document, Point pixel)
+{
+    if (DocumentView* const view = document->GetView()) {
+        const uint32_t black = 0;
+        view->ShowPixels({pixel.v, pixel.h, int16_t(pixel.v + 1), int16_t(pixel.h + 1)}, &black);
+    }
+}
+
+void erase_stroke_trace(canvas* document, const Rect& area)
+{
+    if (DocumentView* const view = document->GetView())
+        view->InvalidateWindowRect(area);
+}
+
+void warn_of_stroke_outside_selection()
+{
+    const StrokeState& stroke = stroke_state();
+    const picture* const target = stroke.paint_picture;
+    if (stroke.stroke_rect.empty || !target->selection_from_paths || !target->path_mode || target->selection_is_mask ||
+        paints_masks(current_variant().pen_type))
+        return;
+    if (!any_selection_path_marked(target) || is_beside(stroke.stroke_rect.rect, target->mask_bounds))
+        caution_alert(kOutsideSelection);
+}

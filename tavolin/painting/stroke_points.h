@@ -1,0 +1,40 @@
+#pragma once
+
+#include "bristlon/host/stroke.h"
+
+#include <vector>
+
+// The points of one stroke, to be painted again elsewhere.
+class StrokePointList
+{
+public:
+    static constexpr size_t most_points = 1200;
+
+    const std::vector<BrushSavePnt>& Points() const { return points; }
+    bool IsEmpty() const { return points.empty(); }
+
+    void Clear();
+    void Append(const BrushSavePnt& point); // what is too much is dropped
+
+    // Makes all points relative to the centre of the box around them.
+    void Center();
+
+    // Makes a centred list begin at (0, 0), and puts it back.
+    void BeginAtOrigin();
+    void BeginAtCenter();
+
+    // The box in whole pixels, one pixel wider on every side.
+    Rect Bounds() const;
+
+private:
+    void Move(Fixed h, Fixed v);
+
+    struct Box {
+        Fixed left, top, right, bottom;
+    };
+
+    std::vector<BrushSavePnt> points;
+    Box box = {};
+    Fixed start_h = 0; // of the first point, relative to the centre
+    Fixed start_v = 0;
+};

@@ -1,0 +1,209 @@
+#include "tavolin/painting/stroke_script.h"
+
+#include "bristlon/engine/engine.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_records.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_mask.h"
+
+namespace
+{
+
+constexpr uint16_t start_opcode = 1;
+constexpr uint16_t end_opcode = 3;
+constexpr int16_t kNoMemory = 11;
+
+struct PointKeyword {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t run_opcode;
+};
+constexpr PointKeyword point_keywords[] = {{"pnt", 2, 53}, {"pnt6", 295, 296}, {"pnt9", 334, 335}};
+
+std::vector<BrushSavePnt>& waiting_points()
+{
+    static std::vector<BrushSavePnt> points;
+    return points;
+}
+
+void record_waiting_points()
+{
+    if (!waiting_points().empty())
+        write_point_record(waiting_points(), record_script_bytes);
+    waiting_points().clear();
+}
+
+void write_waiting_points(ScriptSession& session)
+{
+    if (!waiting_points().empty()) {
+        write_point_record(waiting_points(), [&](const void* data, int32_t byte_count, ScriptValueType type) {
+            session_put_bytes(session, data, byte_count, type);
+        });
+    }
+    waiting_points().clear();
+}
+
+// --- Text
+
+bool parse_pen_value(ScriptTextCursor& text, const char* keyword, Fixed& value)
+{
+    return text.AtEnd() || !text.MatchKeyword(keyword) || text.ReadFixed({}, value, 0, 1);
+}
+
+bool parse_point(const ScriptCall& call)
+{
+    ScriptTextCursor& text = *call.text;
+    BrushSavePnt point = {.pressure = 0x10000};
+    if (!text.ReadFixed("x", point.x) || !text.ReadFixed("y", point.y) || !text.ReadLong("time", point.time) ||
+        !parse_pen_value(text, "prs", point.pressure) || !parse_pen_value(text, "tlt", point.tilt) ||
+        !parse_pen_value(text, "brg", point.bearing) || !parse_pen_value(text, "whl", point.wheel) ||
+        !parse_pen_value(text, "rot", point.rotation) || !text.ExpectEnd())
+        return false;
+    waiting_points().push_back(point);
+    if (waiting_points().size() == most_points_in_run)
+        write_waiting_points(*call.session);
+    return true;
+}
+
+void print_point(const BrushSavePnt& point)
+{
+    const auto real = [](Fixed value) { return value / 65536.0; };
+    char line[160];
+    std::snprintf(line, sizeof line, "pnt x %7.2f y %7.2f time %ld prs %4.2f tlt %4.2f brg %4.2f whl %4.2f rot %4.2f",
+                  real(point.x), real(point.y), long(point.time), real(point.pressure), real(point.tilt),
+                  real(point.bearing), real(point.wheel), real(point.rotation));
+    script_print_line(line);
+}
+
+// --- Playback
+
+bool start_playback(ScriptPlaybackNode& node)
+{
+    node.stroke_open = true;
+    node.first_point_pending = true;
+    node.skip_points = false;
+    get_variant_swap().SwapIn();
+    return check_stroke_preconditions(StrokeCaller::Replay);
+}
+
+bool replay_stroke_point(BrushSavePnt point, ScriptPlaybackNode& node)
+{
+    if (node.skip_points)
+        return true;
+    rect_mapping_map_brush_point(node.mapping, point);
+    const picture* const target = stroke_state().paint_picture;
+    point.x += paint_target_origin_h(target) * 65536;
+    point.y += paint_target_origin_v(target) * 65536;
+    if (!std::exchange(node.first_point_pending, false)) {
+        stroke_continue_to(point);
+        return true;
+    }
+    if (!test_brush_buffers_allocated()) {
+        show_alert_message(kNoMemory);
+        return false;
+    }
+    stroke_begin_at(point);
+    return true;
+}
+
+bool play_points(const ScriptCall& call)
+{
+    std::vector<BrushSavePnt> points;
+    if (!read_point_record(*call.session, call.header, points))
+        return false;
+    return std::all_of(points.begin(), points.end(),
+                       [&](const BrushSavePnt& point) { return replay_stroke_point(point, *call.node); });
+}
+
+bool print_points(const ScriptCall& call)
+{
+    std::vector<BrushSavePnt> points;
+    if (!read_point_record(*call.session, call.header, points))
+        return false;
+    std::for_each(points.begin(), points.end(), print_point);
+    return true;
+}
+
+// --- The commands
+
+bool stroke_start_command(const ScriptCall& call)
+{
+    constexpr BareScriptCommand command = {"stroke_start", start_opcode, ScriptNeeds::Picture | ScriptNeeds::Quiet};
+    if (call.mode == ScriptMode::PlayBack)
+        return start_playback(*call.node);
+    if (call.mode == ScriptMode::ParseText)
+        waiting_points().clear();
+    return run_bare_script_command(call, command, stroke_start_command, nullptr);
+}
+
+bool stroke_end_command(const ScriptCall& call)
+{
+    constexpr BareScriptCommand command = {"stroke_end", end_opcode, ScriptNeeds::Picture};
+    if (call.mode == ScriptMode::PlayBack) {
+        stroke_end_playback(*call.node);
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        write_waiting_points(*call.session);
+    return run_bare_script_command(call, command, stroke_end_command, nullptr);
+}
+
+bool point_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        for (const PointKeyword& point : point_keywords) {
+            register_script_keyword(point.keyword, point_command);
+            register_script_opcode(point.opcode, point_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
+            register_script_opcode(point.run_opcode, point_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
+        }
+        return true;
+    case ScriptMode::ParseText:
+        return parse_point(call);
+    case ScriptMode::PrintText:
+        return print_points(call);
+    case ScriptMode::PlayBack:
+        return play_points(call);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {stroke_start_command, point_command, stroke_end_command};
+
+} // namespace
+
+void record_stroke_start(const BrushSavePnt& point)
+{
+    waiting_points().clear();
+    record_script_opcode(start_opcode);
+    record_stroke_point(point);
+}
+
+void record_stroke_point(const BrushSavePnt& point)
+{
+    waiting_points().push_back(point);
+    if (waiting_points().size() == most_points_in_run)
+        record_waiting_points();
+}
+
+void record_stroke_end()
+{
+    record_waiting_points();
+    record_script_opcode(end_opcode);
+}
+
+void stroke_end_playback(ScriptPlaybackNode& node)
+{
+    if (!std::exchange(node.stroke_open, false))
+        return;
+    if (!node.skip_points)
+        stroke_finish();
+    get_variant_swap().SwapOut();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "tavolin/painting/engine_state.h"
+
+// Tools with a brush of their own, like the eraser, paint with it in place of the user's. The engine knows one variant
+// only: the tool's is swapped in while it paints or while controls change it, together with its dabs.
+class VariantSwap
+{
+public:
+    // `tool_variant` belongs to the tool and gets its changes; null leaves the user's variant alone.
+    void Bind(BrushVariant* tool_variant);
+    void Unbind() { Bind(nullptr); }
+
+    void SwapIn();
+    void SwapOut();
+
+    BrushVariant* ToolVariant();          // null: no tool is bound
+    BrushVariant& ToolVariantOrCurrent(); // what the next stroke will use
+    BrushVariant& SavedUserVariant();     // the one that the user picked
+
+    bool IsSwappedIn() const { return swapped_in; }
+
+private:
+    // Everything of a variant that the engine made. What is not in use waits here.
+    struct Waiting {
+        BuiltDabs dabs;
+        CapturedDab captured_dab;
+        Rect well_rect = {};
+        BrushVariant applied_variant;
+    };
+    void ExchangeDabs();
+
+    BrushVariant* bound = nullptr;
+    BrushVariant user_variant;
+    Waiting waiting;
+    bool swapped_in = false;
+};
+
+VariantSwap& get_variant_swap();

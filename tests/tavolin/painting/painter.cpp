@@ -1,0 +1,130 @@
+#include "tests/tavolin/painting/painter.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "riplib/rip.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke.h"
+
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
+
+namespace
+{
+
+// A few points on a grid stand for the hairs of bristle brushes.
+void add_bristle_points()
+{
+    constexpr uint32_t side = 16;
+    const uint16_t count = side * side;
+    const Handle points = NewHandle(2 + count * 12);
+    std::memcpy(*points, &count, 2);
+    for (uint32_t i = 0; i < count; ++i) {
+        const uint32_t values[3] = {(i % side) << 28, (i / side) << 28, 0x01000000};
+        std::memcpy(*points + 2 + i * 12, values, sizeof values);
+    }
+    const uint8_t no_name[1] = {0};
+    AddResource(points, 'PST2', 1, no_name);
+}
+
+void start_program_once()
+{
+    static bool started = false;
+    if (std::exchange(started, true))
+        return;
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("painter_" + std::to_string(getpid()));
+    CreateResFileW(file.wstring());
+    OpenResFileW(file.wstring(), kChangeResources);
+    add_bristle_points();
+    RIP_instance().init();
+    init_brush_engine();
+    if (!brush_engine_start())
+        throw std::runtime_error("the engine does not start");
+    std::filesystem::remove(file);
+}
+
+} // namespace
+
+Painter::Painter()
+{
+    start_program_once();
+    document = new_document(300, 600, L"", 0xFFFFFF, false);
+    set_current_document(document);
+    reset_colors();
+    Use(PlainBrush());
+}
+
+Painter::~Painter()
+{
+    set_current_document(nullptr);
+    release_cruiser(document);
+}
+
+BrushVariant Painter::PlainBrush()
+{
+    BrushVariant brush;
+    brush.variant_name = "Plain";
+    brush.radius = 10;
+    brush.min_radius_fraction = 1;
+    brush.radius_log = brush.squeeze_log = 1.01f;
+    brush.thinness = 1;
+    brush.min_x_squeeze = brush.min_y_squeeze = brush.max_x_squeeze = brush.max_y_squeeze = 1;
+    brush.profile = DabProfile::Linear;
+    brush.opacity = brush.grain = brush.max_grain = brush.resat = 1;
+    brush.advance = 0.2f;
+    brush.min_advance = 0.5f;
+    brush.speckle_scale = brush.factor = 1;
+    return brush;
+}
+
+void Painter::Use(const BrushVariant& brush)
+{
+    current_variant() = brush;
+    apply_current_variant(false);
+}
+
+BrushSavePnt Painter::At(double x, double y, double pressure)
+{
+    static int32_t time = 0;
+    time += 2;
+    return {Fixed(x * 65536), Fixed(y * 65536), time, Fixed(pressure * 65536), 0, 0, 0x10000, 0};
+}
+
+void Painter::Stroke(const std::vector<BrushSavePnt>& points)
+{
+    stroke_begin_at(points.front());
+    for (size_t i = 1; i < points.size(); ++i)
+        stroke_continue_to(points[i]);
+    stroke_finish();
+}
+
+layer* Painter::AddLayer()
+{
+    layer* const made = new_layer(document->height, document->width, 0xFF000000);
+    made->bounds = {0, 0, document->height, document->width};
+    list_append(&document->members, made);
+    if (!set_current_layer(document, made))
+        document->current_layer = made;
+    return made;
+}
+
+std::vector<uint32_t> Painter::Pixels(const picture& from)
+{
+    std::vector<uint32_t> pixels(size_t(from.height) * size_t(from.width));
+    for (int v = 0; v < from.height; ++v)
+        from.pixels->pb_get(v, 0, from.width, &pixels[size_t(v) * size_t(from.width)]);
+    return pixels;
+}
+
+uint32_t Painter::Pixel(int h, int v) const
+{
+    return document->pixels->GetPixel(v, h) & 0xFFFFFF;
+}
