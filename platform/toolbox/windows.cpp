@@ -261,7 +261,10 @@ void SelectWindow(WindowPtr window)
 WindowPtr FrontWindow()
 {
     const std::vector<WindowPtr> order = window_order();
-    const auto found = std::ranges::find_if(order, [](WindowPtr window) { return IsWindowVisible(window->native); });
+    const auto found = std::ranges::find_if(order, [](WindowPtr window) {
+        const bool passing = window->windowKind == kBorderlessWindow || window->windowKind == kHiddenRootWindow;
+        return !passing && IsWindowVisible(window->native);
+    });
     return found == order.end() ? nullptr : *found;
 }
 

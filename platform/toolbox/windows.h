@@ -75,7 +75,7 @@ void HideWindow(WindowPtr window);
 void HiliteWindow(WindowPtr window, bool hilite);
 void BringToFront(WindowPtr window);
 void SelectWindow(WindowPtr window); // in front and active
-WindowPtr FrontWindow();             // the first visible one
+WindowPtr FrontWindow();             // the first visible one; tips and pop-ups don't count
 
 // The corner of the content, in screen coordinates.
 void MacMoveWindow(WindowPtr window, int16_t h, int16_t v, bool to_front);
