@@ -1,7 +1,8 @@
-#include <cstdlib>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
-#include <thread>
+
+#include <sys/resource.h>
 
 #include "riplib/tiles/paging_file.h"
 #include "tests/riplib/pictures.h"
@@ -30,6 +31,29 @@ int wrong_pixels(const IPictureDatabase& picture)
     }
     return wrong;
 }
+
+// A disk with room for a few tiles.
+class FullDisk
+{
+public:
+    FullDisk()
+    {
+        RIP_instance().GetTileManager().cleanupTiles(); // with the paging file that earlier tests have grown
+        RIP_instance().init();
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &usual_);
+        const rlimit small = {4 * tile_bytes, usual_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &usual_);
+        RIP_instance().SetFreeMemoryRequestCallback(nullptr);
+    }
+
+private:
+    rlimit usual_;
+};
 
 } // namespace
 
@@ -90,6 +114,33 @@ TEST(TileManager, GivesMemoryBackButNotTheLastTile)
     EXPECT_EQ(tiles.get_n_tiles(), 1);
     EXPECT_TRUE(tiles.memory_prep(tiles.GetFreeMem()));
     EXPECT_EQ(wrong_pixels(*picture), 0);
+}
+
+TEST(TileManager, LosesNothingOnAFullDiskAndTellsOnce)
+{
+    static Picture undo_step;
+    static int requests = 0;
+    const FullDisk disk;
+    const SmallBudget budget(0);
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    undo_step = make_picture(480, 240);
+    fill_with_places(*undo_step);
+    RIP_instance().SetFreeMemoryRequestCallback([] {
+        requests++;
+        return std::exchange(undo_step, nullptr) != nullptr;
+    });
+
+    const Picture picture = make_picture(2400, 960);
+    fill_with_places(*picture);
+    EXPECT_FALSE(undo_step) << "undo steps go first";
+    EXPECT_GT(requests, 1);
+    EXPECT_TRUE(tiles.GetTempFileOverflow());
+    tiles.SetTempFileOverflow(false);
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+    const Picture more = make_picture(480, 240);
+    fill_with_places(*more);
+    EXPECT_EQ(wrong_pixels(*more), 0);
+    EXPECT_FALSE(tiles.GetTempFileOverflow()) << "the user knows already";
 }
 
 TEST(PagingFile, CannotBeOpenedByOthersAndSparesForeignFiles)
