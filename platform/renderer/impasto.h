@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -38,11 +37,11 @@ public:
     CEmap& operator=(const CEmap& other);
     virtual ~CEmap();
 
-    int16_t size = 0;            // the map has size x size directions
-    int16_t (*map)[4] = nullptr; // base, red, green, blue, in 1/4096; null until compute_map
-    int16_t radius = 0;          // (size - 1) / 2
-    float depth_scale = 1;       // the slope of one unit of height, at an amount of 100
-    float f[2] = {};             // stored with the picture, as are depth_scale and f2
+    int16_t size = 0;               // the map has size x size directions
+    int16_t (*map)[4] = nullptr;    // base, red, green, blue, in 1/4096; null until compute_map
+    int16_t radius = 0;             // (size - 1) / 2
+    float depth_scale = 1 / 256.0f; // the slope of one unit of height, at an amount of 100
+    float f[2] = {};                // stored with the picture, as are depth_scale and f2
     int16_t light_count = 0;
     int16_t max_lights = light_capacity;
     MapLight lights[light_capacity];
@@ -50,7 +49,7 @@ public:
     float f2 = 0;
     int16_t amount = 100; // of relief, 0 to 200 percent
     int16_t picture = 4096;
-    int16_t shine = 0;
+    int16_t shine = 1638;
     int16_t reflection = 0;
 
     // Gives a new map its first light, and leaves one that has lights alone.
@@ -82,7 +81,7 @@ public:
     void unpack_emap_impasto(const void* packed);
 
 private:
-    std::vector<std::array<int16_t, 4>> texels_;
+    std::vector<int16_t> texels_; // behind `map`
 };
 
 // Shades a row of colours in place. Both depth rows are composed ones; the word before `depth` is read too.
