@@ -1,8 +1,8 @@
 #include "nxcore/files/file.h"
 
-#include "nxcore/files/trash.h"
 #include "nxcore/files/volume.h"
 #include "platform/toolbox/replace_file.h"
+#include "platform/windows/services.h"
 
 #include <cerrno>
 #include <fcntl.h>
@@ -221,7 +221,7 @@ int32_t INxFile::Delete(bool recursive)
 int32_t INxFile::MoveToTrash()
 {
     Close();
-    return answer(move_to_trash(real_place(NativePath())), kNxIoFailure);
+    return answer(move_to_trash(TNxStringUTF8(NativePath())), kNxIoFailure);
 }
 
 int32_t INxFile::Rename(const TNxStringUTF8& newName)

@@ -14,16 +14,20 @@ namespace DataBinding
 IDataSource* find_automatic_source(const std::string& name);
 void destroy_automatic_sources();
 
-// "proxy <TYPE> update-category='OBJECT' function='COMMAND' default=VALUE;" stands for a classic interface object and
-// runs a menu command when it changes. The type is bool, short, Fixed or pascal_string.
-IDataSource* find_proxy_source(const std::string& name);
+// Of the automatic sources that live.
+void remember_automatic_source(IDataSource* source);
+void forget_automatic_source(IDataSource* source);
 
 // Ends when nobody listens any more.
 template <class T>
 class AutomaticDataSource : public DataSource<T>
 {
 public:
-    AutomaticDataSource(const std::string& name, const T& value) : DataSource<T>(name, value) {}
+    AutomaticDataSource(const std::string& name, const T& value) : DataSource<T>(name, value)
+    {
+        remember_automatic_source(this);
+    }
+    ~AutomaticDataSource() override { forget_automatic_source(this); }
 
     void AddListener(IDataListener* listener, bool notifyNow) override
     {

@@ -65,7 +65,7 @@ public:
 
     void Register(EventResponder* responder);
     void Unregister(EventResponder* responder);
-    EventResponder* Find(const std::string& name); // a name may declare its responder; see palette_object_proxy.h
+    EventResponder* Find(const std::string& name) const; // null when nobody has the name
 
 private:
     std::map<std::string, EventResponder*> m_responders;

@@ -21,7 +21,10 @@ public:
     std::wstring KeyAt(const std::wstring& category, int32_t index) const;
     std::wstring TextAt(const std::wstring& category, int32_t index) const;
 
+    // Adds a string file: by its path, or by a name that is looked up in the folders of the interface's language.
+    // Placeholders such as "{ShortProductName}" are only replaced, once each, when that is asked for.
     bool LoadFile(const std::wstring& path, bool replace_placeholders);
+    bool LoadResourceFile(const std::wstring& name, bool replace_placeholders);
 
 private:
     struct Entry {

@@ -5,6 +5,7 @@
 bool alerts_silenced();
 void set_alerts_silenced(bool silenced);
 
+// For as long as it lives.
 class AlertSilence
 {
 public:
@@ -12,4 +13,7 @@ public:
     ~AlertSilence();
     AlertSilence(const AlertSilence&) = delete;
     AlertSilence& operator=(const AlertSilence&) = delete;
+
+private:
+    const bool m_before;
 };

@@ -1,10 +1,11 @@
-#include "nxcore/files/trash.h"
+#include "platform/windows/services.h"
 
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <fcntl.h>
+#include <filesystem>
 #include <string>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -84,13 +85,16 @@ bool write_record(int file, const std::string& record)
 
 } // namespace
 
-bool move_to_trash(const fs::path& path)
+// The file's real folder decides where it came from; a link goes by itself.
+bool move_to_trash(const std::wstring& file)
 {
+    std::error_code error;
+    const fs::path given(file);
+    const fs::path path = fs::canonical(fs::absolute(given).parent_path(), error) / given.filename();
     struct stat status;
     if (lstat(path.c_str(), &status) != 0)
         return false;
     const fs::path trash = trash_for(path, status.st_dev);
-    std::error_code error;
     fs::create_directories(trash / "files", error);
     fs::create_directories(trash / "info", error);
     fs::permissions(trash, fs::perms::owner_all, error);

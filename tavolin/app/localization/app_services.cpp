@@ -1,0 +1,31 @@
+#include "tavolin/app/localization/app_services.h"
+
+#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/app/localization/number_punctuation.h"
+#include "tavolin/app/localization/resource_folders.h"
+
+AppServices& AppServices::Instance()
+{
+    static AppServices services;
+    return services;
+}
+
+bool AppServices::FindResourceFile(const TNxStringUTF8& name, TNxStringUTF8& path) const
+{
+    return find_resource_folder(name, path);
+}
+
+std::string AppServices::GetApplicationDefault(const std::string& key) const
+{
+    return ApplicationDefaults::Instance().GetString(key);
+}
+
+std::locale imbue_forced_decimal_point(wchar_t decimalPoint)
+{
+    std::locale users = std::locale::classic();
+    try {
+        users = std::locale("");
+    } catch (const std::runtime_error&) { // the desktop names a locale that is not installed
+    }
+    return {users, new ForcedDecimalPointPunctuation<wchar_t>(decimalPoint)};
+}

@@ -1,0 +1,4 @@
+#include "tavolin/app/toolbox/alert_silence.h"
+
+// Nobody would answer an alert during the tests.
+static const AlertSilence silence;
