@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/toolbox/types.h"
 
@@ -53,5 +54,8 @@ bool TranslateBitmapBits(HTRANSFORM transform, const void* from, ColorFormat fro
 // There is one engine; any choice will do.
 bool SelectCMM(uint32_t engine);
 
-std::wstring GetColorDirectoryW(); // where the system keeps its profiles; ends with "/"
-std::wstring GetICMProfileW();     // the file of the monitor's profile; empty: sRGB
+std::wstring GetColorDirectoryW(); // the profiles that the program brings along; ends with "/"
+std::wstring GetICMProfileW();     // the file of the monitor's profile, or of sRGB
+
+// The bytes of the sRGB profile, for the program's content.
+std::vector<uint8_t> make_srgb_profile();

@@ -1,0 +1,379 @@
+#include "platform/media/movies.h"
+
+#include <algorithm>
+#include <array>
+#include <csetjmp>
+#include <cstring>
+#include <filesystem>
+#include <system_error>
+
+#include <jpeglib.h>
+
+// AVI files are chunks: four characters, a size in 32 bits with the low byte first, and as many bytes, padded to an
+// even number. LIST and RIFF chunks hold a type of four characters and further chunks.
+
+namespace
+{
+
+constexpr uint32_t tag(const char (&name)[5])
+{
+    return uint32_t(uint8_t(name[0])) | uint32_t(uint8_t(name[1])) << 8 | uint32_t(uint8_t(name[2])) << 16 |
+           uint32_t(uint8_t(name[3])) << 24;
+}
+
+constexpr uint32_t uncompressed = 0;
+constexpr int32_t largest_side = 16382;
+
+class Fields
+{
+public:
+    void Add16(uint32_t value) { Add(value, 2); }
+    void Add32(uint32_t value) { Add(value, 4); }
+    void AddTag(const char (&name)[5]) { Add32(tag(name)); }
+    void Skip(size_t count) { bytes_.resize(bytes_.size() + count); }
+    void Set32(size_t place, uint32_t value)
+    {
+        for (size_t i = 0; i < 4; i++)
+            bytes_[place + i] = uint8_t(value >> 8 * i);
+    }
+    const std::vector<uint8_t>& bytes() const { return bytes_; }
+    size_t size() const { return bytes_.size(); }
+
+private:
+    void Add(uint32_t value, int count)
+    {
+        for (int i = 0; i < count; i++)
+            bytes_.push_back(uint8_t(value >> 8 * i));
+    }
+
+    std::vector<uint8_t> bytes_;
+};
+
+uint32_t read32(const std::vector<uint8_t>& bytes, size_t place)
+{
+    uint32_t value = 0;
+    for (size_t i = 0; i < 4 && place + i < bytes.size(); i++)
+        value |= uint32_t(bytes[place + i]) << 8 * i;
+    return value;
+}
+
+uint16_t read16(const std::vector<uint8_t>& bytes, size_t place)
+{
+    return uint16_t(read32(bytes, place));
+}
+
+bool read_at(std::FILE* file, int64_t place, void* bytes, size_t count)
+{
+    return fseeko(file, place, SEEK_SET) == 0 && std::fread(bytes, 1, count, file) == count;
+}
+
+int64_t length_of(std::FILE* file)
+{
+    return fseeko(file, 0, SEEK_END) == 0 ? int64_t(ftello(file)) : 0;
+}
+
+// Calls visit(tag, start of the data, size, type of a list) for each chunk between two places, until it answers
+// false. A chunk that is cut off ends at the end.
+template <class Visit>
+void for_each_chunk(std::FILE* file, int64_t start, int64_t end, Visit visit)
+{
+    while (start + 8 <= end) {
+        std::vector<uint8_t> header(12);
+        if (!read_at(file, start, header.data(), 8))
+            return;
+        const int64_t size = std::min<int64_t>(read32(header, 4), end - start - 8);
+        if (size >= 4)
+            read_at(file, start + 8, &header[8], 4);
+        if (!visit(read32(header, 0), start + 8, size, read32(header, 8)))
+            return;
+        start += 8 + size + size % 2;
+    }
+}
+
+// --- Frames compressed with JPEG
+
+struct JpegFailure {
+    jpeg_error_mgr manager;
+    std::jmp_buf back;
+};
+
+bool decode_jpeg(const std::vector<uint8_t>& bytes, MovieFrame& frame)
+{
+    jpeg_decompress_struct decoder;
+    JpegFailure failure;
+    decoder.err = jpeg_std_error(&failure.manager);
+    failure.manager.error_exit = [](j_common_ptr info) {
+        std::longjmp(reinterpret_cast<JpegFailure*>(info->err)->back, 1);
+    };
+    failure.manager.output_message = [](j_common_ptr) {};
+    jpeg_create_decompress(&decoder);
+    if (setjmp(failure.back)) {
+        jpeg_destroy_decompress(&decoder);
+        return false;
+    }
+    jpeg_mem_src(&decoder, bytes.data(), bytes.size());
+    jpeg_read_header(&decoder, TRUE);
+    decoder.out_color_space = JCS_EXT_BGR;
+    jpeg_start_decompress(&decoder);
+    const bool fits = int32_t(decoder.output_width) == frame.width && int32_t(decoder.output_height) == frame.height;
+    while (fits && decoder.output_scanline < decoder.output_height) {
+        const int32_t row = frame.height - 1 - int32_t(decoder.output_scanline);
+        JSAMPROW target = &frame.rows[size_t(row) * size_t(frame.row_bytes())];
+        jpeg_read_scanlines(&decoder, &target, 1);
+    }
+    jpeg_abort_decompress(&decoder);
+    jpeg_destroy_decompress(&decoder);
+    return fits;
+}
+
+} // namespace
+
+// --- Reading
+
+std::unique_ptr<MovieReader> MovieReader::Open(const std::wstring& path)
+{
+    std::unique_ptr<MovieReader> reader(new MovieReader);
+    reader->file_ = std::fopen(std::filesystem::path(path).c_str(), "rb");
+    return reader->file_ && reader->ReadStructure() ? std::move(reader) : nullptr;
+}
+
+MovieReader::~MovieReader()
+{
+    if (file_)
+        std::fclose(file_);
+}
+
+bool MovieReader::ReadStructure()
+{
+    int stream = -1; // the first one with pictures
+    int streams = 0;
+    uint32_t stream_type = 0;
+    bool is_movie = false;
+    int depth = 0;
+
+    const auto read_bytes = [&](int64_t start, int64_t size) {
+        std::vector<uint8_t> bytes(size_t(std::min<int64_t>(size, 4096)));
+        read_at(file_, start, bytes.data(), bytes.size());
+        return bytes;
+    };
+    const auto read_format = [&](const std::vector<uint8_t>& header) {
+        const auto height = int32_t(read32(header, 8));
+        top_down_ = height < 0;
+        format_.width = int32_t(read32(header, 4));
+        format_.height = top_down_ ? -height : height;
+        format_.bits = read16(header, 14);
+        compression_ = read32(header, 16);
+        const size_t colours = std::min<size_t>(read32(header, 32) ? read32(header, 32) : 256, 256);
+        for (size_t i = 0; format_.bits == 8 && i < colours; i++)
+            format_.palette.push_back(read32(header, read32(header, 0) + 4 * i));
+    };
+    const auto is_frame = [&](uint32_t name) {
+        const uint32_t number = (name & 0xFF) * 10 + (name >> 8 & 0xFF) - '0' * 11;
+        const uint32_t kind = name >> 16;
+        return int(number) == stream && (kind == ('d' | 'b' << 8) || kind == ('d' | 'c' << 8));
+    };
+
+    const std::function<bool(uint32_t, int64_t, int64_t, uint32_t)> visit = [&](uint32_t name, int64_t start,
+                                                                                int64_t size, uint32_t type) {
+        if (name == tag("RIFF") || name == tag("LIST")) {
+            is_movie = is_movie || (name == tag("RIFF") && type == tag("AVI "));
+            constexpr int deepest = 6;
+            if (is_movie && size >= 4 && depth < deepest) {
+                depth++;
+                for_each_chunk(file_, start + 4, start + size, visit);
+                depth--;
+            }
+            return is_movie;
+        }
+        if (name == tag("avih")) {
+            const auto header = read_bytes(start, size);
+            const uint32_t microseconds = read32(header, 0);
+            info_ = {int32_t(read32(header, 32)), int32_t(read32(header, 36)), int32_t(read32(header, 16)),
+                     microseconds ? 1e6 / microseconds : 0};
+        } else if (name == tag("strh")) {
+            stream_type = read32(read_bytes(start, size), 0);
+            if (stream_type == tag("vids") && stream < 0)
+                stream = streams;
+            streams++;
+        } else if (name == tag("strf") && stream == streams - 1 && stream_type == tag("vids")) {
+            read_format(read_bytes(start, size));
+        } else if (stream >= 0 && is_frame(name)) {
+            frames_.push_back({start, uint32_t(size)});
+        }
+        return true;
+    };
+    for_each_chunk(file_, 0, length_of(file_), visit);
+
+    has_video_ = stream >= 0;
+    const bool has_size =
+        format_.width > 0 && format_.height > 0 && format_.width <= largest_side && format_.height <= largest_side;
+    const bool known_depth = format_.bits == 8 || format_.bits == 16 || format_.bits == 24 || format_.bits == 32;
+    can_decode_ =
+        has_video_ && has_size && ((compression_ == uncompressed && known_depth) || compression_ == tag("MJPG"));
+    if (compression_ == tag("MJPG"))
+        format_.bits = 24;
+    return is_movie;
+}
+
+bool MovieReader::ReadFrame(int32_t index, MovieFrame& frame)
+{
+    if (!can_decode_ || index < 0 || size_t(index) >= frames_.size())
+        return false;
+    while (index > 0 && frames_[size_t(index)].size == 0) // the same picture again
+        index--;
+    const Chunk& chunk = frames_[size_t(index)];
+    frame = format_;
+    frame.rows.resize(size_t(frame.row_bytes()) * size_t(frame.height));
+    std::vector<uint8_t> bytes(chunk.size);
+    if (!read_at(file_, chunk.offset, bytes.data(), bytes.size()))
+        return false;
+    if (compression_ != uncompressed)
+        return decode_jpeg(bytes, frame);
+    if (bytes.size() < frame.rows.size())
+        return false;
+    const size_t row = size_t(frame.row_bytes());
+    for (size_t i = 0; i < size_t(frame.height); i++)
+        std::memcpy(&frame.rows[(top_down_ ? size_t(frame.height) - 1 - i : i) * row], &bytes[i * row], row);
+    return true;
+}
+
+// --- Writing
+
+namespace
+{
+
+constexpr size_t info_list_end = 12 + 8 + 4 + 8 + 56 + 8 + 4 + 8 + 56 + 8 + 40 + 8 + 14;
+constexpr int64_t largest_file = 0xFFFF'0000; // sizes have 32 bits
+
+} // namespace
+
+std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, int32_t width, int32_t height,
+                                                 int32_t frames_per_second)
+{
+    if (width < 1 || height < 1 || width > largest_side || height > largest_side || frames_per_second < 1)
+        return nullptr;
+    std::unique_ptr<MovieWriter> writer(new MovieWriter);
+    writer->path_ = std::filesystem::path(path).string();
+    writer->temporary_path_ = writer->path_ + ".part";
+    writer->width_ = width;
+    writer->height_ = height;
+    writer->frames_per_second_ = frames_per_second;
+    writer->frame_bytes_ = uint32_t((3 * width + 3) / 4 * 4 * height);
+    writer->file_ = std::fopen(writer->temporary_path_.c_str(), "wb");
+    return writer->file_ && writer->WriteHeaders() ? std::move(writer) : nullptr;
+}
+
+MovieWriter::~MovieWriter()
+{
+    if (!file_)
+        return;
+    std::fclose(file_);
+    std::remove(temporary_path_.c_str());
+}
+
+bool MovieWriter::WriteHeaders()
+{
+    const auto frames = uint32_t(frame_offsets_.size());
+    const auto width = uint32_t(width_), height = uint32_t(height_), rate = uint32_t(frames_per_second_);
+    const auto movie_size = uint32_t(4 + frames * (frame_bytes_ + 8));
+    constexpr char title[14] = "Daubery Video";
+    constexpr uint32_t has_index = 0x10;
+
+    Fields header;
+    header.AddTag("RIFF");
+    header.Add32(uint32_t(info_list_end - 8 + 8 + movie_size + 8 + frames * 16));
+    header.AddTag("AVI ");
+    header.AddTag("LIST");
+    header.Add32(uint32_t(info_list_end - 12 - 8));
+    header.AddTag("hdrl");
+    header.AddTag("avih");
+    header.Add32(56);
+    header.Add32(1000000 / rate);
+    header.Add32(frame_bytes_ * rate);
+    header.Add32(0);
+    header.Add32(has_index);
+    header.Add32(frames);
+    header.Add32(0);
+    header.Add32(1); // stream
+    header.Add32(frame_bytes_);
+    header.Add32(width);
+    header.Add32(height);
+    header.Skip(16);
+
+    header.AddTag("LIST");
+    header.Add32(4 + 8 + 56 + 8 + 40 + 8 + sizeof title);
+    header.AddTag("strl");
+    header.AddTag("strh");
+    header.Add32(56);
+    header.AddTag("vids");
+    header.AddTag("DIB ");
+    header.Skip(12);
+    header.Add32(1);
+    header.Add32(rate);
+    header.Add32(0);
+    header.Add32(frames);
+    header.Add32(frame_bytes_);
+    header.Add32(0xFFFFFFFF); // no quality of its own
+    header.Skip(8);
+    header.Add16(width);
+    header.Add16(height);
+
+    header.AddTag("strf");
+    header.Add32(40);
+    header.Add32(40);
+    header.Add32(width);
+    header.Add32(height);
+    header.Add16(1);
+    header.Add16(24);
+    header.Add32(uncompressed);
+    header.Add32(frame_bytes_);
+    header.Skip(16);
+
+    header.AddTag("strn");
+    header.Add32(sizeof title);
+    for (size_t i = 0; i < sizeof title; i += 2)
+        header.Add16(uint8_t(title[i]) | uint32_t(uint8_t(title[i + 1])) << 8);
+
+    header.AddTag("LIST");
+    header.Add32(movie_size);
+    header.AddTag("movi");
+    movie_start_ = int64_t(header.size()) - 4;
+    return fseeko(file_, 0, SEEK_SET) == 0 &&
+           std::fwrite(header.bytes().data(), 1, header.size(), file_) == header.size();
+}
+
+bool MovieWriter::WriteFrame(const uint8_t* rows)
+{
+    const int64_t place = movie_start_ + 4 + int64_t(frame_offsets_.size()) * (frame_bytes_ + 8);
+    if (place + frame_bytes_ + 24 + int64_t(frame_offsets_.size()) * 16 > largest_file)
+        return false;
+    Fields chunk;
+    chunk.AddTag("00db");
+    chunk.Add32(frame_bytes_);
+    frame_offsets_.push_back(uint32_t(place - movie_start_));
+    return std::fwrite(chunk.bytes().data(), 1, chunk.size(), file_) == chunk.size() &&
+           std::fwrite(rows, 1, frame_bytes_, file_) == frame_bytes_;
+}
+
+bool MovieWriter::Finish()
+{
+    constexpr uint32_t key_frame = 0x10;
+    Fields index;
+    index.AddTag("idx1");
+    index.Add32(uint32_t(frame_offsets_.size() * 16));
+    for (const uint32_t offset : frame_offsets_) {
+        index.AddTag("00db");
+        index.Add32(key_frame);
+        index.Add32(offset);
+        index.Add32(frame_bytes_);
+    }
+    const bool written = std::fwrite(index.bytes().data(), 1, index.size(), file_) == index.size() && WriteHeaders();
+    const bool closed = std::fclose(std::exchange(file_, nullptr)) == 0;
+    std::error_code error;
+    if (written && closed)
+        std::filesystem::rename(temporary_path_, path_, error);
+    if (written && closed && !error)
+        return true;
+    std::remove(temporary_path_.c_str());
+    return false;
+}

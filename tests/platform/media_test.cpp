@@ -1,0 +1,77 @@
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <vector>
+
+#include "platform/media/movies.h"
+#include "platform/media/riff.h"
+
+TEST(NativeDocuments, TellTheirSizeAndResolution)
+{
+    std::string header(64, '\0');
+    header.replace(0, 8, std::string("\0\x02\x20\0\x01\x02\x03\x04", 8));
+    header.replace(30, 4, std::string("\0\x48\x80\0", 4));
+    std::istringstream stream(header);
+    int16_t height = 0, width = 0;
+    EXPECT_TRUE(riffOpenFile(stream, &height, &width));
+    EXPECT_EQ(height, 0x102);
+    EXPECT_EQ(width, 0x304);
+    std::string native = header;
+    riffByteSwapHeader(native.data());
+    EXPECT_EQ(getPictureResolution(native.data()), 72.5);
+    riffByteSwapHeader(native.data());
+    EXPECT_EQ(native, header);
+    std::istringstream text("no document at all, but long enough to be taken for one, as texts often are");
+    EXPECT_FALSE(riffOpenFile(text, &height, &width));
+}
+
+TEST(NativeDocuments, SwapPreviewsByTheWidthOfTheirSamples)
+{
+    const std::string bounds("\0\0\0\0\0\x01\0\x02", 8);
+    std::string words = bounds + "abcdefgh", halves = bounds + "abcd", bytes = bounds + "ab";
+    for (std::string* preview : {&words, &halves, &bytes})
+        riffByteSwapPixMap(preview->data(), int32_t(preview->size()));
+    EXPECT_EQ(words.substr(8), "dcbahgfe");
+    EXPECT_EQ(halves.substr(8), "badc");
+    EXPECT_EQ(bytes.substr(8), "ab");
+}
+
+TEST(Movies, ReadBackWhatTheyWrote)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "movies_test.avi";
+    constexpr int width = 101, height = 3, row = 304;
+    std::vector<std::vector<uint8_t>> frames;
+    {
+        const auto writer = MovieWriter::Create(path.wstring(), width, height, 30);
+        ASSERT_TRUE(writer);
+        for (uint8_t i = 1; i < 4; i++) {
+            frames.emplace_back(size_t(row * height), i);
+            EXPECT_TRUE(writer->WriteFrame(frames.back().data()));
+        }
+        EXPECT_FALSE(std::filesystem::exists(path));
+        EXPECT_TRUE(writer->Finish());
+    }
+    uint32_t sizes[2];
+    std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(sizes), sizeof sizes);
+    EXPECT_EQ(sizes[1] + 8, std::filesystem::file_size(path));
+    const auto reader = MovieReader::Open(path.wstring());
+    ASSERT_TRUE(reader);
+    EXPECT_EQ(reader->info().width, width);
+    EXPECT_EQ(reader->info().frame_count, 3);
+    EXPECT_NEAR(reader->info().frames_per_second, 30, 0.01);
+    MovieFrame frame;
+    for (int i = 0; i < 3; i++) {
+        ASSERT_TRUE(reader->ReadFrame(i, frame));
+        EXPECT_EQ(frame.bits, 24);
+        EXPECT_EQ(frame.rows, frames[size_t(i)]);
+    }
+    EXPECT_FALSE(reader->ReadFrame(3, frame));
+
+    // A file that was cut off gives what it still has.
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+    const auto damaged = MovieReader::Open(path.wstring());
+    ASSERT_TRUE(damaged);
+    EXPECT_TRUE(damaged->ReadFrame(0, frame));
+    EXPECT_FALSE(damaged->ReadFrame(2, frame));
+    std::filesystem::remove(path);
+}
