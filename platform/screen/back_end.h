@@ -41,6 +41,8 @@ public:
     virtual void Wait(int milliseconds) = 0;
     virtual void WakeUp() = 0; // from any thread
 
+    virtual void Pause(int milliseconds); // lets time pass, whatever waits
+
     virtual SIZE Size() = 0;
     virtual Surface Frame() = 0; // ready to be composed into
     virtual void Present(std::span<const RECT> parts) = 0;

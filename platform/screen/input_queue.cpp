@@ -2,7 +2,9 @@
 #include "platform/screen/memory_back_end.h"
 
 #include <algorithm>
+#include <chrono>
 #include <iterator>
+#include <thread>
 #include <utility>
 
 // What the screen has brought and nobody has taken yet: input for windows, and pen samples beside it.
@@ -57,6 +59,11 @@ std::deque<ScreenInput>& waiting_screen_input()
 {
     static std::deque<ScreenInput> waiting;
     return waiting;
+}
+
+void ScreenBackEnd::Pause(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
 
 void fetch_screen_input()

@@ -51,6 +51,14 @@ void MemoryBackEnd::Wait(int milliseconds)
     wake = false;
 }
 
+void MemoryBackEnd::Pause(int milliseconds)
+{
+    if (holds_clock)
+        hold_clock(time += milliseconds);
+    else
+        ScreenBackEnd::Pause(milliseconds);
+}
+
 void MemoryBackEnd::WakeUp()
 {
     const std::lock_guard lock(mutex);

@@ -22,6 +22,7 @@ public:
     void FetchInput() override;
     void Glance() override;
     void Wait(int milliseconds) override;
+    void Pause(int milliseconds) override;
     void WakeUp() override;
     SIZE Size() override;
     Surface Frame() override;

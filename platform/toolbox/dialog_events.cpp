@@ -2,6 +2,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/modal.h"
 
 #include <algorithm>
 
@@ -184,7 +185,6 @@ void update_dialog(DialogPtr dialog)
 {
     BeginUpdate(dialog);
     const CurrentPort current(dialog);
-    EraseRect(&dialog->portRect);
     DrawDialog(dialog);
     EndUpdate(dialog);
 }
@@ -267,6 +267,7 @@ void ModalDialog(ModalFilter filter, int16_t* item)
     *item = 0;
     if (!dialog_record(dialog))
         return;
+    const ModalScope modal(dialog->native);
     while (*item == 0) {
         EventRecord event;
         WaitNextEvent(everyEvent, &event, rest, nullptr);

@@ -129,9 +129,8 @@ uint32_t GetDblTime()
 
 void Delay(uint32_t ticks, uint32_t* end_or_null)
 {
-    const uint64_t end = clock_milliseconds() + milliseconds(ticks);
-    for (uint64_t now = clock_milliseconds(); now < end; now = clock_milliseconds())
-        screen_back_end().Wait(int(end - now));
+    present_screen();
+    screen_back_end().Pause(int(milliseconds(ticks)));
     if (end_or_null)
         *end_or_null = TickCount();
 }

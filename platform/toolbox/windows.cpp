@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/memory.h"
-#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/session.h"
 #include "platform/toolbox/text.h"
@@ -223,6 +223,8 @@ void MacShowWindow(WindowPtr window)
         return;
     const bool activates = !(window->native->extended_style & WS_EX_NOACTIVATE);
     ShowWindow(window->native, activates ? SW_SHOW : SW_SHOWNOACTIVATE);
+    const CurrentPort current(window);
+    EraseRect(&window->portRect); // nothing else shows until its first update
     if (activates && !window->native->TopLevel())
         SendMessage(window->native->parent, WM_MDIACTIVATE, WPARAM(window->native), 0);
 }
