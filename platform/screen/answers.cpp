@@ -34,6 +34,11 @@ std::optional<Answer> take_queued_answer(Question question, const std::wstring& 
     return answer;
 }
 
+bool has_queued_answer(Question question)
+{
+    return !queued_answers()[question].empty();
+}
+
 const std::vector<std::wstring>& asked_questions()
 {
     return asked();

@@ -24,4 +24,5 @@ void queue_answer(Question question, Answer answer);
 // `text` is what the person would read; tests find it among the asked questions.
 std::optional<Answer> take_queued_answer(Question question, const std::wstring& text = {});
 const std::vector<std::wstring>& asked_questions();
+bool has_queued_answer(Question question);
 void clear_queued_answers();

@@ -3,6 +3,7 @@
 #include "platform/windows/handles.h"
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -68,11 +69,16 @@ struct FileDialog {
     std::string memory_key; // remembers its folder under this name when not empty
     uint32_t flags = 0;     // FOS_
     bool save = false;      // the name gets the extension of its filter; replacing is asked for
-    bool choose_folder = false;
 
     bool Run(); // false, and nothing changed, when it is cancelled
     std::wstring Path() const { return folder + name; }
 };
+
+// Makes the preview of a file that the platform cannot read itself, at most `side` pixels wide and high; null for
+// none. Not owned; null takes it away.
+class NativeBitmap;
+using PreviewMaker = std::unique_ptr<NativeBitmap> (*)(const std::wstring& path, int side);
+void set_preview_maker(PreviewMaker maker);
 
 // Forgets the folder that is remembered under a key.
 void forget_file_dialog_folder(const std::string& memory_key);

@@ -1,0 +1,438 @@
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/context.h"
+#include "platform/drawing/control_parts.h"
+#include "platform/screen/answers.h"
+#include "platform/settings/folders.h"
+#include "platform/settings/registry.h"
+#include "platform/toolbox/text.h"
+#include "platform/windows/dialogs/dialog_window.h"
+#include "platform/windows/dialogs/file_list.h"
+#include "platform/windows/dialogs/file_names.h"
+#include "platform/windows/dialogs/folder_listing.h"
+#include "platform/windows/dialogs/name_dialog.h"
+#include "platform/windows/fine_timer.h"
+#include "platform/windows/input.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+
+namespace
+{
+constexpr const wchar_t* memory_path = L"File Dialogs"; // of the settings: the last folder by purpose
+constexpr uint32_t preview_pause = 120;                 // milliseconds; a quick walk through a list stays quick
+
+enum ControlId : int { places_id = 100, up_id, path_id, new_folder_id, list_id, name_id, type_id, first_option_id };
+
+PreviewMaker preview_maker = nullptr;
+
+std::unique_ptr<NativeBitmap> make_preview(const std::wstring& path, int side)
+{
+    if (preview_maker)
+        if (auto preview = preview_maker(path, side))
+            return preview;
+    const auto picture = load_bitmap(path);
+    if (!picture || picture->Empty())
+        return nullptr;
+    const double scale = std::min(1.0, double(side) / std::max(picture->Width(), picture->Height()));
+    return scaled_bitmap(*picture, std::max(1, int(picture->Width() * scale)),
+                         std::max(1, int(picture->Height() * scale)));
+}
+
+struct Place {
+    std::wstring name, path;
+};
+
+std::vector<Place> common_places()
+{
+    const char* home = std::getenv("HOME");
+    std::vector<Place> places{{L"Home", utf8_to_wide(home ? home : "/")},
+                              {L"Documents", user_folder(FolderId::documents)},
+                              {L"Pictures", user_folder(FolderId::pictures)},
+                              {L"Computer", L"/"}};
+    std::erase_if(places, [](const Place& place) { return !folder_exists(place.path); });
+    return places;
+}
+
+class FileDialogWindow : public DialogWindow
+{
+public:
+    explicit FileDialogWindow(const FileDialog& wanted)
+        : DialogWindow(wanted.owner, wanted.title), wanted(wanted), places(common_places()), filter(wanted.filter)
+    {
+        MakeControls();
+        SetSize({theme::scaled(760), theme::scaled(470)}, true);
+        GoTo(StartFolder());
+        FocusFirst(wanted.save ? Item(name_id) : Item(list_id));
+        SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(std::min(wanted.name.rfind(L'.'), wanted.name.size())));
+    }
+
+    const std::wstring& Folder() const { return folder; }
+    const std::wstring& Name() const { return name; }
+    int Filter() const { return filter; }
+    int Option(size_t index) const { return int(SendMessage(Item(first_option_id + int(index)), CB_GETCURSEL, 0, 0)); }
+
+protected:
+    void Command(int id, int event, HWND) override
+    {
+        switch (id) {
+        case IDCANCEL:
+            End(IDCANCEL);
+            break;
+        case IDOK:
+            Accept();
+            break;
+        case up_id:
+            GoUp();
+            break;
+        case new_folder_id:
+            MakeFolder();
+            break;
+        case places_id:
+            if (event == LBN_SELCHANGE)
+                GoTo(places[size_t(SendMessage(Item(places_id), LB_GETCURSEL, 0, 0))].path);
+            break;
+        case path_id:
+            if (event == CBN_SELCHANGE)
+                GoTo(ancestors[size_t(SendMessage(Item(path_id), CB_GETCURSEL, 0, 0))]);
+            break;
+        case type_id:
+            if (event == CBN_SELCHANGE)
+                ChooseFilter(int(SendMessage(Item(type_id), CB_GETCURSEL, 0, 0)));
+            break;
+        case list_id:
+            if (event == LBN_DBLCLK)
+                Accept();
+            else
+                TakeSelection();
+            break;
+        default:
+            break;
+        }
+    }
+
+    bool PressKey(int key) override
+    {
+        const bool up = key == VK_UP && GetKeyState(VK_MENU) & 0x8000;
+        if (!up && !(key == VK_BACKSPACE && GetFocus() == Item(list_id)))
+            return false;
+        GoUp();
+        return true;
+    }
+
+    void Resized(SIZE size) override
+    {
+        const int margin = theme::scaled(12), gap = theme::scaled(6), line = theme::scaled(22);
+        const int button = theme::scaled(88), left = margin + theme::scaled(130) + gap, right = size.cx - margin;
+        const int rows = 2 + (VisibleOptions() > 0);
+        const int top = margin + line + gap, bottom = size.cy - margin - rows * (line + gap);
+        const int preview = wanted.save ? 0 : theme::scaled(180);
+        const auto place = [this](int id, const RECT& rect) {
+            MoveWindow(Item(id), rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, true);
+        };
+        place(places_id, {margin, top, left - gap, bottom});
+        place(up_id, {left, margin, left + line + gap, margin + line});
+        place(path_id, {left + line + 2 * gap, margin, right - button - gap, margin + line});
+        place(new_folder_id, {right - button, margin, right, margin + line});
+        place(list_id, {left, top, right - preview, bottom});
+        preview_place = {right - preview + gap, top, right, bottom};
+
+        const int fields_end = right - button - 2 * gap, label = left - gap - theme::scaled(44);
+        const int first = bottom + gap, second = first + line + gap;
+        place(name_label_id, {label, first + theme::scaled(3), left - gap, first + line});
+        place(name_id, {left, first, fields_end, first + line});
+        place(type_label_id, {label, second + theme::scaled(3), left - gap, second + line});
+        place(type_id, {left, second, fields_end, second + line});
+        place(IDOK, {right - button, first, right, first + line});
+        place(IDCANCEL, {right - button, second, right, second + line});
+        PlaceOptions({left, second + line + gap, fields_end, second + 2 * line + gap});
+        InvalidateRect(window, nullptr, true);
+    }
+
+    void Paint(HDC context, const RECT&) override
+    {
+        if (wanted.save)
+            return;
+        context->FillRect(preview_place, theme::trough);
+        const int width = preview_place.right - preview_place.left, height = preview_place.bottom - preview_place.top;
+        if (!preview) {
+            context->DrawString(L"No preview",
+                                {float(preview_place.left), float(preview_place.top), float(width), float(height)},
+                                theme::disabled_text, {Align::Centre, Align::Centre, false, false, false});
+            return;
+        }
+        context->DrawBitmap(*preview, float(preview_place.left + (width - preview->Width()) / 2),
+                            float(preview_place.top + (height - preview->Height()) / 2));
+    }
+
+private:
+    static constexpr int name_label_id = 50, type_label_id = 51;
+
+    HWND Item(int id) const { return GetDlgItem(window, id); }
+    FileList& List() const { return FileList::Of(Item(list_id)); }
+
+    void MakeControls()
+    {
+        const RECT later{0, 0, 10, 10}; // `Resized` places everything
+        FileList::Create(window, list_id);
+        Add(L"Static", L"&Name:", SS_RIGHT, later, name_label_id);
+        Add(L"Edit", wanted.name, WS_TABSTOP | ES_AUTOHSCROLL, later, name_id, WS_EX_CLIENTEDGE);
+        Add(L"Static", L"&Type:", SS_RIGHT, later, type_label_id);
+        Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, type_id);
+        for (size_t i = 0; i < wanted.options.size(); ++i) {
+            const HWND box =
+                Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, first_option_id + int(i));
+            for (const std::wstring& item : wanted.options[i].items)
+                SendMessage(box, CB_ADDSTRING, 0, LPARAM(item.c_str()));
+            SendMessage(box, CB_SETCURSEL, WPARAM(wanted.options[i].selected), 0);
+        }
+        Add(L"Button", wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
+        Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
+        Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
+        Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
+        Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
+        Add(L"Button", L"New &folder", WS_TABSTOP, later, new_folder_id);
+        for (const Place& place : places)
+            SendMessage(Item(places_id), LB_ADDSTRING, 0, LPARAM(place.name.c_str()));
+        for (const FileDialogFilter& type : wanted.filters)
+            SendMessage(Item(type_id), CB_ADDSTRING, 0, LPARAM(type.name.c_str()));
+        if (filter < 0 || size_t(filter) >= wanted.filters.size())
+            filter = 0;
+        SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(filter), 0);
+        EnableWindow(Item(type_id), wanted.filters.size() > 1);
+    }
+
+    bool OptionCounts(size_t index) const
+    {
+        return wanted.options[index].filter < 0 || wanted.options[index].filter == filter;
+    }
+
+    int VisibleOptions() const
+    {
+        int count = 0;
+        for (size_t i = 0; i < wanted.options.size(); ++i)
+            count += OptionCounts(i);
+        return count;
+    }
+
+    void PlaceOptions(const RECT& row)
+    {
+        const int count = std::max(1, VisibleOptions()), gap = theme::scaled(6);
+        const int width = (row.right - row.left + gap) / count - gap;
+        int left = row.left;
+        for (size_t i = 0; i < wanted.options.size(); ++i) {
+            const HWND box = Item(first_option_id + int(i));
+            ShowWindow(box, OptionCounts(i) ? SW_SHOW : SW_HIDE);
+            if (!OptionCounts(i))
+                continue;
+            MoveWindow(box, left, row.top, width, row.bottom - row.top, true);
+            left += width + gap;
+        }
+    }
+
+    std::wstring StartFolder() const
+    {
+        if (!wanted.memory_key.empty())
+            if (const auto memory = SettingsKey::Open(HKEY_CURRENT_USER, memory_path))
+                if (const auto last = memory->ReadText(utf8_to_wide(wanted.memory_key)); last && folder_exists(*last))
+                    return *last;
+        return folder_exists(wanted.folder) ? wanted.folder : user_folder(FolderId::documents);
+    }
+
+    std::wstring Patterns() const
+    {
+        return size_t(filter) < wanted.filters.size() ? wanted.filters[size_t(filter)].pattern : L"*.*";
+    }
+
+    void GoTo(const std::wstring& path)
+    {
+        folder = with_slash(path);
+        List().Show(list_folder(folder, Patterns()));
+        ShowPreview();
+        ancestors.clear();
+        const HWND box = Item(path_id);
+        while (SendMessage(box, CB_GETCOUNT, 0, 0) > 0)
+            SendMessage(box, CB_DELETESTRING, 0, 0);
+        for (std::wstring at = folder;; at = parent_folder(at)) {
+            ancestors.push_back(at);
+            SendMessage(box, CB_ADDSTRING, 0, LPARAM(at.c_str()));
+            if (at.size() <= 1)
+                break;
+        }
+        SendMessage(box, CB_SETCURSEL, 0, 0);
+    }
+
+    // What was left is selected, so that the way back is one key.
+    void GoUp()
+    {
+        std::wstring left = folder.substr(0, folder.size() - 1);
+        left = left.substr(left.rfind(L'/') + 1);
+        GoTo(parent_folder(folder));
+        List().SelectName(left);
+    }
+
+    void MakeFolder()
+    {
+        const auto wanted_name = ask_for_name(window, L"New folder", L"Name of the new folder:", L"Untitled folder");
+        if (!wanted_name)
+            return;
+        const std::wstring path = typed_path(*wanted_name, folder);
+        std::error_code error;
+        if (file_exists(path) || !std::filesystem::create_directory(wide_to_utf8(path), error)) {
+            Complain(file_exists(path) ? L"There is something named “" + *wanted_name + L"” already."
+                                       : L"The folder “" + *wanted_name + L"” could not be made.");
+            return;
+        }
+        GoTo(path);
+    }
+
+    void Complain(const std::wstring& text) { MessageBoxW(window, text, wanted.title, MB_OK | MB_ICONWARNING); }
+
+    void ChooseFilter(int index)
+    {
+        filter = index;
+        if (wanted.save)
+            SetWindowTextW(Item(name_id), name_for_filter(GetWindowText(Item(name_id)), wanted.filters, filter));
+        List().Show(list_folder(folder, Patterns()));
+        RECT client{};
+        GetClientRect(window, &client);
+        Resized({client.right, client.bottom});
+    }
+
+    void TakeSelection()
+    {
+        const FolderEntry* entry = List().Selected();
+        if (entry && !entry->folder)
+            SetWindowTextW(Item(name_id), entry->name);
+        ShowPreview();
+    }
+
+    void ShowPreview()
+    {
+        if (preview) {
+            preview.reset();
+            InvalidateRect(window, &preview_place, true);
+        }
+        const FolderEntry* entry = List().Selected();
+        if (wanted.save || !entry || entry->folder) {
+            preview_timer.Stop();
+            return;
+        }
+        preview_timer.Start(preview_pause, [this, path = folder + entry->name] {
+            preview_timer.Stop();
+            const int side =
+                std::min(preview_place.right - preview_place.left, preview_place.bottom - preview_place.top);
+            preview = make_preview(path, side);
+            InvalidateRect(window, &preview_place, true);
+        });
+    }
+
+    void Accept()
+    {
+        const FolderEntry* entry = List().Selected();
+        if (entry && entry->folder && GetFocus() == Item(list_id)) {
+            GoTo(folder + entry->name);
+            List().SelectFirst();
+            return;
+        }
+        const std::wstring text = GetWindowText(Item(name_id));
+        if (text.empty())
+            return;
+        std::wstring path = typed_path(text, folder);
+        if (folder_exists(path)) {
+            GoTo(path);
+            SetWindowTextW(Item(name_id), L"");
+            return;
+        }
+        const size_t slash = path.rfind(L'/');
+        const std::wstring in_folder = path.substr(0, slash + 1);
+        std::wstring file = path.substr(slash + 1);
+        if (!folder_exists(in_folder)) {
+            Complain(L"There is no folder “" + in_folder + L"”.");
+            return;
+        }
+        if (wanted.save ? MaySave(in_folder, file) : Exists(in_folder, file)) {
+            folder = in_folder;
+            name = file;
+            End(IDOK);
+        }
+    }
+
+    // The extension need not be typed.
+    bool Exists(const std::wstring& in_folder, std::wstring& file)
+    {
+        const std::wstring complete = name_for_filter(file, wanted.filters, filter);
+        if (!file_exists(in_folder + file) && file_exists(in_folder + complete))
+            file = complete;
+        if (file_exists(in_folder + file))
+            return true;
+        Complain(L"There is no file “" + file + L"”.");
+        return false;
+    }
+
+    bool MaySave(const std::wstring& in_folder, std::wstring& file)
+    {
+        file = name_for_filter(file, wanted.filters, filter);
+        if (file.find(L'.') == std::wstring::npos && !wanted.default_extension.empty())
+            file += L"." + wanted.default_extension;
+        if (folder_exists(in_folder + file)) {
+            Complain(L"“" + file + L"” is a folder.");
+            return false;
+        }
+        if (!file_exists(in_folder + file))
+            return true;
+        return MessageBoxW(window, L"“" + file + L"” exists already. Do you want to replace it?", wanted.title,
+                           MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    }
+
+    const FileDialog& wanted;
+    const std::vector<Place> places;
+    std::vector<std::wstring> ancestors; // of the folder, itself first
+    std::wstring folder, name;
+    int filter;
+    RECT preview_place{};
+    std::unique_ptr<NativeBitmap> preview;
+    FineTimer preview_timer;
+};
+
+bool answer_from_queue(FileDialog& dialog)
+{
+    const auto answer = take_queued_answer(Question::File, dialog.title);
+    if (answer && !answer->text.empty()) {
+        const size_t slash = answer->text.rfind(L'/') + 1;
+        dialog.folder = answer->text.substr(0, slash);
+        dialog.name = answer->text.substr(slash);
+        dialog.filter = answer->number;
+    }
+    return answer && !answer->text.empty();
+}
+} // namespace
+
+void set_preview_maker(PreviewMaker maker)
+{
+    preview_maker = maker;
+}
+
+void forget_file_dialog_folder(const std::string& memory_key)
+{
+    if (auto memory = SettingsKey::Open(HKEY_CURRENT_USER, memory_path))
+        memory->RemoveValue(utf8_to_wide(memory_key));
+}
+
+bool FileDialog::Run()
+{
+    if (has_queued_answer(Question::File))
+        return answer_from_queue(*this);
+    FileDialogWindow dialog(*this);
+    if (dialog.Run() != IDOK)
+        return false;
+    for (size_t i = 0; i < options.size(); ++i)
+        options[i].selected = dialog.Option(i);
+    folder = dialog.Folder();
+    name = dialog.Name();
+    filter = dialog.Filter();
+    if (!memory_key.empty())
+        if (auto memory = SettingsKey::Create(HKEY_CURRENT_USER, memory_path))
+            memory->WriteText(utf8_to_wide(memory_key), folder);
+    return true;
+}

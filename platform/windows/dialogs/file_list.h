@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/windows/controls/list_view.h"
+#include "platform/windows/dialogs/folder_listing.h"
+
+// The file dialog's list: an icon, the name, the time of the last change and the size on each line. Reports
+// LBN_SELCHANGE, and LBN_DBLCLK for a line that is to be opened.
+class FileList : public ListView
+{
+public:
+    explicit FileList(HWND window) : ListView(window) {}
+    static HWND Create(HWND parent, int id);
+    static FileList& Of(HWND window) { return *reinterpret_cast<FileList*>(GetWindowLong(window, control_slot)); }
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l) override;
+
+    void Show(std::vector<FolderEntry> entries);
+    const FolderEntry* Selected() const { return selected < 0 ? nullptr : &entries[size_t(selected)]; }
+    void SelectName(const std::wstring& name);
+    void SelectFirst() { Select(0); }
+
+protected:
+    void Chosen(Reason) override { Report(LBN_SELCHANGE); }
+    void PaintItem(HDC context, const RECT& place, int index) override;
+    int ItemHeight() override;
+    void Paint(HDC context, const RECT& client) override;
+
+private:
+    std::vector<FolderEntry> entries;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/windows/dialogs.h"
+
+#include <string>
+#include <vector>
+
+// The name of a file to be saved and the extension that its type asks for.
+
+// The first extension of a filter, without the dot; empty when every name will do.
+std::wstring first_extension(const FileDialogFilter& filter);
+
+// Gives the name an extension of the chosen filter: in place of one that another filter has, else behind it.
+std::wstring name_for_filter(const std::wstring& name, const std::vector<FileDialogFilter>& filters, int chosen);

@@ -1,0 +1,122 @@
+#include "platform/screen/answers.h"
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/text.h"
+#include "platform/windows/dialogs.h"
+#include "platform/windows/dialogs/file_names.h"
+#include "platform/windows/dialogs/folder_listing.h"
+#include "platform/windows/input.h"
+#include "platform/windows/services.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+TEST(PathPatterns, MatchNamesWithoutRegardToCase)
+{
+    EXPECT_TRUE(PathMatchSpecW(L"Sea.TIFF", L"*.tif; *.tiff"));
+    EXPECT_TRUE(PathMatchSpecW(L"README", L"*.*"));
+    EXPECT_TRUE(PathMatchSpecW(L"a.b.png", L"*.png"));
+    EXPECT_TRUE(PathMatchSpecW(L"page7.ssk", L"page?.ss*k"));
+    EXPECT_FALSE(PathMatchSpecW(L"sea.png.txt", L"*.png"));
+    EXPECT_FALSE(PathMatchSpecW(L"sea", L""));
+    EXPECT_TRUE(PathIsURL(L"https://example.org"));
+    EXPECT_FALSE(PathIsURL(L"/home/me/a:b"));
+}
+
+TEST(FileNames, TakeTheExtensionOfTheChosenType)
+{
+    const std::vector<FileDialogFilter> filters{{L"", L"*.jpg;*.jpeg"}, {L"", L"*.png"}, {L"", L"*.*"}};
+    EXPECT_EQ(name_for_filter(L"sea", filters, 0), L"sea.jpg");
+    EXPECT_EQ(name_for_filter(L"sea.JPEG", filters, 0), L"sea.JPEG");
+    EXPECT_EQ(name_for_filter(L"sea.jpeg", filters, 1), L"sea.png");
+    EXPECT_EQ(name_for_filter(L"sea.v2", filters, 1), L"sea.v2.png") << "only a known extension is replaced";
+    EXPECT_EQ(name_for_filter(L"sea", filters, 2), L"sea");
+}
+
+namespace
+{
+struct FileDialogs : testing::Test {
+    fs::path root;
+    MemoryScreen screen{900, 600};
+    FileDialog dialog;
+
+    FileDialogs()
+    {
+        char name[] = "/tmp/file_dialog_XXXXXX";
+        root = mkdtemp(name);
+        setenv("XDG_CONFIG_HOME", (root / "settings").c_str(), 1);
+        fs::create_directories(root / "files/Old");
+        for (const char* file : {"b10.png", "b2.png", "A.png", ".hidden.png", "notes.txt"})
+            std::ofstream(root / "files" / file) << "x";
+        dialog.folder = utf8_to_wide((root / "files").string());
+        dialog.filters = {{L"Pictures", L"*.png"}, {L"All", L"*.*"}};
+    }
+    ~FileDialogs() override { fs::remove_all(root); }
+
+    std::wstring Path(const char* name) const { return utf8_to_wide((root / "files" / name).string()); }
+};
+} // namespace
+
+TEST_F(FileDialogs, ListFoldersFirstThenMatchingFilesByNameAndNumber)
+{
+    std::vector<std::wstring> names;
+    for (const FolderEntry& entry : list_folder(dialog.folder, L"*.png"))
+        names.push_back(entry.name);
+    EXPECT_THAT(names, testing::ElementsAre(L"Old", L"A.png", L"b2.png", L"b10.png"));
+    EXPECT_EQ(parent_folder(L"/a/b/"), L"/a/");
+    EXPECT_EQ(parent_folder(L"/"), L"/");
+    EXPECT_EQ(typed_path(L"../c.png", L"/a/b/"), L"/a/c.png");
+}
+
+TEST_F(FileDialogs, AFileIsOpenedByKeysAlone)
+{
+    screen.TypeKey('B', L"b");
+    screen.TypeKey(VK_DOWN);
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("b10.png"));
+    EXPECT_EQ(dialog.filter, 0);
+}
+
+TEST_F(FileDialogs, ReplacingIsAskedForAndCancelChangesNothing)
+{
+    dialog.save = true;
+    dialog.name = L"b2.png";
+    queue_answer(Question::Alert, {IDNO, {}});
+    screen.TypeKey(VK_RETURN, L"\r"); // asks, and stays
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_FALSE(dialog.Run());
+    EXPECT_THAT(asked_questions(), testing::ElementsAre(testing::HasSubstr(L"b2.png")));
+    EXPECT_EQ(dialog.name, L"b2.png");
+
+    screen.TypeText(L"new"); // in place of the selected stem
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("new.png"));
+}
+
+TEST_F(FileDialogs, TheLastFolderIsRememberedByPurpose)
+{
+    std::ofstream(root / "files/Old/x.png") << "x";
+    dialog.memory_key = "open";
+    screen.TypeKey('O', L"o");
+    screen.TypeKey(VK_RETURN, L"\r"); // into the folder, to its first file
+    screen.TypeKey(VK_DOWN);
+    screen.TypeKey(VK_UP);
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.TypeText(L"x");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("Old/x.png"));
+
+    FileDialog next = dialog;
+    next.folder = L"/";
+    next.name.clear();
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.TypeText(L"x");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(next.Run());
+    EXPECT_EQ(next.Path(), Path("Old/x.png"));
+}
