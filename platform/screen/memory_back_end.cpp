@@ -7,7 +7,8 @@
 namespace
 {
 constexpr auto longest_wait_for_threads = std::chrono::seconds(10);
-constexpr int glances_a_step = 16; // a program that asks for nothing but the state still gets on
+constexpr int64_t longest_wait_for_timers = 600'000; // milliseconds of the held clock
+constexpr int glances_a_step = 16;                   // a program that asks for nothing but the state still gets on
 } // namespace
 
 MemoryBackEnd::MemoryBackEnd(int32_t width, int32_t height)
@@ -20,6 +21,7 @@ void MemoryBackEnd::FetchInput()
     glances = 0;
     if (script.empty())
         return;
+    waited = 0;
     const Step step = std::move(script.front());
     script.pop_front();
     if (step.sample)
@@ -43,6 +45,8 @@ void MemoryBackEnd::Wait(int milliseconds)
     if (timed && holds_clock) {
         if (!wake)
             hold_clock(time += milliseconds);
+        if ((waited += milliseconds) > longest_wait_for_timers)
+            throw NothingToWaitFor("The program waits while only timers go on.");
     } else {
         const auto limit = timed ? std::chrono::milliseconds(milliseconds) : longest_wait_for_threads;
         if (!woken.wait_for(lock, limit, [this] { return wake; }) && !timed)

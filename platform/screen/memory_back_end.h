@@ -44,6 +44,7 @@ private:
     int32_t width, height;
     std::vector<uint32_t> pixels;
     int glances = 0;
+    int64_t waited = 0; // since the last input
     ClipboardContents clipboard;
     uint32_t clipboard_changes = 0;
     std::mutex mutex;

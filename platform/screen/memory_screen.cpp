@@ -4,6 +4,7 @@
 #include "platform/screen/memory_back_end.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/native_window.h"
 #include "platform/windows/window.h"
 
 #include <cairo.h>
@@ -30,6 +31,7 @@ MemoryScreen::MemoryScreen(int32_t width, int32_t height) : back_end(std::make_u
     waiting_screen_input().clear();
     flush_pen_samples();
     std::fill_n(screen_keys(), 256, uint8_t(0));
+    forget_held_keys();
     use_screen_back_end(back_end.get());
 }
 

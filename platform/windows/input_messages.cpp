@@ -274,6 +274,11 @@ void follow_desktop_size()
 }
 } // namespace
 
+void forget_held_keys()
+{
+    std::fill(std::begin(message_keys), std::end(message_keys), uint8_t(0));
+}
+
 WindowHit hit_window(POINT point)
 {
     const std::vector<NativeWindow*> windows = window_system().desktop.children;
@@ -350,7 +355,7 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
         return {};
     case Kind::Activate:
         if (!input.amount)
-            std::fill(std::begin(message_keys), std::end(message_keys), uint8_t(0));
+            forget_held_keys();
         set_application_active(input.amount);
         return {};
     }

@@ -116,6 +116,7 @@ void activate_window(NativeWindow* window, int how); // WA_ACTIVE or WA_CLICKACT
 void focus_active_window(NativeWindow& window);      // the keyboard goes where it was in the window
 void activate_next_window(const NativeWindow& leaving);
 void set_application_active(bool active);
+void forget_held_keys();
 void forget_window(NativeWindow& window); // as capture, focus, in the queue and in timers
 
 // The client window of documents
