@@ -1,11 +1,13 @@
 #pragma once
 
-#include "nxcore/files/file.h"
 #include "nxcore/resources/resource.h"
+#include "nxcore/strings/wide_string.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
-#include <vector>
+
+class ResourceFile;
 
 class TNxProgress
 {
@@ -15,14 +17,14 @@ public:
     virtual void SetProgress(int32_t value) = 0;
 };
 
-// The map of a file in the classic resource format. Resources are loaded when they are asked for; changes reach the
-// disk with UpdateResFile. Operations answer a code of result.h.
+// A file in the classic resource format, whose resources are objects that several users share. Operations answer a
+// code of result.h.
 class TNxResourceFile
 {
 public:
-    // Null when the file cannot be read or its map leads outside it.
+    // Null when the file cannot be read or is damaged.
     static std::unique_ptr<TNxResourceFile> Open(const TNxStringUTF8& path);
-    ~TNxResourceFile();
+    ~TNxResourceFile(); // its resources are detached, and end unless somebody still holds them
     TNxResourceFile(const TNxResourceFile&) = delete;
     TNxResourceFile& operator=(const TNxResourceFile&) = delete;
 
@@ -32,34 +34,23 @@ public:
 
     int32_t AddResource(TNxResource& resource); // a detached one
     int16_t UniqueResourceID(uint32_t type) const;
-    int32_t UpdateResFile(TNxProgress* progress); // writes nothing when nothing changed
 
-    // Text `index`, from 1, of the text list `id`; a file that lacks the list asks the next one.
+    // Writes the file anew beside the old one; nothing when nothing changed. The progress may be null.
+    int32_t UpdateResFile(TNxProgress* progress);
+
+    // Text `index`, from 1, of the text list `id`. A file without the list asks the next one.
     int32_t GetIndexedString(TNxString& out, int16_t id, int16_t index);
     void SetNextFile(TNxResourceFile* next) { next_ = next; }
 
-    // The file that GetCurrentIndexedString asks; none at start.
-    static void InitCurrentRessourceFile();
-    static void SetCurrent(TNxResourceFile* file);
-    static int32_t GetCurrentIndexedString(TNxString& out, int16_t id, int16_t index);
-    static void ShutDown();
-
 private:
     friend class TNxResource;
-    struct Entry;
-    struct TypeList;
 
-    explicit TNxResourceFile(NxRef<INxFile> file);
-    bool ReadMap();
-    Entry* Find(const TNxResource& resource);
-    int32_t Load(Entry& entry, uint32_t type, bool loadData);
-    int32_t Hand(Entry& entry, uint32_t type, TNxResource*& out, bool loadData);
-    int32_t Drop(TNxResource& resource);
+    explicit TNxResourceFile(std::unique_ptr<ResourceFile> file);
+    int32_t Hand(ResourceEntry* entry, TNxResource*& out, bool loadData);
+    int32_t Load(TNxResource& resource);
+    void Detach(TNxResource& resource);
 
-    NxRef<INxFile> file_;
-    std::vector<TypeList> types_;
-    uint32_t dataOffset_ = 0;
-    uint16_t attributes_ = 0;
-    bool rewrite_ = false;
+    std::unique_ptr<ResourceFile> file_;
+    std::map<ResourceEntry*, TNxResource*> loaded_;
     TNxResourceFile* next_ = nullptr;
 };

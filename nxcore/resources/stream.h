@@ -4,12 +4,12 @@
 #include "nxcore/strings/wide_string.h"
 
 #include <cstdint>
-#include <map>
 #include <vector>
 
 class TNxResource;
 
-// Typed reading and writing of text. No operation throws; the state tells how the last one went.
+// Typed reading and writing: as text here, as big-endian values in TNxByteSwapStream. No operation throws; the state
+// tells how the last one went.
 class TNxiostream
 {
 public:
@@ -28,36 +28,29 @@ public:
     // Origin 0 counts from the start, 1 from the position, 2 backward from the end.
     virtual void Seek(int64_t offset, int32_t origin) = 0;
     virtual void Read(void* buffer, uint32_t count) = 0; // what remains, at the end
-    virtual void ReadByte(char& byte);
     virtual void UnreadByte(char byte) = 0;
     virtual void Write(const void* buffer, uint32_t count) = 0;
 
     TNxiostream& operator>>(Manipulator manipulator) { return manipulator(*this); }
     TNxiostream& operator<<(Manipulator manipulator) { return manipulator(*this); }
 
-    // Words end at a delimiter, numbers behind their last digit.
+    // Words end at a delimiter, numbers behind their last digit. What is no number fails.
     virtual TNxiostream& operator>>(TNxString& text); // a word, or text between double quotes
     virtual TNxiostream& operator>>(double& value);
     virtual TNxiostream& operator>>(float& value);
     virtual TNxiostream& operator>>(int16_t& value);
-    virtual TNxiostream& operator>>(uint16_t& value);
     virtual TNxiostream& operator>>(int32_t& value);
-    virtual TNxiostream& operator>>(uint32_t& value);
-    virtual TNxiostream& operator>>(bool& value);
     virtual TNxiostream& operator>>(char& value);
-    virtual TNxiostream& operator>>(unsigned char& value);
+    TNxiostream& operator>>(bool& value);
     TNxiostream& operator>>(TNxStringUTF8& text);
-    void ReadWord(char* buffer, uint32_t size); // a longer word fails
+    void ReadWord(char* buffer, uint32_t size); // one that does not fit fails
 
     virtual TNxiostream& operator<<(const TNxString& text); // between double quotes
     virtual TNxiostream& operator<<(double value);
     virtual TNxiostream& operator<<(float value);
-    virtual TNxiostream& operator<<(uint16_t value);
     virtual TNxiostream& operator<<(int16_t value);
-    virtual TNxiostream& operator<<(uint32_t value);
     virtual TNxiostream& operator<<(int32_t value);
     TNxiostream& operator<<(char byte);
-    TNxiostream& operator<<(unsigned char byte) { return *this << char(byte); }
     TNxiostream& operator<<(const char* text); // as it is
     TNxiostream& operator<<(const TNxStringUTF8& text);
 
@@ -68,38 +61,38 @@ public:
     TokenIndent tokenIndent;
 
 protected:
-    bool SkipDelimiters(char& first);
+    bool ReadByte(char& byte);
     bool IsDelimiter(char byte) const;
-    bool ReadDigits(uint32_t& value, bool& negative, bool plusAllowed);
-    void PutBack(char byte);
+    bool SkipDelimiters(char& first);
+
+private:
+    std::string NumberText(const char* characters);
 };
 
 // A carriage return and a line feed.
 TNxiostream& endl(TNxiostream& stream);
 
-// Over a block of memory, which is read and written in place.
+// Over a block of memory.
 class TNxstrstream : public TNxiostream
 {
 public:
-    static constexpr uint32_t kNeedsLength = 2;
-
-    // Without a length the buffer is a zero-terminated text, unless `flags` say that it needs one.
-    TNxstrstream(void* buffer, int32_t length, uint32_t flags);
-    TNxstrstream(); // over a block of its own that grows
+    // Reads and writes the buffer in place. A length of 0 means a zero-terminated text.
+    TNxstrstream(void* buffer, int32_t length);
+    // Over a block of its own that grows.
+    TNxstrstream();
 
     int64_t Tell() const override { return position_; }
     void Seek(int64_t offset, int32_t origin) override;
     void Read(void* buffer, uint32_t count) override;
-    void ReadByte(char& byte) override;
     void UnreadByte(char byte) override;
     void Write(const void* buffer, uint32_t count) override;
 
 private:
+    std::vector<char> block_;
     char* buffer_ = nullptr;
     uint32_t length_ = 0;
     uint32_t position_ = 0;
-    bool grows_ = false;
-    std::vector<char> block_;
+    const bool grows_;
 };
 
 // Big-endian values and counted texts in the character set of resource data.
@@ -115,23 +108,18 @@ public:
     TNxiostream& operator>>(double& value) override;
     TNxiostream& operator>>(float& value) override;
     TNxiostream& operator>>(int16_t& value) override;
-    TNxiostream& operator>>(uint16_t& value) override;
     TNxiostream& operator>>(int32_t& value) override;
-    TNxiostream& operator>>(uint32_t& value) override;
     TNxiostream& operator>>(char& value) override;
-    TNxiostream& operator>>(unsigned char& value) override;
 
     TNxiostream& operator<<(const TNxString& text) override;
     TNxiostream& operator<<(double value) override;
     TNxiostream& operator<<(float value) override;
-    TNxiostream& operator<<(uint16_t value) override;
     TNxiostream& operator<<(int16_t value) override;
-    TNxiostream& operator<<(uint32_t value) override;
     TNxiostream& operator<<(int32_t value) override;
 };
 
 class TNxResourceStream final : public TNxByteSwapStream
 {
 public:
-    explicit TNxResourceStream(TNxResource* resource);
+    explicit TNxResourceStream(TNxResource& resource);
 };

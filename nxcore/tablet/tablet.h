@@ -1,10 +1,10 @@
 #pragma once
 
-#include "nxcore/geometry/rect.h"
-#include "platform/windows/handles.h"
-
 #include <cstdint>
+#include <deque>
 #include <memory>
+
+struct PenSample;
 
 enum class TNxCursorKind : int32_t {
     PenTip = 1,
@@ -18,36 +18,26 @@ enum class TNxCursorKind : int32_t {
 
 enum class TNxSampleKind : int32_t { Mouse = 1, Tablet = 2 };
 
-// One sample, in the device's units and scaled.
+// One sample. What the device does not measure is 0, but the pressure 1.
 struct TNxScaledTabletPacket {
     TNxSampleKind kind = TNxSampleKind::Mouse;
+    TNxCursorKind cursorKind = TNxCursorKind::Mouse;
     bool down = false;
     bool eraser = false;
     bool hasPressure = false;
     bool hasTangentPressure = false;
     bool hasOrientation = false;
-    bool hasHeight = false;
     bool hasRotation = false;
-    uint16_t buttons = 0;
-    TNxCursorKind cursorKind = TNxCursorKind::Unknown;
-    int32_t rawX = 0;
-    int32_t rawY = 0;
-    int32_t rawZ = 0;
-    uint32_t coarseTime = 0; // 16 milliseconds
+    uint32_t buttons = 0;    // bit 0 the tip or the left button
     uint32_t time = 0;       // milliseconds
-    uint16_t rawPressure = 0;
-    uint16_t rawTangentPressure = 0;
-    uint16_t rawRotation = 0;
-    int32_t altitude = 0;
-    int32_t azimuth = 0;
+    uint32_t coarseTime = 0; // 16 milliseconds
 
     double x = 0; // screen pixels
     double y = 0;
-    double z = 0;
-    double pressure = 0; // this and the rest from 0 to 1
+    double pressure = 1; // this and the rest from 0 to 1
     double tangentPressure = 0;
-    double tilt = 0;
-    double tiltDirection = 0; // a full turn is 1
+    double tilt = 0;          // 0 upright
+    double tiltDirection = 0; // a full turn is 1, from the right counter-clockwise
     double rotation = 0;
 };
 
@@ -55,39 +45,44 @@ struct TNxScaledTabletPacket {
 struct TNxTabletEventData {
     enum Proximity : int32_t { kEntering = 1, kLeaving = 2 };
 
-    uint32_t cursor = 0;
     int32_t proximity = kLeaving;
     TNxCursorKind cursorKind = TNxCursorKind::Unknown;
-    uint32_t physicalId = 0;
-    uint32_t cursorType = 0;
+    int32_t physicalId = 0;
 };
 
-// A steady stream of pen samples, taken by a thread of its own at a fixed rate; without a pen the mouse is sampled.
-// One thread reads.
+// A steady stream of samples from the pen, or from the mouse when there is none, at no more than a fixed rate. The
+// screen keeps what the devices send while the program paints, so that nothing is lost. On the UI thread.
 class TNxTablet
 {
 public:
-    // Samples a second, and room for that many unread samples. Starts at once. Null without memory.
+    // Samples a second, and room for that many unread samples; beyond it the newest is replaced.
     static std::unique_ptr<TNxTablet> Create(int32_t rate, int32_t ringSize);
-    virtual ~TNxTablet() = default;
 
-    // Without an unread sample: false while a button is down, else the last sample again.
-    virtual bool ReadScaledPacket(TNxScaledTabletPacket& packet) = 0;
+    // Without an unread sample: while a button is down, a resting pen repeats its last sample every 10 milliseconds,
+    // and false in between; otherwise the last sample again.
+    bool ReadScaledPacket(TNxScaledTabletPacket& packet);
     bool ReadScaledHoverPacket(TNxScaledTabletPacket& packet) { return ReadScaledPacket(packet); }
 
-    // Moves on to the unread sample where a stroke began near a screen point; the rest is dropped when there is none.
-    virtual bool FindSample(uint32_t time, int32_t x, int32_t y) = 0;
+    // Moves on to the unread sample where a stroke began near a screen point. Without one everything unread is dropped,
+    // and the answer is whether a button is down.
+    bool FindSample(uint32_t time, double x, double y);
 
-    virtual void Enable() = 0;
-    virtual void Disable() = 0;
-    virtual void SetActive(bool active) = 0;
-    virtual void ResetRing() = 0;
-};
+    void SetActive(bool active); // an inactive tablet collects nothing
+    void ResetRing();
 
-struct TWIN_NxTablet {
-    // Looks at the pen anew with the next sample.
-    static void EnablePacketCollection();
+    // True when the pen came or left since the last call.
+    bool ReadProximity(TNxTabletEventData& event);
 
-    // True when the message tells that a pen came or left; `event` then says which.
-    static bool WinTabMessageHook(HWND window, UINT message, WPARAM wParam, LPARAM lParam, TNxTabletEventData& event);
+private:
+    TNxTablet(uint32_t period, size_t ringSize) : period_(period), ringSize_(ringSize) {}
+    void Collect();
+    void Add(const PenSample& sample);
+
+    const uint32_t period_; // milliseconds
+    const size_t ringSize_;
+    std::deque<TNxScaledTabletPacket> ring_;
+    TNxScaledTabletPacket last_; // read
+    TNxScaledTabletPacket newest_;
+    int32_t nearPen_ = 0; // its device, 0 for none
+    bool active_ = true;
 };

@@ -1,0 +1,172 @@
+#include "nxcore/tablet/tablet.h"
+
+#include "platform/screen/clock.h"
+#include "platform/screen/pen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+namespace
+{
+
+constexpr uint32_t kRestingPeriod = 10; // milliseconds
+
+TNxCursorKind cursor_kind(const PenSample& sample)
+{
+    if (sample.device != PenDevice::Pen)
+        return TNxCursorKind::Mouse;
+    if (sample.values & PEN_WHEEL)
+        return sample.eraser ? TNxCursorKind::AirbrushEraser : TNxCursorKind::Airbrush;
+    return sample.eraser ? TNxCursorKind::Eraser : TNxCursorKind::PenTip;
+}
+
+// The two angles are those of the pen's shadows on two upright walls.
+void set_tilt(const PenSample& sample, TNxScaledTabletPacket& packet)
+{
+    constexpr double kDegree = std::numbers::pi / 180;
+    const double right = std::tan(std::clamp(double(sample.tilt_x), -89.0, 89.0) * kDegree);
+    const double away = -std::tan(std::clamp(double(sample.tilt_y), -89.0, 89.0) * kDegree);
+    packet.tilt = std::min(std::atan(std::hypot(right, away)) / (90 * kDegree), 1.0);
+    const double turn = std::atan2(away, right) / (2 * std::numbers::pi);
+    packet.tiltDirection = turn - std::floor(turn);
+}
+
+TNxScaledTabletPacket scaled(const PenSample& sample)
+{
+    TNxScaledTabletPacket packet;
+    packet.kind = sample.device == PenDevice::Pen ? TNxSampleKind::Tablet : TNxSampleKind::Mouse;
+    packet.cursorKind = cursor_kind(sample);
+    packet.down = sample.down;
+    packet.eraser = sample.eraser;
+    packet.buttons = sample.buttons;
+    packet.time = sample.time;
+    packet.coarseTime = sample.time >> 4;
+    packet.x = sample.x;
+    packet.y = sample.y;
+    if (packet.kind == TNxSampleKind::Mouse)
+        return packet;
+
+    packet.hasPressure = sample.values & PEN_PRESSURE;
+    packet.hasTangentPressure = sample.values & PEN_WHEEL;
+    packet.hasOrientation = sample.values & PEN_TILT;
+    packet.hasRotation = sample.values & PEN_TWIST;
+    packet.pressure = packet.hasPressure ? std::clamp(double(sample.pressure), 0.0, 1.0) : 1;
+    packet.tangentPressure = packet.hasTangentPressure ? sample.wheel : 0;
+    packet.rotation = packet.hasRotation ? sample.twist : 0;
+    if (packet.hasOrientation)
+        set_tilt(sample, packet);
+    return packet;
+}
+
+bool same_buttons(const TNxScaledTabletPacket& a, const TNxScaledTabletPacket& b)
+{
+    return a.down == b.down && a.buttons == b.buttons && a.cursorKind == b.cursorKind;
+}
+
+} // namespace
+
+std::unique_ptr<TNxTablet> TNxTablet::Create(int32_t rate, int32_t ringSize)
+{
+    const int32_t samplesPerSecond = std::clamp(rate, 1, 1000);
+    return std::unique_ptr<TNxTablet>(new TNxTablet(uint32_t(1000 / samplesPerSecond), size_t(std::max(ringSize, 1))));
+}
+
+void TNxTablet::SetActive(bool active)
+{
+    active_ = active;
+    if (active)
+        flush_pen_samples();
+}
+
+void TNxTablet::ResetRing()
+{
+    flush_pen_samples();
+    ring_.clear();
+}
+
+// A sample that follows sooner than the rate allows takes the place of the one before, unless a button changed.
+void TNxTablet::Add(const PenSample& sample)
+{
+    const TNxScaledTabletPacket packet = scaled(sample);
+    const bool tooSoon = ring_.size() > 1 && same_buttons(packet, ring_.back()) &&
+                         same_buttons(packet, ring_[ring_.size() - 2]) &&
+                         packet.time - ring_[ring_.size() - 2].time < period_;
+    if (tooSoon || ring_.size() == ringSize_)
+        ring_.pop_back();
+    ring_.push_back(packet);
+    newest_ = packet;
+}
+
+void TNxTablet::Collect()
+{
+    PenSample sample;
+    while (active_ && next_pen_sample(&sample))
+        Add(sample);
+}
+
+bool TNxTablet::ReadScaledPacket(TNxScaledTabletPacket& packet)
+{
+    Collect();
+    if (!ring_.empty()) {
+        last_ = ring_.front();
+        ring_.pop_front();
+    } else if (last_.down) {
+        const uint32_t now = uint32_t(clock_milliseconds());
+        if (now - last_.time < kRestingPeriod)
+            return false;
+        last_.time = now;
+        last_.coarseTime = now >> 4;
+    }
+    packet = last_;
+    return true;
+}
+
+bool TNxTablet::FindSample(uint32_t time, double x, double y)
+{
+    constexpr double kNear = 15; // squared pixels
+    constexpr double kSame = 2.5;
+    Collect();
+    auto best = ring_.end();
+    double bestDistance = kNear;
+    uint32_t bestDelay = std::numeric_limits<uint32_t>::max();
+    bool wasDown = false;
+    for (auto sample = ring_.begin(); sample != ring_.end(); ++sample) {
+        const bool begins = sample->down && !wasDown;
+        wasDown = sample->down;
+        const double distance = (sample->x - x) * (sample->x - x) + (sample->y - y) * (sample->y - y);
+        if (!begins || distance >= kNear)
+            continue;
+        // Among places that are as good as the same, the time decides.
+        const uint32_t delay = uint32_t(std::abs(int32_t(sample->time - time)));
+        const bool better = distance < kSame ? bestDistance >= kSame || delay < bestDelay : distance < bestDistance;
+        if (better) {
+            best = sample;
+            bestDistance = distance;
+            bestDelay = delay;
+        }
+    }
+    if (best == ring_.end()) {
+        ring_.clear();
+        return newest_.down;
+    }
+    ring_.erase(ring_.begin(), best);
+    return true;
+}
+
+bool TNxTablet::ReadProximity(TNxTabletEventData& event)
+{
+    const PenSample sample = latest_pen_sample();
+    const int32_t device = sample.device == PenDevice::Pen && sample.near ? sample.device_id : 0;
+    if (device == nearPen_)
+        return false;
+    nearPen_ = device;
+    event = {};
+    if (device) {
+        event.proximity = TNxTabletEventData::kEntering;
+        event.cursorKind = cursor_kind(sample);
+        event.physicalId = device;
+    }
+    return true;
+}

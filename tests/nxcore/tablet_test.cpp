@@ -1,0 +1,118 @@
+#include "nxcore/tablet/tablet.h"
+#include "platform/screen/clock.h"
+#include "platform/screen/memory_screen.h"
+
+namespace
+{
+
+class Tablet : public testing::Test
+{
+protected:
+    void Pen(uint32_t time, double x, bool down, float tilt_x = 0, float tilt_y = 0)
+    {
+        PenSample sample;
+        sample.time = time;
+        sample.x = x;
+        sample.y = 20;
+        sample.pressure = 0.25f;
+        sample.tilt_x = tilt_x;
+        sample.tilt_y = tilt_y;
+        sample.values = PEN_PRESSURE | PEN_TILT;
+        sample.device = PenDevice::Pen;
+        sample.device_id = 7;
+        sample.down = down;
+        sample.buttons = down;
+        sample.near = true;
+        screen.Pen(sample);
+    }
+
+    std::vector<double> Places()
+    {
+        std::vector<double> places;
+        for (TNxScaledTabletPacket packet; tablet->ReadScaledPacket(packet) && packet.time != lastTime;) {
+            lastTime = packet.time;
+            places.push_back(packet.x);
+        }
+        return places;
+    }
+
+    MemoryScreen screen;
+    std::unique_ptr<TNxTablet> tablet = TNxTablet::Create(250, 100);
+    TNxScaledTabletPacket packet;
+    uint32_t lastTime = 0;
+};
+
+TEST_F(Tablet, HandsOutWhatThePenDid)
+{
+    Pen(10, 100.5, true, 45, 0);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_EQ(packet.kind, TNxSampleKind::Tablet);
+    EXPECT_TRUE(packet.down);
+    EXPECT_EQ(packet.x, 100.5);
+    EXPECT_EQ(packet.pressure, 0.25);
+    EXPECT_EQ(packet.tangentPressure, 0);
+    EXPECT_NEAR(packet.tilt, 0.5, 1e-6);
+    EXPECT_NEAR(packet.tiltDirection, 0, 1e-6);
+    Pen(20, 100, true, 0, -30);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_NEAR(packet.tiltDirection, 0.25, 1e-6) << "away from the user";
+}
+
+TEST_F(Tablet, TheMouseHasFullPressure)
+{
+    screen.MoveMouse(30, 40);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_EQ(packet.kind, TNxSampleKind::Mouse);
+    EXPECT_EQ(packet.x, 30);
+    EXPECT_EQ(packet.pressure, 1);
+}
+
+TEST_F(Tablet, KeepsToItsRateButNotAtTheEndsOfAStroke)
+{
+    for (uint32_t time = 1; time <= 20; time++)
+        Pen(time, time, time > 2 && time < 20);
+    const std::vector<double> places = Places();
+    EXPECT_LE(places.size(), 10u);
+    EXPECT_THAT(places, testing::Contains(3)) << "the first down";
+    EXPECT_EQ(places.back(), 20);
+}
+
+TEST_F(Tablet, ARestingPenGoesOnPainting)
+{
+    const uint32_t now = uint32_t(clock_milliseconds());
+    Pen(now, 5, true);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_FALSE(tablet->ReadScaledPacket(packet));
+    screen.Advance(10);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_EQ(packet.time, now + 10);
+    EXPECT_EQ(packet.x, 5);
+}
+
+TEST_F(Tablet, FindsWhereAStrokeBegan)
+{
+    Pen(10, 1, false);
+    Pen(20, 50, true);
+    Pen(30, 60, true);
+    EXPECT_TRUE(tablet->FindSample(20, 51, 20));
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_EQ(packet.x, 50);
+    Pen(40, 70, false);
+    EXPECT_FALSE(tablet->FindSample(40, 500, 20));
+}
+
+TEST_F(Tablet, TellsWhenAPenComesAndLeaves)
+{
+    TNxTabletEventData event;
+    screen.MoveMouse(1, 1);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    tablet->ReadProximity(event);
+    Pen(10, 1, false);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    ASSERT_TRUE(tablet->ReadProximity(event));
+    EXPECT_EQ(event.proximity, TNxTabletEventData::kEntering);
+    EXPECT_EQ(event.physicalId, 7);
+    EXPECT_FALSE(tablet->ReadProximity(event));
+}
+
+} // namespace
