@@ -106,8 +106,8 @@ struct canvas : picture {
     // A copy without a name, or null.
     canvas* Duplicate();
 
-    // The look of the document, cut to a size about its middle; null on failure.
-    NativeBitmap* RenderPreview(int width, int height);
+    // The look of the document, cut to a size about its middle.
+    std::unique_ptr<NativeBitmap> RenderPreview(int max_width, int max_height);
 
     // --- Composition guides. Margins are what a new canvas size adds; sizes are those before the rotation.
     void SetDivineProportion(const GoldenGridParam& guide);

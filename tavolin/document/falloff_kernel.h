@@ -31,6 +31,9 @@ struct FalloffKernel {
     int top, left, bottom, right;
     std::vector<int32_t> weights; // 16.16, row by row; their sum is 1.0
     Fixed radius;
+
+private:
+    uint32_t AverageColour(const uint32_t* block, bool direct) const;
 };
 
 // A run that may leave the picture: a pattern goes on there, others repeat their edge, clear.

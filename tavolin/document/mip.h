@@ -30,7 +30,7 @@ public:
     bool HasLevels() const override { return levels_ != nullptr; }
 
     int level_count() const { return level_count_; }
-    const picture* levels() const { return levels_; }
+    const layer* levels() const { return levels_; }
 
 private:
     static constexpr int max_levels = 13;

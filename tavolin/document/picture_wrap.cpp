@@ -76,9 +76,16 @@ FixedPosition SampleArea::Clamped(FixedPosition at, int size) const
 
 FixedPosition SampleArea::FirstOf(const picture_record& of, Fixed x, Fixed y, int size) const
 {
-    const int64_t half = (size - 1) * 0x8000LL;
+    const int64_t half = (size - 1) * one / 2;
     const FixedPosition first = {x - half, y - half};
-    return repeats_as_pattern(of) ? Wrapped(of.wrap_kind, first) : Clamped(first, size);
+    if (repeats_as_pattern(of))
+        return Wrapped(of.wrap_kind, first);
+    if (size == 2)
+        return Clamped(first, size);
+    // Larger squares may reach beyond the edge, which repeats: the outermost pixels count too.
+    const FixedPosition corner = Clamped({x - one / 2, y - one / 2});
+    return {std::min(corner.x, (right - 1) * one) - half + one / 2,
+            std::min(corner.y, (bottom - 1) * one) - half + one / 2};
 }
 
 // Steps below or right of a shifted pattern land in the next repeat, which lies the other way round.

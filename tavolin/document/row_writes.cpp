@@ -1,8 +1,7 @@
 #include "tavolin/document/row_writes.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/colour_blending.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/selection/layer_changes.h"
 
 #include "riplib/picture_database.h"
 
@@ -12,27 +11,6 @@ namespace
 {
 
 constexpr uint32_t colour_bits = 0x00FFFFFF;
-
-uint16_t weight(uint32_t pixel)
-{
-    return uint16_t((pixel >> 24) * 257);
-}
-
-// Where the old pixel was opaque the new colour shows; its transparency stays.
-void merge_keeping_transparency(uint32_t* pixels, const uint32_t* old, int count)
-{
-    for (int i = 0; i < count; ++i)
-        pixels[i] = blend_pixels(pixels[i], old[i], weight(old[i])) | (old[i] & ~colour_bits);
-}
-
-void merge_inside_selection(uint32_t* pixels, const uint32_t* old, const uint32_t* selection, int count,
-                            bool blend_transparency)
-{
-    for (int i = 0; i < count; ++i)
-        pixels[i] = blend_transparency
-                        ? blend_pixels_argb(pixels[i], old[i], weight(selection[i]))
-                        : blend_pixels(pixels[i], old[i], weight(selection[i])) | (old[i] & ~colour_bits);
-}
 
 // A horizontal run of a picture, or a vertical one.
 struct Run {
@@ -91,11 +69,11 @@ void put_run(picture* target, const Run& run, uint32_t* pixels, const uint32_t* 
         old = read.data();
     }
     if (target == document)
-        merge_keeping_transparency(pixels, old, run.count);
+        merge_row_by_own_alpha(pixels, old, run.count);
     else {
         std::vector<uint32_t> selection(run.count);
         run.Under(*target).Read(*document, selection.data());
-        merge_inside_selection(pixels, old, selection.data(), run.count, false);
+        merge_row_masked(pixels, old, selection.data(), run.count);
     }
     run.Write(*target, pixels);
 }
@@ -119,10 +97,13 @@ void merge_canvas_row_under_layer(picture* target, int row, int column, int coun
     if (!target || !document)
         return;
     if (target == document || !document->selection_active) {
-        merge_keeping_transparency(new_pixels, old_pixels, count);
+        merge_row_by_own_alpha(new_pixels, old_pixels, count);
         return;
     }
     std::vector<uint32_t> selection(count);
     Run{row, column, count, false}.Under(*target).Read(*document, selection.data());
-    merge_inside_selection(new_pixels, old_pixels, selection.data(), count, blend_transparency);
+    if (blend_transparency)
+        merge_row_with_alpha(new_pixels, old_pixels, selection.data(), count);
+    else
+        merge_row_masked(new_pixels, old_pixels, selection.data(), count);
 }

@@ -3,6 +3,7 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/painting/engine_state.h"
 
 #include <vector>
 
@@ -33,12 +34,7 @@ bool has_wet_paint(const picture& owner)
 
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)
 {
-    apply_plane(owner, owner.digital_wet_plane, wet_fringe_amount(), row, column, count, pixels);
+    apply_plane(owner, owner.digital_wet_plane, Fixed(current_variant().wet_fringe * 65536), row, column, count,
+                pixels);
     apply_plane(owner, owner.digital_wet_plane2, 0, row, column, count, pixels);
-}
-
-Fixed& wet_fringe_amount()
-{
-    static Fixed amount = 0;
-    return amount;
 }

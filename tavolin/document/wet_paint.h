@@ -12,6 +12,3 @@ bool has_wet_paint(const picture& owner);
 
 // Lays a picture's wet paint onto a run of its pixels; the position is that of its databases.
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels);
-
-// How far wet paint darkens towards its edge, 0 to 0x10000; set by the brush controls.
-Fixed& wet_fringe_amount();

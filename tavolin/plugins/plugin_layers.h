@@ -18,3 +18,6 @@ bool confirm_commit_dynamic_layer(cruiser* object);
 
 // When a plug-in layer ends: gives back its use of the plug-in.
 void detach_plugin(cruiser_plugin& object);
+
+// Its pixels, or a part of them, and what the plug-in keeps; null when that fails.
+cruiser* copy_plugin_layer(const cruiser_plugin& original, const Rect* area);

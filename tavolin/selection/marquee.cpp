@@ -1,0 +1,217 @@
+#include "tavolin/selection/marquee.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/marquee_bitmap.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t marquee_state = 19;
+constexpr uint16_t marquee_opcode = 29;
+constexpr int window_margin = 6;
+constexpr int32_t half_pixel = 0x8000;
+
+// Traces the edge of what is selected, pixels below half counting as outside. The outline runs between pixels, half a
+// pixel at a time where it turns.
+class MarqueeTracer
+{
+public:
+    MarqueeTracer(const canvas& document, const Rect& area) : pixels_(document.pixels), area_(area) {}
+
+    std::vector<marquee_segment> outline;
+    Rect bounds = {}; // of all pixels that are selected at all
+
+    void Trace()
+    {
+        const int width = rect_width(area_);
+        std::vector<uint32_t> row(width);
+        // One unselected column stands at either side.
+        std::vector<uint8_t> above(width + 2), here(width + 2);
+        for (int v = area_.top; v <= area_.bottom; ++v) {
+            std::ranges::fill(here, uint8_t(0));
+            if (v < area_.bottom) {
+                pixels_->pb_get(v, area_.left, width, row.data());
+                for (int i = 0; i < width; ++i)
+                    here[i + 1] = row[i] < 0x80000000;
+                NoteSelected(v, row);
+            }
+            TraceRow(v, above, here);
+            above.swap(here);
+        }
+    }
+
+private:
+    void NoteSelected(int v, const std::vector<uint32_t>& row)
+    {
+        const auto selected = [](uint32_t pixel) { return pixel >> 24 != 0xFF; };
+        const auto first = std::ranges::find_if(row, selected);
+        if (first == row.end())
+            return;
+        const auto last = std::find_if(row.rbegin(), row.rend(), selected);
+        const Rect found = {int16_t(v), int16_t(area_.left + (first - row.begin())), int16_t(v + 1),
+                            int16_t(area_.left + (row.rend() - last))};
+        bounds = is_empty_rect(bounds) ? found : united_rects(bounds, found);
+    }
+
+    void TraceRow(int v, const std::vector<uint8_t>& above, const std::vector<uint8_t>& here)
+    {
+        for (size_t i = 0; i + 1 < here.size(); ++i) {
+            const int corners = above[i] * 8 + above[i + 1] * 4 + here[i] * 2 + here[i + 1];
+            if (corners != 0 && corners != 15)
+                AddCorner({int32_t(area_.left + int(i)) * 65536, v * 65536}, corners);
+        }
+    }
+
+    // The four pixels around a point: top left 8, top right 4, bottom left 2, bottom right 1.
+    void AddCorner(TNxPoint centre, int corners)
+    {
+        const TNxPoint top = {centre.x, centre.y - half_pixel}, bottom = {centre.x, centre.y + half_pixel};
+        const TNxPoint left = {centre.x - half_pixel, centre.y}, right = {centre.x + half_pixel, centre.y};
+        switch (std::min(corners, 15 - corners)) {
+        case 1:
+            Add(centre, right);
+            Add(centre, bottom);
+            break;
+        case 2:
+            Add(left, centre);
+            Add(centre, bottom);
+            break;
+        case 3:
+            Add(left, right);
+            break;
+        case 4:
+            Add(top, centre);
+            Add(centre, right);
+            break;
+        case 5:
+            Add(top, bottom);
+            break;
+        case 6:
+            Add(top, bottom);
+            Add(left, right);
+            break;
+        case 7:
+            Add(top, centre);
+            Add(left, centre);
+            break;
+        }
+    }
+
+    // Long edges become one segment.
+    void Add(TNxPoint from, TNxPoint to)
+    {
+        if (!outline.empty() && from.y == to.y) {
+            marquee_segment& last = outline.back();
+            if (last.start.y == last.end.y && last.end == from) {
+                last.end = to;
+                return;
+            }
+        }
+        outline.push_back({from, to});
+    }
+
+    const picture_database& pixels_;
+    const Rect area_;
+};
+
+bool marquee_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique("show_marquee", marquee_command, false);
+        register_script_keyword_unique("hide_marquee", marquee_command, true);
+        register_script_opcode(marquee_opcode, marquee_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        session_put_opcode_word(*call.session, marquee_opcode, call.first_mark);
+        return call.text->ExpectEnd();
+    case ScriptMode::PrintText:
+        return script_print_line(call.header.word2 & 1 ? "hide_marquee" : "show_marquee");
+    case ScriptMode::PlayBack:
+        if (const canvas* document = current_document(); document && document->view)
+            set_marquee_visible_recorded(document->view, !(call.header.word2 & 1));
+        return true;
+    default:
+        return true;
+    }
+}
+
+const ScriptCommands commands = {marquee_command};
+
+} // namespace
+
+void recompute_selection_marquee(const Rect* changed)
+{
+    canvas* document = current_document();
+    if (!document)
+        return;
+    const Rect whole = {0, 0, document->height, document->width};
+    if (!changed)
+        document->selection_is_mask = false;
+    else if (is_empty_rect(document->mask_bounds))
+        document->mask_bounds = *changed;
+    else
+        document->mask_bounds = united_rects(document->mask_bounds, *changed);
+
+    MarqueeTracer tracer(*document, common_rect(changed ? document->mask_bounds : whole, whole));
+    tracer.Trace();
+    if (!changed)
+        document->mask_bounds = tracer.bounds;
+    if (!is_empty_rect(document->mask_bounds)) {
+        document->selection_from_paths = false;
+        document->selection_is_mask = true;
+    }
+    document->marquee->outline = std::move(tracer.outline);
+    document->marquee->traced = true;
+    invalidate_marquee_bitmap();
+}
+
+void set_marquee_visible(DocumentView* view, bool show)
+{
+    canvas& document = *view->GetPicture();
+    const bool was_shown = std::exchange(document.marquee_shown, show);
+    set_ui_state(marquee_state, show);
+    if (show == was_shown)
+        return;
+    if (show) {
+        if (!document.marquee->traced)
+            recompute_selection_marquee(nullptr);
+        if (current_tool_kind() == ToolKind::PathAdjuster && document.selection_active)
+            set_frisket_outline_shown(view, true);
+        return;
+    }
+    set_frisket_outline_shown(view, false);
+    Rect drawn = document.PictureToWindowRect(document.mask_bounds);
+    MacInsetRect(&drawn, -window_margin, -window_margin);
+    view->InvalidateWindowRect(drawn);
+}
+
+void set_marquee_visible_recorded(DocumentView* view, bool show)
+{
+    set_marquee_visible(view, show);
+    record_script_opcode_word(marquee_opcode, !show);
+}
+
+void offset_marquee(canvas* document, int dh, int dv)
+{
+    for (marquee_segment& segment : document->marquee->outline)
+        for (TNxPoint* point : {&segment.start, &segment.end})
+            *point = {point->x + dh * 65536, point->y + dv * 65536};
+    invalidate_marquee_bitmap();
+}
+
+std::wstring marquee_menu_text()
+{
+    const canvas* document = current_document();
+    return StringTable::Instance().Lookup(L"General",
+                                          !document || document->marquee_shown ? L"Hide Marquee" : L"Show Marquee");
+}

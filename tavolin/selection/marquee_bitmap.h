@@ -1,0 +1,29 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "platform/toolbox/quickdraw.h"
+
+#include <cstddef>
+#include <vector>
+
+struct canvas;
+
+// An outline as bits of a window: one bit a pixel, the leftmost in the top bit of a byte.
+class OutlineBits
+{
+public:
+    explicit OutlineBits(const Rect& area);
+
+    void Line(Point from, Point to); // parts outside are left out
+    PixMap Map();
+    const Rect& Area() const { return area_; }
+    int RowBytes() const { return row_bytes_; }
+    uint8_t* Row(int v) { return &bits_[std::size_t(v - area_.top) * row_bytes_]; }
+
+private:
+    void Set(int h, int v);
+
+    Rect area_;
+    int row_bytes_;
+    std::vector<uint8_t> bits_;
+};

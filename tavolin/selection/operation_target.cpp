@@ -1,0 +1,123 @@
+#include "tavolin/selection/selection.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/selection/layer_dropping.h"
+#include "tavolin/shapes/frisket.h"
+
+namespace
+{
+
+bool has_shaped_selection(const picture& document)
+{
+    return document.selection_active && (document.selection_is_mask || any_selection_path_marked(&document));
+}
+
+// Canvas changes may leave a selection that reaches outside the picture.
+Rect inside_databases(const Rect& area, const picture& target)
+{
+    const Rect all = {0, 0, target.height, target.width};
+    const Rect common = common_rect(area, all);
+    return is_empty_rect(common) ? Rect{} : common;
+}
+
+bool is_painted_layer(const cruiser& object)
+{
+    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
+           object.type == CruiserType::LiquidInk;
+}
+
+// Floaters become part of the layer that holds them, which is the current one then.
+void drop_floaters(canvas& document)
+{
+    const auto& current = static_cast<const picture&>(*document.current_layer);
+    drop_layer(&document, list_is_empty(&current.members) ? nullptr : static_cast<cruiser*>(current.members.prev),
+               false);
+}
+
+class TargetFinder
+{
+public:
+    explicit TargetFinder(canvas& document) : document_(document) {}
+
+    operation_target target;
+
+    void FindInDocument()
+    {
+        if (document_.selection_active && document_.selection_is_rect) {
+            document_.op_rect = inside_databases(document_.op_rect, document_);
+            document_.op_rect_layer = document_.op_rect;
+            target.rect_only = true;
+            return;
+        }
+        if (has_shaped_selection(document_)) {
+            SetRect(document_.mask_bounds);
+            return;
+        }
+        target.whole = target.rect_only = true;
+        SetRect({0, 0, document_.height, document_.width});
+    }
+
+    void FindInLayer(cruiser& object)
+    {
+        target.layer_target = true;
+        if (document_.selection_active && document_.selection_is_rect) {
+            SetLayerRect(object, document_.op_rect);
+            target.rect_only = true;
+            return;
+        }
+        if (has_shaped_selection(document_)) {
+            document_.op_rect = document_.mask_bounds;
+            SetLayerRect(object, document_.op_rect);
+        } else {
+            document_.op_rect = get_layer_bounds(object);
+            SetLayerRect(object, document_.op_rect);
+            target.rect_only = true;
+            target.whole = object.type == CruiserType::Image && !is_reference_layer(static_cast<layer&>(object));
+        }
+        document_.op_rect_window = document_.PictureRectToVisibleWindowRect(&document_.op_rect);
+    }
+
+private:
+    void SetRect(const Rect& area)
+    {
+        document_.op_rect = document_.op_rect_layer = inside_databases(area, document_);
+        document_.op_rect_window = document_.PictureRectToVisibleWindowRect(&document_.op_rect);
+    }
+
+    void SetLayerRect(cruiser& object, const Rect& area)
+    {
+        document_.op_rect_layer = moved_rect(area, -object.origin_h, -object.origin_v);
+        if (!is_painted_layer(object))
+            return;
+        auto& painted = static_cast<picture&>(object);
+        document_.op_rect_layer = inside_databases(document_.op_rect_layer, painted);
+        painted.op_rect_layer = document_.op_rect_layer;
+    }
+
+    canvas& document_;
+};
+
+} // namespace
+
+operation_target get_operation_target(picture* holder, bool keep_floaters)
+{
+    if (!holder || !holder->is_canvas || !static_cast<canvas*>(holder)->view)
+        return {};
+    auto& document = static_cast<canvas&>(*holder);
+    const channel_item* item = document.current_channel_item;
+    const ChannelKind kind = item ? item->kind : ChannelKind::Composite;
+    TargetFinder finder(document);
+    if (kind == ChannelKind::DocumentChannel || !document.current_layer) {
+        finder.target.mask_target = kind == ChannelKind::DocumentChannel;
+        finder.FindInDocument();
+        return finder.target;
+    }
+    if (!keep_floaters && document.current_layer->type == CruiserType::Image)
+        drop_floaters(document);
+    finder.target.mask_target = kind == ChannelKind::LayerTransparency || kind == ChannelKind::LayerMask;
+    finder.FindInLayer(*document.current_layer);
+    return finder.target;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+// The tool that takes the pen, by its kind.
+enum class ToolKind : int16_t {
+    None = 0,
+    Brush = 1,
+    LayerAdjuster = 2,
+    Transform = 3,
+    RectangularSelection = 4,
+    OvalSelection = 5,
+    Lasso = 6,
+    PathAdjuster = 10,
+    Cloner = 26,
+    RubberStamp = 27,
+    PaintBucket = 30,
+};
+
+ToolKind current_tool_kind();
+void new_tool(ToolKind kind); // makes one of that kind current

@@ -1,0 +1,115 @@
+#include "tavolin/selection/selection.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/selection/marquee.h"
+
+namespace
+{
+
+struct Selections : DocumentTest {
+    Selections() { fill(*document, {0, 0, 400, 600}, protected_pixel); }
+
+    // Marks pixels of a row as selected by that much: 0 fully.
+    void select(int row, int column, std::vector<uint8_t> values)
+    {
+        std::vector<uint32_t> pixels;
+        for (const uint8_t value : values)
+            pixels.push_back(value << 24);
+        document->pixels->pb_put_alpha(row, column, int(values.size()), pixels.data());
+    }
+
+    static constexpr uint32_t protected_pixel = 0xFFFFFFFF;
+    ShownPixels view{*document};
+};
+
+TEST_F(Selections, ASinglePixelIsOutlinedByEightHalfEdges)
+{
+    select(10, 20, {0});
+    recompute_selection_marquee(nullptr);
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 21}));
+    EXPECT_TRUE(document->selection_is_mask);
+    int64_t length = 0;
+    for (const marquee_segment& segment : document->marquee->outline)
+        length += std::abs(segment.end.x - segment.start.x) + std::abs(segment.end.y - segment.start.y);
+    EXPECT_EQ(length, 4 << 16);
+}
+
+TEST_F(Selections, LongHorizontalEdgesAreOneSegment)
+{
+    select(10, 100, std::vector<uint8_t>(200));
+    recompute_selection_marquee(nullptr);
+    EXPECT_LE(document->marquee->outline.size(), 8u);
+}
+
+TEST_F(Selections, WeaklySelectedPixelsHaveBoundsButNoOutline)
+{
+    select(10, 20, {200, 254});
+    recompute_selection_marquee(nullptr);
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 22}));
+    EXPECT_TRUE(document->marquee->outline.empty());
+}
+
+TEST_F(Selections, TracingAPartNeverShrinksTheBounds)
+{
+    select(10, 20, {0});
+    recompute_selection_marquee(nullptr);
+    const Rect changed = {100, 100, 110, 110};
+    recompute_selection_marquee(&changed);
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 110, 110}));
+}
+
+TEST_F(Selections, PointsCountAsInsideFromHalfOn)
+{
+    select(10, 20, {127, 128});
+    recompute_selection_marquee(nullptr);
+    EXPECT_FALSE(point_in_selection(document.get(), {10, 20}));
+    document->selection_active = true;
+    EXPECT_TRUE(point_in_selection(document.get(), {10, 20}));
+    EXPECT_FALSE(point_in_selection(document.get(), {10, 21}));
+}
+
+TEST_F(Selections, ARemovedOneComesBack)
+{
+    select(10, 20, {0, 77, 30});
+    recompute_selection_marquee(nullptr);
+    const std::unique_ptr<saved_selection> saved = capture_selection(document.get(), false);
+    select(10, 20, {255, 255, 255});
+    document->mask_bounds = {};
+    restore_selection(*saved);
+    EXPECT_EQ(document->pixels->GetPixel(10, 21) >> 24, 77u);
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 23}));
+}
+
+TEST_F(Selections, DecideWhatOperationsActOn)
+{
+    document->view_state.content_rect = {0, 0, 400, 600};
+    operation_target target = get_operation_target(document.get());
+    EXPECT_TRUE(target.whole && target.rect_only && !target.layer_target);
+    EXPECT_EQ(document->op_rect, (Rect{0, 0, 400, 600}));
+
+    layer* object = add_layer({50, 60, 150, 200});
+    document->current_layer = object;
+    target = get_operation_target(document.get());
+    EXPECT_TRUE(target.whole && target.rect_only && target.layer_target);
+    EXPECT_EQ(document->op_rect, object->bounds);
+    EXPECT_EQ(object->op_rect_layer.top, object->content_v);
+
+    document->selection_active = document->selection_is_rect = true;
+    document->op_rect = {-20, 0, 100, 9000};
+    target = get_operation_target(document.get());
+    EXPECT_TRUE(!target.whole && target.rect_only && target.layer_target);
+    EXPECT_LE(object->op_rect_layer.right, object->width);
+    EXPECT_GE(object->op_rect_layer.top, 0);
+}
+
+TEST_F(Selections, NothingIsTheTargetWithoutAWindow)
+{
+    document->view = nullptr;
+    document->op_rect = {1, 2, 3, 4};
+    EXPECT_FALSE(get_operation_target(document.get()).whole);
+    EXPECT_EQ(document->op_rect, (Rect{1, 2, 3, 4}));
+}
+
+} // namespace
