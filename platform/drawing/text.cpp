@@ -189,7 +189,9 @@ SIZE measure_text(const std::wstring& text, const NativeFont& font, float wrap_w
     return nowhere.MeasureString(text, wrap_width);
 }
 
-FontMetrics text_metrics(const NativeFont& font)
+namespace
+{
+FontMetrics measured_metrics(const NativeFont& font)
 {
     PangoLayout* layout = text_layout(font);
     PangoFontMetrics* metrics =
@@ -199,4 +201,17 @@ FontMetrics text_metrics(const NativeFont& font)
     result.descent = std::ceil(float(pango_font_metrics_get_descent(metrics)) / PANGO_SCALE);
     pango_font_metrics_unref(metrics);
     return result;
+}
+} // namespace
+
+FontMetrics text_metrics(const NativeFont& font)
+{
+    thread_local std::vector<std::pair<NativeFont, FontMetrics>> known;
+    const auto found = std::find_if(known.begin(), known.end(), [&](const auto& entry) { return entry.first == font; });
+    if (found != known.end())
+        return found->second;
+    if (known.size() >= 64)
+        known.clear();
+    known.emplace_back(font, measured_metrics(font));
+    return known.back().second;
 }

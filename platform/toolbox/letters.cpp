@@ -1,12 +1,10 @@
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/font_letters.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <tuple>
 #include <vector>
 
 // Text of ports. Every character has a width of whole pixels, so the width of a text is the sum of its characters'.
@@ -57,25 +55,12 @@ NativeFont port_font(const GrafPort& port)
 
 namespace
 {
-// Advances are kept per font: layouts ask for the same few letters again and again.
-int character_width(const GrafPort& port, wchar_t character)
-{
-    static std::map<std::tuple<int16_t, int32_t, int16_t>, std::map<wchar_t, int>> fonts;
-    auto& widths =
-        fonts[{port.textFont, port.textSize << 16 | port.textScale, int16_t(port.textFace & (boldText | italicText))}];
-    const auto known = widths.find(character);
-    if (known != widths.end())
-        return known->second;
-    const int width = measure_text(std::wstring(1, character), port_font(port)).cx;
-    widths.emplace(character, width);
-    return width;
-}
-
 int text_width(const GrafPort& port, const std::wstring& text)
 {
+    FontLetters& letters = port_letters(port);
     int width = 0;
     for (const wchar_t character : text)
-        width += character_width(port, character);
+        width += letters[character].width;
     return width;
 }
 
@@ -84,21 +69,24 @@ std::wstring wide_text(const void* text, int32_t first, int32_t count)
     return bytes_to_wide({static_cast<const char*>(text) + first, size_t(std::max(count, 0))});
 }
 
-// The letters as coverage, drawn beside the port so that its top bytes and small depths stay right.
-NativeBitmap letter_mask(const GrafPort& port, const std::wstring& text, int width, const FontMetrics& metrics,
-                         int room)
+// What a text covers. It stands beside the port until it is complete: top bytes and small depths stay right, and
+// an inverting text meets no pixel twice.
+NativeBitmap text_mask(FontLetters& letters, const std::wstring& text, int width, bool underline)
 {
-    const int ascent = int(metrics.ascent), height = ascent + int(metrics.descent);
-    NativeBitmap mask(width + 2 * room, height);
-    Graphics graphics(mask);
-    graphics.SetFont(port_font(port));
-    int x = room;
+    NativeBitmap mask(width + 2 * letters.Room(), letters.Height());
+    int left = 0;
     for (const wchar_t character : text) {
-        graphics.DrawString(std::wstring(1, character), float(x), float(ascent), 0xFFFFFFFF);
-        x += character_width(port, character);
+        const Letter& letter = letters[character];
+        for (int y = 0; y < mask.Height(); ++y) {
+            const uint32_t* from = letter.mask.Row(y);
+            uint32_t* to = mask.Row(y) + left;
+            for (int x = 0; x < letter.mask.Width(); ++x)
+                to[x] = std::max(to[x], from[x]);
+        }
+        left += letter.width;
     }
-    if (port.textFace & underlineText)
-        graphics.FillRect({room, ascent + 1, room + width, ascent + 2}, 0xFFFFFFFF);
+    if (underline && letters.Ascent() + 1 < mask.Height())
+        std::fill_n(mask.Row(letters.Ascent() + 1) + letters.Room(), width, 0xFFFFFFFF);
     return mask;
 }
 
@@ -148,13 +136,11 @@ void draw_letters(const uint8_t* bytes, int32_t count)
     }
     if (text.empty() || port.penHidden > 0)
         return;
-    const FontMetrics metrics = text_metrics(port_font(port));
-    const int32_t top = place.v - int32_t(metrics.ascent);
+    FontLetters& letters = port_letters(port);
+    const int32_t top = place.v - letters.Ascent();
     if (port.textMode == srcCopy)
-        fill_region(port, NativeRegion({place.h, top, place.h + width, place.v + int32_t(metrics.descent)}), patCopy,
-                    qd.white);
-    const int room = int(metrics.ascent) / 2; // slanted letters reach out of their width
-    paint_letters(port, letter_mask(port, text, width, metrics, room), place.h - room, top);
+        fill_region(port, NativeRegion({place.h, top, place.h + width, top + letters.Height()}), patCopy, qd.white);
+    paint_letters(port, text_mask(letters, text, width, port.textFace & underlineText), place.h - letters.Room(), top);
 }
 } // namespace
 

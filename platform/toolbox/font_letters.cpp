@@ -1,0 +1,29 @@
+#include "platform/toolbox/font_letters.h"
+
+#include <tuple>
+
+FontLetters::FontLetters(const NativeFont& font) : font(font), metrics(text_metrics(font)) {}
+
+const Letter& FontLetters::operator[](wchar_t character)
+{
+    const auto known = letters.find(character);
+    if (known != letters.end())
+        return known->second;
+    const std::wstring text(1, character);
+    Letter letter;
+    letter.width = measure_text(text, font).cx;
+    letter.mask = NativeBitmap(letter.width + 2 * Room(), Height());
+    Graphics graphics(letter.mask);
+    graphics.SetFont(font);
+    graphics.DrawString(text, float(Room()), float(Ascent()), 0xFFFFFFFF);
+    return letters.emplace(character, std::move(letter)).first->second;
+}
+
+FontLetters& port_letters(const GrafPort& port)
+{
+    static std::map<std::tuple<int16_t, int32_t, int16_t>, FontLetters> fonts;
+    const auto style = int16_t(port.textFace & (boldText | italicText));
+    const auto key = std::tuple(port.textFont, port.textSize << 16 | port.textScale, style);
+    const auto known = fonts.find(key);
+    return known != fonts.end() ? known->second : fonts.try_emplace(key, port_font(port)).first->second;
+}
