@@ -4,6 +4,7 @@ usage: stand_ins.py --answers FILE --output BASE LIBRARY
 writes BASE.s (assembly) and BASE.txt (the readable list)
 """
 import argparse
+import os
 import pathlib
 import re
 import subprocess
@@ -14,19 +15,36 @@ def symbols(library, *flags):
     return {line.split()[-1].split("@")[0] for line in lines.splitlines() if line.strip()}
 
 
+def defined(library, kept):
+    """What a library defines; the system's libraries are read once and kept."""
+    copy = kept / pathlib.Path(library).name
+    if not library.startswith(("/usr/", "/lib")):
+        return symbols(library, "--defined-only")
+    if not copy.exists():
+        kept.mkdir(parents=True, exist_ok=True)
+        write_whole(copy, "\n".join(symbols(library, "--defined-only")))
+    return set(copy.read_text().split("\n"))
+
+
+def write_whole(path, text):
+    partial = path.with_name(f"{path.name}.{os.getpid()}")
+    partial.write_text(text)
+    partial.replace(path)
+
+
 def dependencies(library):
     lines = subprocess.run(["ldd", library], capture_output=True, text=True, check=True).stdout
     return re.findall(r"=> (/\S+)|^\s+(/\S+) \(", lines, re.M)
 
 
-def missing(library):
+def missing(library, kept):
     undefined = {line.split()[-1].split("@")[0]
                  for line in subprocess.run(["nm", "-D", "--undefined-only", library], capture_output=True,
                                             text=True, check=True).stdout.splitlines() if " U " in line}
     for pair in dependencies(library):
         path = pair[0] or pair[1]
         if "_unbuilt" not in path:
-            undefined -= symbols(path, "--defined-only")
+            undefined -= defined(path, kept)
     return sorted(undefined)
 
 
@@ -78,7 +96,7 @@ def main():
     parser.add_argument("--output", required=True)
     parser.add_argument("library")
     options = parser.parse_args()
-    names = demangled(missing(options.library))
+    names = demangled(missing(options.library, pathlib.Path(options.output).parent / "system"))
     answers = read_answers(options.answers)
     pathlib.Path(options.output).parent.mkdir(parents=True, exist_ok=True)
     assembly = "\t.text\n" + "".join(stand_in(s, n, i, answers) for i, (s, n) in enumerate(names.items()))
