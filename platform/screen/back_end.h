@@ -53,6 +53,7 @@ public:
     virtual void SetCursor(const NativeCursor* cursor) = 0; // null: hidden
     virtual void MovePointer(POINT place) = 0;
     virtual void SetTitle(const std::wstring&) {}
+    virtual void SetIcon(const Surface&) {} // premultiplied
     virtual void SetSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMinimumSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMaximized(bool) {}

@@ -17,6 +17,25 @@ inline uint32_t scale_pixel(uint32_t pixel, uint32_t weight)
     return scale_pair(pixel & 0x00FF00FF, weight) | scale_pair((pixel >> 8) & 0x00FF00FF, weight) << 8;
 }
 
+// Both run on every pixel below a translucent window, so they are built for wide registers too.
+#define WIDE_REGISTERS __attribute__((target_clones("arch=x86-64-v3", "default")))
+
+WIDE_REGISTERS void fade_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count, uint32_t opacity)
+{
+#pragma omp simd
+    for (int32_t i = 0; i < count; ++i)
+        to[i] = scale_pixel(from[i], opacity) + scale_pixel(to[i], 255 - opacity);
+}
+
+WIDE_REGISTERS void blend_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count, uint32_t opacity)
+{
+#pragma omp simd
+    for (int32_t i = 0; i < count; ++i) {
+        const uint32_t over = scale_pixel(from[i], opacity);
+        to[i] = over + scale_pixel(to[i], 255 - (over >> 24));
+    }
+}
+
 template <class Mix>
 void for_rows(const ComposeStep& step, Mix mix)
 {
@@ -41,18 +60,12 @@ void copy_part(const ComposeStep& step)
 
 void fade_part(const ComposeStep& step, uint32_t opacity)
 {
-    for_rows(step, [opacity](uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count) {
-        for (int32_t i = 0; i < count; ++i)
-            to[i] = scale_pixel(from[i], opacity) + scale_pixel(to[i], 255 - opacity);
-    });
+    for_rows(step,
+             [opacity](uint32_t* to, const uint32_t* from, int32_t count) { fade_row(to, from, count, opacity); });
 }
 
 void blend_part(const ComposeStep& step, uint32_t opacity)
 {
-    for_rows(step, [opacity](uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count) {
-        for (int32_t i = 0; i < count; ++i) {
-            const uint32_t over = scale_pixel(from[i], opacity);
-            to[i] = over + scale_pixel(to[i], 255 - (over >> 24));
-        }
-    });
+    for_rows(step,
+             [opacity](uint32_t* to, const uint32_t* from, int32_t count) { blend_row(to, from, count, opacity); });
 }

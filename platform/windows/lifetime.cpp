@@ -1,3 +1,5 @@
+#include "platform/drawing/bitmap.h"
+#include "platform/screen/back_end.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/classes.h"
 #include "platform/windows/native_window.h"
@@ -27,6 +29,14 @@ bool covers_desktop(const RECT& place)
 {
     const SIZE desktop = screen_size();
     return place.left <= 0 && place.top <= 0 && place.right >= desktop.cx && place.bottom >= desktop.cy;
+}
+
+// The main frame's title and icon are those of the program.
+void show_identity(const NativeWindow& frame)
+{
+    screen_back_end().SetTitle(frame.title);
+    if (const HICON icon = frame.type->description.icon)
+        screen_back_end().SetIcon(icon->Pixels());
 }
 
 RECT first_place(int x, int y, int width, int height, const NativeWindow& parent)
@@ -134,6 +144,7 @@ HWND CreateWindowExW(uint32_t extended_style, const wchar_t* class_name, const w
         if (full) {
             system.main_frame = window;
             window->place = system.desktop.place;
+            show_identity(*window);
         }
         window->screen->Place(window->place);
     }

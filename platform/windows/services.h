@@ -65,7 +65,7 @@ bool move_to_trash(const std::wstring& path);
 // A new message in the user's mail program; the attachment must stay until the program ends.
 bool compose_mail(const std::wstring& subject, const std::wstring& body, const std::vector<std::wstring>& attachments);
 
-// The resource module is a folder of content: texts, pictures, icons, cursors, accelerators by number or name.
+// A resource module is a folder: texts by number in "strings.xml", pictures and icons as PNG files by name.
 class ResourceModule;
 using HMODULE = ResourceModule*;
 HMODULE LoadLibraryW(const std::wstring& folder); // null when it is missing
@@ -74,10 +74,17 @@ std::wstring LoadString(HMODULE module, UINT id); // empty when missing
 HBITMAP LoadBitmap(HMODULE module, const wchar_t* name);
 HICON LoadIcon(HMODULE module, const wchar_t* name);
 HCURSOR LoadCursor(HMODULE module, const wchar_t* name); // without a module a standard cursor
-HMENU LoadMenu(HMODULE module, const wchar_t* name);
-HACCEL LoadAccelerators(HMODULE module, const wchar_t* name);
 bool DestroyIcon(HICON icon);
-bool DestroyCursor(HCURSOR cursor);
+
+// Modules hold neither: menus are the toolbox's, and the program matches its keys itself.
+inline HMENU LoadMenu(HMODULE, const wchar_t*)
+{
+    return nullptr;
+}
+inline HACCEL LoadAccelerators(HMODULE, const wchar_t*)
+{
+    return nullptr;
+}
 
 // Standard cursors.
 inline const wchar_t* const IDC_ARROW = L"arrow";

@@ -166,6 +166,7 @@ public:
     }
 
     void SetTitle(const std::wstring& title) override { manager.SetTitle(title); }
+    void SetIcon(const Surface& icon) override { manager.SetIcon(icon); }
     void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
     void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
     void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }

@@ -7,8 +7,10 @@
 #include <X11/Xutil.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 namespace x11
 {
@@ -46,6 +48,22 @@ void WindowManager::SetTitle(const std::wstring& title)
     for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
         XChangeProperty(connection.display, connection.window, connection.Intern(name), utf8, 8, PropModeReplace, bytes,
                         int(text.size()));
+}
+
+void WindowManager::SetIcon(const Surface& icon)
+{
+    std::vector<long> values{icon.width, icon.height}; // Xlib takes items of 32 bits as longs
+    for (int32_t y = 0; y < icon.height; ++y)
+        for (int32_t x = 0; x < icon.width; ++x) {
+            const uint32_t pixel = icon.row(y)[x], alpha = pixel >> 24;
+            const auto straight = [alpha](uint32_t channel) {
+                return alpha ? std::min(255u, channel * 255 / alpha) : 0;
+            };
+            values.push_back(long(alpha << 24 | straight(pixel >> 16 & 255) << 16 | straight(pixel >> 8 & 255) << 8 |
+                                  straight(pixel & 255)));
+        }
+    XChangeProperty(connection.display, connection.window, connection.Intern("_NET_WM_ICON"), XA_CARDINAL, 32,
+                    PropModeReplace, reinterpret_cast<const uint8_t*>(values.data()), int(values.size()));
 }
 
 void WindowManager::SetMinimumSize(int32_t width, int32_t height)

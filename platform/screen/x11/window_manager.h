@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/screen/surface.h"
 #include "platform/screen/x11/connection.h"
 #include "platform/windows/handles.h"
 
@@ -14,6 +15,7 @@ public:
     explicit WindowManager(const Connection& connection);
 
     void SetTitle(const std::wstring& title);
+    void SetIcon(const Surface& icon);
     void SetMinimumSize(int32_t width, int32_t height);
     void SetMaximized(bool maximized);
     void SetMinimized(bool minimized);
