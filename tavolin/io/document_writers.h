@@ -1,0 +1,30 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+#include <iosfwd>
+
+struct canvas;
+
+// One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
+// file and puts in its place afterwards. 0: written; any other answer: not written, and the user knows why.
+struct document_write_options {
+    bool keep_alpha = false;
+    bool with_resources = true; // what only this program reads: settings, notes, guides
+    bool with_preview = true;
+    bool ask = false;       // the writer may show its own options first
+    TNxStringUTF8 own_name; // that the file will have, without its folder
+};
+
+int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_png_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_bmp_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_pcx_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options);
+int16_t write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options);

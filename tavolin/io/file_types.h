@@ -1,0 +1,49 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+
+struct canvas;
+
+// Files that hold pictures, by the numbers under which documents remember them.
+enum class file_type_id : int16_t {
+    unknown = -1,
+    riff = 1, // the program's own
+    tiff = 2,
+    png = 3,
+    photoshop = 4,
+    bmp = 5,
+    pcx = 6,
+    targa = 7,
+    gif = 8,
+    jpeg = 9,
+    eps = 10, // written only
+    pict = 11,
+    zem = 12,
+    sketchbook = 13,
+    movie = 99,
+};
+
+// Reads a picture file of any type. `revert`: its contents take the place of the current document's, which stays as it
+// is when reading fails. The caller gets one use of the document, or null; `type`, which may be null, is set even then.
+struct open_request {
+    TNxStringUTF8 path;
+    bool revert = false;
+    bool convert_paths = false;           // native files: their paths may become shapes
+    bool use_stored_paths_answer = false; // without asking again
+    bool alpha_zero = false;              // the document's pixels come without their top byte
+    bool place = false;                   // to be placed into the current document
+    bool report = true;
+};
+canvas* open_document_by_type(const open_request& request, file_type_id* type = nullptr);
+
+// Writes a document in the type that it remembers. The old file survives any failure. 0: saved; -1: no type, name or
+// place; -2: the user declined; else what the writer answered.
+struct save_request {
+    bool keep_alpha = false;
+    bool with_resources = true; // also what only this program reads
+    bool keep_backup = false;
+    bool ask = true;
+};
+int16_t save_document_by_type(canvas* document, const save_request& request);

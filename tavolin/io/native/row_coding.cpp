@@ -1,0 +1,397 @@
+#include "tavolin/io/native/row_coding.h"
+
+#include <algorithm>
+#include <cstring>
+
+// --- Differences
+
+row_differences::row_differences(int width, pixel_kind kind)
+    : width_(width),
+      kind_(kind),
+      row_(size_t(width) * size_t(bytes_per_pixel(kind))),
+      previous_(row_.size()),
+      result_(row_.size())
+{
+}
+
+std::span<const uint8_t> row_differences::FromPixels(const void* pixels)
+{
+    const size_t size = row_.size();
+    if (bytes_per_pixel(kind_) == 4) {
+        const auto* words = static_cast<const uint32_t*>(pixels);
+        uint8_t* planes = row_.data();
+        for (int i = 0; i < width_; i++) {
+            planes[i] = uint8_t(words[i] >> 24);
+            planes[i + width_] = uint8_t(words[i] >> 16);
+            planes[i + 2 * width_] = uint8_t(words[i] >> 8);
+            planes[i + 3 * width_] = uint8_t(words[i]);
+        }
+    } else if (size > 0) {
+        std::memcpy(row_.data(), pixels, size);
+    }
+    if (size == 0)
+        return result_;
+    // The buffers never overlap; told so, the compiler uses vectors.
+    const uint8_t* const row = row_.data();
+    uint8_t* const __restrict previous = previous_.data();
+    uint8_t* const __restrict result = result_.data();
+    const uint8_t above = is_first_ ? 0 : 0xFF;
+    const auto difference = [&](size_t i, uint8_t across) {
+        result[i] = uint8_t(across - (previous[i] & above));
+        previous[i] = across;
+    };
+    difference(0, row[0]);
+    for (size_t i = 1; i < size; i++)
+        difference(i, uint8_t(row[i] - row[i - 1]));
+    is_first_ = false;
+    return result_;
+}
+
+void row_differences::ToPixels(std::span<uint8_t> differences, void* pixels)
+{
+    const size_t size = row_.size();
+    if (!is_first_)
+        for (size_t i = 0; i < size; i++)
+            differences[i] = uint8_t(differences[i] + previous_[i]);
+    is_first_ = false;
+    uint8_t sum = 0;
+    for (size_t i = 0; i < size; i++) {
+        previous_[i] = differences[i];
+        row_[i] = sum = uint8_t(sum + differences[i]);
+    }
+    if (!pixels || size == 0)
+        return;
+    if (bytes_per_pixel(kind_) == 1) {
+        std::memcpy(pixels, row_.data(), size);
+        return;
+    }
+    auto* words = static_cast<uint32_t*>(pixels);
+    const uint8_t* planes = row_.data();
+    for (int i = 0; i < width_; i++)
+        words[i] = uint32_t(planes[i]) << 24 | uint32_t(planes[i + width_]) << 16 |
+                   uint32_t(planes[i + 2 * width_]) << 8 | planes[i + 3 * width_];
+}
+
+// --- The code of a record
+
+namespace
+{
+
+constexpr uint16_t is_byte = 0x8000;
+
+struct tree_node {
+    uint64_t weight;
+    bool taken;
+    int zero, one; // -1 for bytes
+};
+
+// The lightest of those that are left, the earliest of equals; -1: none.
+int take_lightest(std::vector<tree_node>& nodes)
+{
+    int lightest = -1;
+    for (size_t i = 0; i < nodes.size(); i++)
+        if (!nodes[i].taken && (lightest < 0 || nodes[i].weight < nodes[size_t(lightest)].weight))
+            lightest = int(i);
+    if (lightest >= 0)
+        nodes[size_t(lightest)].taken = true;
+    return lightest;
+}
+
+// Appends a node and all below it, each before its branches.
+uint16_t add_to_table(const std::vector<tree_node>& nodes, int node, std::vector<std::array<uint16_t, 2>>& table)
+{
+    const tree_node& branch = nodes[size_t(node)];
+    if (branch.zero < 0)
+        return uint16_t(is_byte + node);
+    const size_t entry = table.size();
+    table.emplace_back();
+    const uint16_t zero = add_to_table(nodes, branch.zero, table);
+    const uint16_t one = add_to_table(nodes, branch.one, table);
+    table[entry] = {zero, one};
+    return uint16_t(entry * 4);
+}
+
+} // namespace
+
+huffman_code::huffman_code()
+    : huffman_code([] {
+          histogram even;
+          even.fill(1);
+          return even;
+      }())
+{
+}
+
+huffman_code::huffman_code(const histogram& counts)
+{
+    std::vector<tree_node> nodes;
+    for (size_t i = 0; i < counts.size(); i++) {
+        const uint64_t weight = i < 2 ? std::max<uint64_t>(counts[i], 1) : counts[i];
+        nodes.push_back({weight, weight == 0, -1, -1});
+    }
+    for (;;) {
+        const int first = take_lightest(nodes);
+        const int second = take_lightest(nodes);
+        if (second < 0) {
+            add_to_table(nodes, first, table_);
+            break;
+        }
+        nodes.push_back({nodes[size_t(first)].weight + nodes[size_t(second)].weight, false, first, second});
+    }
+    AssignCodes();
+}
+
+std::optional<huffman_code> huffman_code::FromTable(std::span<const std::array<uint16_t, 2>> table)
+{
+    constexpr uint16_t old_leaf = 0xFFFF;
+    huffman_code code;
+    code.table_.assign(table.begin(), table.end());
+    for (std::array<uint16_t, 2>& entry : code.table_) {
+        for (uint16_t& value : entry) {
+            if (value >= is_byte)
+                continue;
+            const size_t target = value / 4;
+            if (value % 4 != 0 || target >= table.size())
+                return std::nullopt;
+            if (table[target][0] == old_leaf)
+                value = uint16_t(is_byte + (table[target][1] & 0xFF));
+        }
+    }
+    code.AssignCodes();
+    return code;
+}
+
+void huffman_code::AssignCodes()
+{
+    codes_.fill({});
+    lookup_.assign(size_t(1) << looked_up_bits, {0, 0});
+    struct place {
+        uint16_t entry;
+        code_word so_far;
+    };
+    // A damaged table may lead in circles; there are never more places than a sound one has.
+    std::vector<place> places = {{0, {}}};
+    for (size_t i = 0; i < places.size() && i < table_.size(); i++) {
+        const place current = places[i];
+        for (uint32_t bit = 0; bit < 2; bit++) {
+            const uint16_t value = table_[current.entry][bit];
+            const code_word word = {current.so_far.bits << 1 | bit, uint8_t(current.so_far.length + 1)};
+            const int missing = looked_up_bits - word.length;
+            if (value >= is_byte) {
+                if (word.length <= longest_code)
+                    codes_[value & 0xFF] = word;
+                for (uint32_t rest = 0; missing >= 0 && rest < 1u << missing; rest++)
+                    lookup_[(word.bits << missing) + rest] = {uint16_t(value & 0xFF), word.length};
+                continue;
+            }
+            if (missing == 0)
+                lookup_[word.bits] = {uint16_t(value / 4), 0};
+            if (word.length < 255)
+                places.push_back({uint16_t(value / 4), word});
+        }
+    }
+}
+
+std::optional<size_t> huffman_code::EncodedBits(std::span<const uint8_t> bytes) const
+{
+    size_t bits = 0;
+    bool missing = false;
+    for (const uint8_t byte : bytes) {
+        bits += codes_[byte].length;
+        missing |= codes_[byte].length == 0;
+    }
+    return missing ? std::nullopt : std::optional(bits);
+}
+
+void huffman_code::Encode(std::span<const uint8_t> bytes, std::vector<uint8_t>& out) const
+{
+    uint64_t waiting = 0;
+    int count = 0;
+    for (const uint8_t byte : bytes) {
+        waiting = waiting << codes_[byte].length | codes_[byte].bits;
+        count += codes_[byte].length;
+        while (count >= 8) {
+            count -= 8;
+            out.push_back(uint8_t(waiting >> count));
+        }
+    }
+    if (count > 0)
+        out.push_back(uint8_t(waiting << (8 - count)));
+}
+
+bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const
+{
+    if (table_.empty())
+        return bytes.empty();
+    uint64_t waiting = 0; // the next bits, from the top
+    int count = 0;
+    size_t read = 0;
+    const auto fill = [&] {
+        while (count <= 56 && read < code.size()) {
+            waiting |= uint64_t(code[read++]) << (56 - count);
+            count += 8;
+        }
+    };
+    const auto skip = [&](int bits) {
+        waiting <<= bits;
+        count -= bits;
+    };
+    for (uint8_t& byte : bytes) {
+        fill();
+        const looked_up found = lookup_[waiting >> (64 - looked_up_bits)];
+        if (found.length > 0) {
+            skip(found.length);
+            if (count < 0)
+                return false;
+            byte = uint8_t(found.value);
+            continue;
+        }
+        uint16_t value = uint16_t(found.value * 4);
+        skip(looked_up_bits);
+        if (count < 0)
+            return false;
+        while (value < is_byte) {
+            if (count <= 0)
+                fill();
+            if (count <= 0)
+                return false;
+            value = table_[value / 4][waiting >> 63];
+            skip(1);
+        }
+        byte = uint8_t(value);
+    }
+    return true;
+}
+
+// --- Rows
+
+namespace
+{
+
+enum row_form : uint8_t { form_huffman = 0, form_plain = 1, form_runs = 2 };
+
+constexpr size_t row_header = 4;
+constexpr size_t longest_row = 0xFFFF;
+constexpr size_t shortest_run = 4;
+constexpr size_t longest_packet = 256;
+
+constexpr size_t to_even(size_t size)
+{
+    return size + size % 2;
+}
+
+bool run_starts(std::span<const uint8_t> bytes)
+{
+    return bytes.size() >= shortest_run && bytes[0] == bytes[1] && bytes[1] == bytes[2] && bytes[2] == bytes[3];
+}
+
+// Gives up, and answers false, once the result is longer than `limit`.
+bool encode_runs(std::span<const uint8_t> bytes, size_t limit, std::vector<uint8_t>& out)
+{
+    const auto add_packets = [&](std::span<const uint8_t> part, bool is_run) {
+        for (size_t start = 0; start < part.size(); start += longest_packet) {
+            const size_t count = std::min(longest_packet, part.size() - start);
+            out.push_back(is_run);
+            out.push_back(uint8_t(count - 1));
+            out.insert(out.end(), part.begin() + ptrdiff_t(start),
+                       part.begin() + ptrdiff_t(is_run ? start + 1 : start + count));
+        }
+    };
+    while (!bytes.empty() && out.size() <= limit) {
+        size_t length = std::min(bytes.size(), shortest_run);
+        const bool is_run = run_starts(bytes);
+        if (is_run)
+            while (length < bytes.size() && bytes[length] == bytes[0])
+                length++;
+        else if (length == shortest_run)
+            while (length < bytes.size() && !run_starts(bytes.subspan(length)))
+                length++;
+        add_packets(bytes.first(length), is_run);
+        bytes = bytes.subspan(length);
+    }
+    return bytes.empty() && out.size() <= limit;
+}
+
+bool decode_runs(std::span<const uint8_t> code, std::span<uint8_t> bytes)
+{
+    size_t done = 0;
+    while (done < bytes.size()) {
+        if (code.size() < 3 || code[0] > 1)
+            return false;
+        const bool is_run = code[0] == 1;
+        const size_t count = size_t(code[1]) + 1;
+        const size_t given = is_run ? 1 : count;
+        if (count > bytes.size() - done || given > code.size() - 2)
+            return false;
+        if (is_run)
+            std::fill_n(&bytes[done], count, code[2]);
+        else
+            std::copy_n(&code[2], count, &bytes[done]);
+        done += count;
+        code = code.subspan(2 + given);
+    }
+    return true;
+}
+
+} // namespace
+
+int largest_coded_row(int row_bytes)
+{
+    return (row_bytes + int(row_header)) & ~1;
+}
+
+void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out)
+{
+    const std::span<const uint8_t> rest = differences.subspan(1);
+    const size_t plain = size_t(largest_coded_row(int(differences.size())));
+    const auto bits = code.EncodedBits(rest);
+    const size_t packed = bits ? to_even(row_header + (*bits + 7) / 8) : SIZE_MAX;
+    const size_t huffman = packed > longest_row ? SIZE_MAX : packed;
+
+    // Runs win only when they are shorter than the others.
+    out.assign(row_header, 0);
+    const size_t other = std::min(plain, huffman);
+    const bool runs_fit = encode_runs(rest, other, out);
+    const size_t runs = runs_fit ? std::min(to_even(out.size()), longest_row) : SIZE_MAX;
+    row_form form = form_runs;
+    if (plain < huffman) {
+        if (plain < runs)
+            form = form_plain;
+    } else if (huffman <= runs) {
+        form = form_huffman;
+    }
+    if (form != form_runs) {
+        out.resize(row_header);
+        if (form == form_huffman)
+            code.Encode(rest, out);
+        else
+            out.insert(out.end(), rest.begin(), rest.end());
+    }
+    // A plain row of an odd number of bytes has a byte more than its length says without this.
+    out.resize(form == form_plain ? plain : to_even(out.size()));
+    out[0] = form;
+    out[1] = differences[0];
+    out[2] = uint8_t(out.size() >> 8);
+    out[3] = uint8_t(out.size());
+}
+
+bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences)
+{
+    if (coded.size() < row_header || differences.empty())
+        return false;
+    const std::span<const uint8_t> body = coded.subspan(row_header);
+    const std::span<uint8_t> rest = differences.subspan(1);
+    differences[0] = coded[1];
+    switch (coded[0]) {
+    case form_huffman:
+        return code.Decode(body, rest);
+    case form_plain:
+        if (body.size() < rest.size())
+            return false;
+        std::copy_n(body.begin(), rest.size(), rest.begin());
+        return true;
+    case form_runs:
+        return decode_runs(body, rest);
+    }
+    return false;
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+// How native documents store rows of pixels: as differences from the pixel to the left and the row above, in whichever
+// of three forms is the shortest. The same pixels always give the same bytes.
+
+enum class pixel_kind : int16_t {
+    grey = 0,        // inverted levels; only read
+    level_quads = 1, // old files; only read, and without pixels
+    quads = 5,       // like colour; only read
+    colour = 7,
+    mask = 8,
+    depth = 9,
+};
+
+constexpr int bytes_per_pixel(pixel_kind kind)
+{
+    return kind == pixel_kind::quads || kind == pixel_kind::colour || kind == pixel_kind::depth ? 4 : 1;
+}
+
+// Rows of a channel, from the top on, as differences. Four-byte pixels come apart into planes, the top byte first.
+class row_differences
+{
+public:
+    row_differences(int width, pixel_kind kind);
+
+    void StartChannel() { is_first_ = true; }
+    std::span<const uint8_t> FromPixels(const void* pixels);
+    void ToPixels(std::span<uint8_t> differences, void* pixels); // the differences are used up
+
+    int row_bytes() const { return int(row_.size()); }
+
+private:
+    int width_;
+    pixel_kind kind_;
+    bool is_first_ = true;
+    std::vector<uint8_t> row_;
+    std::vector<uint8_t> previous_;
+    std::vector<uint8_t> result_;
+};
+
+// One code for all rows of a record: frequent bytes get few bits.
+class huffman_code
+{
+public:
+    using histogram = std::array<uint64_t, 256>;
+
+    huffman_code(); // for records without a table of their own
+    explicit huffman_code(const histogram& counts);
+
+    // A table of pairs, as files have it: what follows a 0, what follows a 1. Values from 0x8000 on are bytes, others
+    // four times the number of a pair. Nothing when it leads nowhere.
+    static std::optional<huffman_code> FromTable(std::span<const std::array<uint16_t, 2>> table);
+    const std::vector<std::array<uint16_t, 2>>& table() const { return table_; }
+
+    std::optional<size_t> EncodedBits(std::span<const uint8_t> bytes) const; // nothing when a byte has no code
+    void Encode(std::span<const uint8_t> bytes, std::vector<uint8_t>& out) const;
+    bool Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const;
+
+private:
+    static constexpr int longest_code = 31;
+    static constexpr int looked_up_bits = 11;
+
+    struct code_word {
+        uint32_t bits = 0;
+        uint8_t length = 0; // 0: no code
+    };
+    struct looked_up {
+        uint16_t value; // a byte, or where in the table to go on
+        uint8_t length; // 0: the code is longer
+    };
+
+    void AssignCodes();
+
+    std::vector<std::array<uint16_t, 2>> table_;
+    std::array<code_word, 256> codes_;
+    std::vector<looked_up> lookup_;
+};
+
+// A row with its header of four bytes. Its length is even, and at most `largest_coded_row`.
+int largest_coded_row(int row_bytes);
+void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out);
+bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences);
