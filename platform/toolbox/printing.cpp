@@ -1,0 +1,295 @@
+#include "platform/toolbox/printing.h"
+#include "platform/drawing/cairo_objects.h"
+#include "platform/toolbox/dialog_items.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/text.h"
+
+#include <cairo-pdf.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <iterator>
+#include <spawn.h>
+#include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// Pages are kept as a document file, which the desktop's "lp" takes at the end.
+
+extern char** environ;
+
+namespace
+{
+struct Paper {
+    const char* name;
+    int width, height; // in points
+};
+constexpr Paper papers[] = {{"A4", 595, 842}, {"A3", 842, 1191}, {"Letter", 612, 792}, {"Legal", 612, 1008}};
+constexpr int margin = 18; // points that printers leave blank
+constexpr PrintResolution resolutions[] = {{150, 150}, {300, 300}};
+
+struct Job {
+    PrintRecord record{};
+    std::string path;
+    CairoSurface document;
+    GWorldPtr page = nullptr;
+    bool page_is_open = false;
+};
+
+Err last_error = 0;
+std::string job_name = "Picture";
+
+Job& current_job()
+{
+    static Job job;
+    return job;
+}
+
+SIZE paper_size(const PrintRecord& record)
+{
+    const Paper& paper = papers[std::clamp<int>(record.paper, 0, int(std::size(papers)) - 1)];
+    return record.landscape ? SIZE{paper.height, paper.width} : SIZE{paper.width, paper.height};
+}
+
+void fit_page(PrintRecord& record)
+{
+    const SIZE paper = paper_size(record);
+    record.page = {0, 0, int16_t((paper.cy - 2 * margin) * record.verticalResolution / 72),
+                   int16_t((paper.cx - 2 * margin) * record.horizontalResolution / 72)};
+}
+
+bool has_printing_program()
+{
+    const char* path = std::getenv("PATH");
+    const std::string folders = path ? path : "/usr/bin:/bin";
+    for (size_t start = 0; start <= folders.size();) {
+        const size_t end = std::min(folders.find(':', start), folders.size());
+        if (access((folders.substr(start, end - start) + "/lp").c_str(), X_OK) == 0)
+            return true;
+        start = end + 1;
+    }
+    return false;
+}
+
+bool hand_over(const std::string& path, int copies)
+{
+    const std::string count = std::to_string(std::clamp(copies, 1, 99));
+    const char* const arguments[] = {"lp", "-n", count.c_str(), "-t", job_name.c_str(), "--", path.c_str(), nullptr};
+    pid_t process = 0;
+    if (posix_spawnp(&process, "lp", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+        return false;
+    int status = 0;
+    return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+} // namespace
+
+void PrOpen()
+{
+    last_error = has_printing_program() ? Err(0) : Err(kNoPrinter);
+}
+
+void PrClose() {}
+
+Err PrError()
+{
+    return last_error;
+}
+
+void PrSetError(Err error)
+{
+    last_error = error;
+}
+
+void PrintDefault(THPrint record)
+{
+    SetHandleSize(plain_handle(record), std::max<int64_t>(GetHandleSize(plain_handle(record)), sizeof(PrintRecord)));
+    **record = {kRasterPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0};
+    fit_page(**record);
+}
+
+bool PrValidate(THPrint record)
+{
+    const PrintRecord& now = **record;
+    const bool sound = GetHandleSize(plain_handle(record)) >= int64_t(sizeof(PrintRecord)) && now.paper >= 0 &&
+                       size_t(now.paper) < std::size(papers) && now.horizontalResolution > 0 &&
+                       now.verticalResolution > 0 && !is_empty(native_rect(now.page));
+    if (!sound)
+        PrintDefault(record);
+    return !sound;
+}
+
+// Dialogs
+
+namespace
+{
+enum Item : int16_t { kOk = 1, kCancel, kFirstChoice };
+
+DialogPtr open_print_dialog(const char* title, int16_t height, std::vector<DialogItemTemplate> items,
+                            const char* button)
+{
+    const auto bottom = int16_t(height - 16), top = int16_t(height - 40);
+    items.insert(items.begin(),
+                 {{{top, 184, bottom, 264}, ctrlItem, button, 0}, {{top, 96, bottom, 176}, ctrlItem, "Cancel", 0}});
+    DialogTemplate form;
+    const Rect& desktop = qd.screenBits.bounds;
+    const auto left = int16_t(std::max((desktop.right - 280) / 2, 0)),
+               above = int16_t(std::max(desktop.bottom / 4, 40));
+    form.bounds = {above, left, int16_t(above + height), int16_t(left + 280)};
+    form.title = title;
+    return make_dialog(form, items, nullptr);
+}
+
+// Lights one of the radio buttons `first` to `last`.
+void choose_radio(DialogPtr dialog, int16_t first, int16_t last, int16_t chosen)
+{
+    for (int16_t item = first; item <= last; ++item)
+        SetControlValue(dialog_item(dialog, item)->Control(), item == chosen);
+}
+} // namespace
+
+bool PrStlDialog(THPrint handle)
+{
+    constexpr auto count = int16_t(std::size(papers));
+    constexpr int16_t first_paper = kFirstChoice, upright = first_paper + count, landscape = upright + 1;
+    std::vector<DialogItemTemplate> items;
+    for (int16_t i = 0; i < count; ++i)
+        items.push_back({{int16_t(16 + 22 * i), 16, int16_t(34 + 22 * i), 130}, ctrlItem + radCtrl, papers[i].name, 0});
+    items.push_back({{16, 146, 34, 264}, ctrlItem + radCtrl, "Upright", 0});
+    items.push_back({{38, 146, 56, 264}, ctrlItem + radCtrl, "Landscape", 0});
+    const DialogPtr dialog = open_print_dialog("Page Setup", 160, std::move(items), "OK");
+    if (!dialog)
+        return false;
+    PrintRecord chosen = **handle;
+    int16_t item = 0;
+    MacShowWindow(dialog);
+    while (item != kOk && item != kCancel) {
+        choose_radio(dialog, first_paper, upright - 1, int16_t(first_paper + chosen.paper));
+        choose_radio(dialog, upright, landscape, chosen.landscape ? landscape : upright);
+        ModalDialog(nullptr, &item);
+        if (item >= upright)
+            chosen.landscape = item == landscape;
+        else if (item >= first_paper)
+            chosen.paper = int16_t(item - first_paper);
+    }
+    DisposeDialog(dialog);
+    if (item != kOk)
+        return false;
+    fit_page(chosen);
+    **handle = chosen;
+    return true;
+}
+
+bool PrJobDialog(THPrint handle)
+{
+    const DialogPtr dialog = open_print_dialog("Print", 96,
+                                               {{{19, 96, 35, 140}, editText, std::to_string((*handle)->copies), 0},
+                                                {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}},
+                                               "Print");
+    if (!dialog)
+        return false;
+    int16_t item = 0;
+    MacShowWindow(dialog);
+    while (item != kOk && item != kCancel)
+        ModalDialog(nullptr, &item);
+    uint8_t text[256];
+    int32_t copies = 1;
+    GetDialogItemText(dialog_item(dialog, kFirstChoice)->handle, text);
+    StringToNum(text, &copies);
+    DisposeDialog(dialog);
+    (*handle)->copies = int16_t(std::clamp(copies, 1, 99));
+    return item == kOk;
+}
+
+// The job
+
+TPPrPort PrOpenDoc(THPrint record)
+{
+    Job& job = current_job();
+    job = {};
+    job.record = **record;
+    std::string path = (std::filesystem::temp_directory_path() / "print-XXXXXX").string();
+    const int file = mkstemp(path.data());
+    if (file < 0 || NewGWorld(&job.page, 32, &job.record.page, nullptr, nullptr, 0) != 0) {
+        last_error = kPrinterFailed;
+        return nullptr;
+    }
+    close(file);
+    job.path = path;
+    const SIZE paper = paper_size(job.record);
+    job.document.reset(cairo_pdf_surface_create(path.c_str(), paper.cx, paper.cy));
+    MacSetPort(job.page);
+    return job.page;
+}
+
+void PrOpenPage(TPPrPort port, Rect* frame)
+{
+    const CurrentPort current(port);
+    EraseRect(&port->portRect);
+    current_job().page_is_open = true;
+    if (frame)
+        *frame = port->portRect;
+}
+
+bool Qmw_PrOpenPageBand(TPPrPort port, Rect* band)
+{
+    if (current_job().page_is_open)
+        return false;
+    PrOpenPage(port, band);
+    return true;
+}
+
+void PrClosePage(TPPrPort port)
+{
+    Job& job = current_job();
+    if (!std::exchange(job.page_is_open, false) || last_error != 0)
+        return;
+    const PixMap& map = **port->portPixMap;
+    const Surface pixels{map.bounds.right - map.bounds.left, map.bounds.bottom - map.bounds.top, map.rowBytes / 4,
+                         reinterpret_cast<uint32_t*>(map.baseAddr)};
+    const CairoSurface picture(cairo_image_surface_create_for_data(
+        reinterpret_cast<uint8_t*>(pixels.pixels), CAIRO_FORMAT_RGB24, pixels.width, pixels.height, pixels.stride * 4));
+    const CairoContext cairo(cairo_create(job.document.get()));
+    cairo_translate(cairo.get(), margin, margin);
+    cairo_scale(cairo.get(), 72.0 / job.record.horizontalResolution, 72.0 / job.record.verticalResolution);
+    cairo_set_source_surface(cairo.get(), picture.get(), 0, 0);
+    cairo_paint(cairo.get());
+    cairo_show_page(cairo.get());
+    if (cairo_status(cairo.get()) != CAIRO_STATUS_SUCCESS)
+        last_error = kPrinterFailed;
+}
+
+void PrCloseDoc(TPPrPort)
+{
+    Job& job = current_job();
+    cairo_surface_finish(job.document.get());
+    const bool written = cairo_surface_status(job.document.get()) == CAIRO_STATUS_SUCCESS;
+    if (last_error == 0 && !(written && hand_over(job.path, job.record.copies)))
+        last_error = kPrinterFailed;
+    unlink(job.path.c_str());
+    DisposeGWorld(job.page);
+    job = {};
+}
+
+void PrPicFile(THPrint) {} // nothing stays spooled: PrCloseDoc has printed it
+
+void Qmw_SetPrintFileName(ConstPascal name)
+{
+    job_name = wide_to_utf8(pascal_to_wide(name));
+}
+
+void PrGeneral(void* data)
+{
+    auto& general = *static_cast<PrintGeneral*>(data);
+    general.error = 0;
+    if (general.request == kReadResolutions) {
+        general.resolutions.assign(std::begin(resolutions), std::end(resolutions));
+    } else if (general.request == kSetResolution && general.record && general.resolution.horizontal > 0 &&
+               general.resolution.vertical > 0) {
+        (*general.record)->horizontalResolution = general.resolution.horizontal;
+        (*general.record)->verticalResolution = general.resolution.vertical;
+        fit_page(**general.record);
+    }
+}

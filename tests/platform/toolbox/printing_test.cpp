@@ -1,0 +1,84 @@
+#include "tests/platform/temporary_folder.h"
+#include "toolbox_session.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/printing.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+// A printer that keeps what it gets.
+class Printing : public testing::Test, protected ToolboxSession
+{
+protected:
+    Printing()
+    {
+        const std::string program = folder / "lp";
+        std::ofstream(program) << "#!/bin/sh\nfor file; do :; done\ncp \"$file\" \"" << folder / "printed"
+                               << "\"\n"
+                               << "echo \"$2 $4\" > \"" << folder / "options"
+                               << "\"\n";
+        std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+        path = std::getenv("PATH");
+        setenv("PATH", (folder.Path() + ":/usr/bin:/bin").c_str(), 1);
+        PrintDefault(record);
+    }
+    ~Printing() override
+    {
+        setenv("PATH", path.c_str(), 1);
+        DisposeHandle(plain_handle(record));
+    }
+
+    std::string Read(const std::string& name)
+    {
+        std::ifstream file(folder / name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    TemporaryFolder folder;
+    std::string path;
+    THPrint record = reinterpret_cast<THPrint>(NewHandleClear(120));
+};
+
+TEST_F(Printing, HandsTheDrawnPagesToThePrinter)
+{
+    PrOpen();
+    ASSERT_EQ(PrError(), 0);
+    screen.TypeText(L"3");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(PrJobDialog(record));
+    Qmw_SetPrintFileName(reinterpret_cast<ConstPascal>("\5$(ls)"));
+    const TPPrPort port = PrOpenDoc(record);
+    ASSERT_TRUE(port);
+    Rect band;
+    ASSERT_TRUE(Qmw_PrOpenPageBand(port, &band));
+    EXPECT_EQ(band, (*record)->page);
+    PaintRect(&band);
+    EXPECT_FALSE(Qmw_PrOpenPageBand(port, &band));
+    PrClosePage(port);
+    PrCloseDoc(port);
+    EXPECT_EQ(PrError(), 0);
+    EXPECT_EQ(Read("printed").substr(0, 5), "%PDF-");
+    EXPECT_EQ(Read("options"), "3 $(ls)\n");
+}
+
+TEST_F(Printing, SaysThatThereIsNoPrinter)
+{
+    std::filesystem::remove(folder / "lp");
+    setenv("PATH", folder.Path().c_str(), 1);
+    PrOpen();
+    EXPECT_EQ(PrError(), kNoPrinter);
+}
+
+TEST_F(Printing, SetsThePageUp)
+{
+    const Rect upright = (*record)->page;
+    screen.TypeKey(VK_TAB, L"\t");
+    const auto click = [&](int h, int v) { screen.Click((1024 - 280) / 2 + h, 768 / 4 + v); };
+    click(160, 47); // Landscape
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(PrStlDialog(record));
+    EXPECT_EQ((*record)->page.right, upright.bottom);
+    EXPECT_EQ((*record)->page.bottom, upright.right);
+}
