@@ -425,6 +425,13 @@ picture_record& SmallHost::AddLayer(CruiserType type)
     return app.layer;
 }
 
+void SmallHost::AddDepth()
+{
+    constexpr uint32_t flat = 0x8000;
+    make_plane(target()->depth_plane, *target(), flat, tile_data_integers);
+    set_pen_type();
+}
+
 picture_record& SmallHost::Document()
 {
     return app.document;

@@ -27,6 +27,7 @@ public:
 
     // A transparent layer as large as the document, which strokes paint on from now on.
     picture_record& AddLayer(CruiserType type = CruiserType::Image);
+    void AddDepth(); // flat, under what strokes paint on
     picture_record& Document();
     picture_record& Target();
     picture_record& SetCloneSource(int width, int height, uint32_t color);

@@ -1,0 +1,128 @@
+#include "tests/bristlon/small_host.h"
+
+#include "bristlon/dabs/preview.h"
+#include "bristlon/engine/pen_stroke.h"
+
+#include <limits>
+#include <random>
+
+// Brush files come from anywhere: no value in them may harm the program.
+
+namespace
+{
+
+class Dice
+{
+public:
+    explicit Dice(unsigned seed) : engine_(seed) {}
+
+    int Up(int end) { return int(engine_() % unsigned(end)); }
+    bool Sometimes() { return Up(4) == 0; }
+
+    // Mostly sane, now and then absurd.
+    float Value(float usual)
+    {
+        constexpr float absurd[] = {0,
+                                    -1,
+                                    1e-6f,
+                                    1e6f,
+                                    -1e30f,
+                                    1e30f,
+                                    std::numeric_limits<float>::quiet_NaN(),
+                                    std::numeric_limits<float>::infinity()};
+        return Up(12) == 0 ? absurd[Up(std::size(absurd))] : usual * float(Up(1000)) / 500;
+    }
+
+private:
+    std::mt19937 engine_;
+};
+
+ExpressionSource any_source(Dice& dice)
+{
+    return dice.Sometimes() ? ExpressionSource(dice.Up(13)) : ExpressionSource::None;
+}
+
+BrushVariant any_brush(Dice& dice)
+{
+    constexpr StrokeType strokes[] = {StrokeType::Single, StrokeType::Multi, StrokeType::DuridAzar};
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.dab_type = DabType(dice.Up(5));
+    brush.stroke_type = strokes[dice.Up(3)];
+    brush.pen_type = PaintMethod(dice.Up(35));
+    brush.profile = DabProfile(dice.Up(15));
+    brush.behavior_flags = uint32_t(dice.Up(0x7FFFFFFF)) & ~BehaviorFlags::DeformableBrush;
+    for (float* value : {&brush.radius, &brush.speckle_scale, &brush.factor, &brush.rand_rad, &brush.scale_size})
+        *value = dice.Value(8);
+    for (float* value : {&brush.min_radius_fraction,
+                         &brush.radius_log,
+                         &brush.thinness,
+                         &brush.min_x_squeeze,
+                         &brush.min_y_squeeze,
+                         &brush.max_x_squeeze,
+                         &brush.max_y_squeeze,
+                         &brush.squeeze_log,
+                         &brush.opacity,
+                         &brush.grain,
+                         &brush.min_grain,
+                         &brush.max_grain,
+                         &brush.depth,
+                         &brush.smoothing,
+                         &brush.plow,
+                         &brush.advance,
+                         &brush.min_advance,
+                         &brush.jitter,
+                         &brush.h_jitter,
+                         &brush.s_jitter,
+                         &brush.v_jitter,
+                         &brush.resat,
+                         &brush.bleed,
+                         &brush.resat_taper_dist,
+                         &brush.velocity_bias,
+                         &brush.base_angle,
+                         &brush.delta_angle,
+                         &brush.min_angle})
+        *value = dice.Value(1);
+    if (!dice.Sometimes())
+        brush.delta_angle = 0;
+    for (ExpressionSource* source :
+         {&brush.radius_animator, &brush.angle_animator, &brush.jitter_animator, &brush.opacity_animator,
+          &brush.grain_animator, &brush.graduation_animator, &brush.bleed_animator, &brush.resat_animator,
+          &brush.depth_animator, &brush.rank1_animator})
+        *source = any_source(dice);
+    brush.color_variability_type = ColorVariabilityType(dice.Up(6));
+    brush.z_drawing_type = ImpastoDepthMethod(dice.Up(7));
+    brush.z_drawing_mask = uint16_t(dice.Up(16));
+    brush.clone_sample = dice.Sometimes();
+    brush.clone_type = CloneType(dice.Up(10));
+    brush.clone_flags = uint8_t(dice.Up(8));
+    brush.tapering_resat = dice.Sometimes();
+    brush.continuous_time_deposition = dice.Sometimes();
+    return brush;
+}
+
+} // namespace
+
+TEST(AnyVariant, PaintsOrRefusesInReasonableTime)
+{
+    for (unsigned seed = 0; seed < 400; ++seed) {
+        SCOPED_TRACE(seed);
+        Dice dice(seed);
+        SmallHost host(260, 250);
+        host.SetPaper(30, 20, std::vector<uint8_t>(600, 90));
+        host.SetCloneSource(dice.Up(300) + 1, dice.Up(300) + 1, 0x204060);
+        host.AddDepth();
+        if (dice.Sometimes())
+            host.AddLayer();
+        const BrushVariant brush = any_brush(dice);
+        host.Use(brush);
+        host.Stroke({SmallHost::At(-20, 30, 0.2), SmallHost::At(100, 60, 0.9), SmallHost::At(100, 60, 0.3),
+                     SmallHost::At(300, 200, 0.5)});
+        Rect rect;
+        const Fixed position[] = {120 << 16, 120 << 16};
+        dab_of_paint(position, &rect, {}, host.hose);
+        std::vector<uint32_t> preview(50 * 40);
+        display_brush_dab(nullptr, 12 << 16, 0, reinterpret_cast<uint8_t*>(preview.data()), 40, 50, 200);
+        display_brush_squeeze(preview.data(), 40, 50, 200, 0x8000);
+        brush_fpu(preview.data(), 40, 50, 200, 0x8000);
+    }
+}
