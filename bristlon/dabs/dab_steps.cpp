@@ -45,7 +45,7 @@ Fixed as_fixed(int steps)
 
 Fixed clamp_squeeze_to_pixel(Fixed factor, Fixed radius)
 {
-    return FixMul(radius, factor) < fixed_one ? FixDiv(fixed_one, radius) + 1 : factor;
+    return FixMul(radius, factor) < fixed_one ? fixed_sum(FixDiv(fixed_one, radius), 1) : factor;
 }
 
 DabSteps::DabSteps(const BrushVariant& brush) : thinness(to_fixed(brush.thinness))

@@ -72,11 +72,11 @@ public:
     }
 
 private:
-    // More than 16 bristles a pixel look no different, and neither does a pattern larger than any dab.
+    // More than 4 bristles a pixel look no different, and neither does a pattern larger than any dab.
     static double cell_size(double pixels)
     {
         constexpr double largest = 1e6;
-        return std::min(std::max(bristle_points().count_root / 4, pixels), largest);
+        return std::min(std::max(bristle_points().count_root / 2, pixels), largest);
     }
 
     double PatternX(double column) const { return (column - mask_.centre_column - phase_x_) / cell_ + 0.5; }
@@ -84,9 +84,10 @@ private:
 
     void DrawBristle(double x, double y, double mean_weight)
     {
-        const double distance = std::hypot(x - PatternX(mask_.centre_column), y - PatternY(mask_.centre_row));
-        if (!(distance < reach_))
+        const double dx = x - centre_x_, dy = y - centre_y_, square = dx * dx + dy * dy;
+        if (!(square < reach_ * reach_))
             return;
+        const double distance = std::sqrt(square);
         const double fall_off = std::min(1.0, 5 * (1 - distance / reach_));
         const double chance = random_state_next(random_state_) / 2147483647.0;
         double radius = ((chance - 0.5) * brush_.rand_rad + 1) * brush_.factor * mean_weight * fall_off;
@@ -109,15 +110,17 @@ private:
         const int left = std::max(pixel(x - radius, mask_.centre_column, phase_x_, mask_.columns), 0);
         const int right =
             std::min(pixel(x + radius, mask_.centre_column, phase_x_, mask_.columns) + 1, mask_.columns - 1);
-        for (int row = top; row <= bottom; ++row)
+        for (int row = top; row <= bottom; ++row) {
+            const double dy = PatternY(row) - y;
             for (int column = left; column <= right; ++column) {
-                const double distance = std::hypot(PatternX(column) - x, PatternY(row) - y);
-                if (distance > radius)
+                const double dx = PatternX(column) - x, square = dx * dx + dy * dy;
+                if (square > radius * radius)
                     continue;
-                const double coverage = std::min(1.0, (1 - distance / radius) * radius * cell_);
+                const double coverage = std::min(1.0, (radius - std::sqrt(square)) * cell_);
                 uint8_t& pixel = mask_.row(row)[column];
                 pixel = std::max(pixel, uint8_t(coverage * strength * 255));
             }
+        }
     }
 
     const BrushVariant& brush_;
@@ -125,6 +128,7 @@ private:
     const double phase_x_, phase_y_;
     const double cell_; // pixels
     const double reach_;
+    const double centre_x_ = PatternX(mask_.centre_column), centre_y_ = PatternY(mask_.centre_row);
     int32_t random_state_ = 19088743;
 };
 

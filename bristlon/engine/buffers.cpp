@@ -2,6 +2,7 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/store/source_area.h"
 #include "bristlon/store/store_entries.h"
 #include "bristlon/store/well.h"
 
@@ -64,6 +65,7 @@ bool ready_buffers()
 void allocate_brush_buffers()
 {
     bristlon::buffers = {};
+    bristlon::color_source = bristlon::depth_source = {};
     bristlon::ready_buffers();
 }
 

@@ -125,8 +125,8 @@ void jitter_dab_position(Fixed* position, const BrushTrackingState& state)
     const Fixed strength = eval_expression(jitter_expression(), state);
     const Fixed reach = FixMul(random_u16(), to_fixed(variant().jitter));
     const Fixed distance = FixMul(FixMul(reach, *context.current_dab_size), strength);
-    position[0] += FixMul(distance, FracCos(angle) >> 14);
-    position[1] += FixMul(distance, FracSin(angle) >> 14);
+    position[0] = fixed_sum(position[0], FixMul(distance, FracCos(angle) >> 14));
+    position[1] = fixed_sum(position[1], FixMul(distance, FracSin(angle) >> 14));
 }
 
 } // namespace bristlon

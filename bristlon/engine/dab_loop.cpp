@@ -13,6 +13,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/mixing.h"
+#include "bristlon/store/source_area.h"
 #include "bristlon/store/store_row.h"
 #include "bristlon/store/well.h"
 #include "bristlon/store/well_steps.h"
@@ -61,8 +62,8 @@ bool colors_vary()
 
 void take_given_color(Fixed* position, const StrokeParams& params)
 {
-    position[0] += FixMul(*context.current_dab_size, params.dab_offset_x);
-    position[1] += FixMul(*context.current_dab_size, params.dab_offset_y);
+    position[0] = fixed_sum(position[0], FixMul(*context.current_dab_size, params.dab_offset_x));
+    position[1] = fixed_sum(position[1], FixMul(*context.current_dab_size, params.dab_offset_y));
     if (colors_vary() || variant().clone_sample)
         brush_state().current_color = params.dab_color;
 }
@@ -245,6 +246,7 @@ bool store_dab_at(Rect* rect, picture_record* layer, const DabMask& mask, Point 
     BrushStateRec* state = &brush_state();
     state->dab_position[0] = position[0];
     state->dab_position[1] = position[1];
+    color_source.area = depth_source.area = covered; // a loaded dab takes its colours along to its copies
     const Passes passes = passes_for(*layer);
     if (passes.color)
         (*context.store_dab_proc)(&mask, where, position, layer, state);

@@ -108,8 +108,8 @@ public:
     void FollowDab()
     {
         const DabMatrix& m = stroke.dab_matrix;
-        const Fixed reach = hypot_long(FixMul(m[0], steps_.x) + FixMul(m[2], steps_.y),
-                                       FixMul(m[1], steps_.x) + FixMul(m[3], steps_.y));
+        const Fixed reach = hypot_long(fixed_sum(FixMul(m[0], steps_.x), FixMul(m[2], steps_.y)),
+                                       fixed_sum(FixMul(m[1], steps_.x), FixMul(m[3], steps_.y)));
         share_ = FixMul(to_fixed(variant().advance), reach);
     }
 

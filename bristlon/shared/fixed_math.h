@@ -22,6 +22,12 @@ inline Fixed to_fixed(double value)
     return std::isnan(scaled) ? 0 : Fixed(scaled);
 }
 
+// Stays at the ends instead of starting again at the other.
+constexpr Fixed fixed_sum(int64_t a, int64_t b)
+{
+    return Fixed(a + b > INT32_MAX ? INT32_MAX : a + b < INT32_MIN ? INT32_MIN : a + b);
+}
+
 constexpr int32_t fixed_round(Fixed value)
 {
     return int32_t((int64_t(value) + 0x8000) >> 16);

@@ -7,6 +7,7 @@
 #include "bristlon/store/clone.h"
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_row.h"
+#include "bristlon/store/well.h"
 
 #include <algorithm>
 
@@ -74,8 +75,7 @@ bool gather_clone_source(const DabMask& mask, Point where, const picture_record&
     host.reset_impasto_row_cache();
 
     const Rect dab = mask.RectAt(where);
-    const bool well = variant().resat != 1;
-    if (well)
+    if (use_pixel_well())
         return color_source.pixels != nullptr; // loaded before the dab
     color_source = {buffers.pixels.data(), mask.columns, dab};
     if (mapped)

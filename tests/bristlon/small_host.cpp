@@ -281,6 +281,16 @@ DauberyGlobalFunctions make_functions()
                    ? 5
                    : 0;
     };
+    f.get_bilinear_neighbours = [](picture_record* picture, int type, Fixed h, Fixed v, uint32_t* top, uint32_t* bottom,
+                                   int16_t* across, int16_t* down) {
+        for (int i = 0; i < 2; ++i) {
+            top[i] = pixel_of(picture, type, (h >> 16) + i, v >> 16);
+            bottom[i] = pixel_of(picture, type, (h >> 16) + i, (v >> 16) + 1);
+        }
+        *across = int16_t((h & 0xFFFF) >> 1);
+        *down = int16_t((v & 0xFFFF) >> 1);
+    };
+    f.blend_bilinear_pixels = [](const uint32_t* top, const uint32_t*, int16_t, int16_t) { return top[0]; };
     f.composite_row = [](picture_record* document, int16_t h, int16_t v, int16_t count, uint32_t* row) {
         document->pixels->pb_get_extended(v, h, count, row);
         return true;
