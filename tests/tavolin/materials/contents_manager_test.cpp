@@ -1,46 +1,6 @@
 #include "tavolin/materials/contents_manager.h"
 
-#include "platform/toolbox/resources.h"
-
-#include <filesystem>
-#include <fstream>
-
-namespace fs = std::filesystem;
-
-namespace
-{
-
-// A program folder and a home of its own.
-class Contents : public testing::Test
-{
-protected:
-    void SetUp() override
-    {
-        top = fs::temp_directory_path() / ("contents-" + std::to_string(getpid()));
-        fs::create_directories(top / "program" / "Resources" / "11.2" / "Brushes");
-        setenv("TAVOLIN_PROGRAM_FOLDER", (top / "program").c_str(), 1);
-        setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
-        setenv("XDG_CONFIG_HOME", (top / "config").c_str(), 1);
-    }
-    void TearDown() override
-    {
-        for (const char* name : {"TAVOLIN_PROGRAM_FOLDER", "XDG_DATA_HOME", "XDG_CONFIG_HOME"})
-            unsetenv(name);
-        fs::remove_all(top);
-    }
-
-    fs::path Shipped(const std::string& name) const { return top / "program" / "Resources" / "11.2" / name; }
-    static void Write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
-    static std::string Read(const fs::path& path)
-    {
-        std::ifstream file(path);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-
-    fs::path top;
-};
-
-} // namespace
+#include "tests/tavolin/materials/contents.h"
 
 TEST_F(Contents, KeepsWhatTheUserChangedOfAShippedFile)
 {

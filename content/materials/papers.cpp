@@ -1,0 +1,178 @@
+// The shipped papers: grey textures that tile without seams. High values are the tops of the paper, where paint lands.
+
+#include "tavolin/materials/paper_texture.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <random>
+#include <string>
+
+namespace
+{
+
+constexpr int side = 384;
+
+using Surface = std::vector<float>; // side x side heights
+
+int wrapped(int at)
+{
+    return (at % side + side) % side;
+}
+
+Surface white_noise(uint32_t seed)
+{
+    std::mt19937 random(seed);
+    std::normal_distribution<float> height;
+    Surface surface(size_t(side) * side);
+    for (float& value : surface)
+        value = height(random);
+    return surface;
+}
+
+// Smooths along rows and columns by Gauss curves of their own widths.
+Surface smoothed(const Surface& from, double across, double down)
+{
+    const auto pass = [](const Surface& source, double width, bool horizontal) {
+        if (width <= 0)
+            return source;
+        const int reach = int(std::ceil(3 * width));
+        std::vector<float> weights;
+        for (int i = -reach; i <= reach; ++i)
+            weights.push_back(float(std::exp(-i * i / (2 * width * width))));
+        Surface result(source.size());
+        for (int v = 0; v < side; ++v) {
+            for (int h = 0; h < side; ++h) {
+                float sum = 0;
+                for (int i = -reach; i <= reach; ++i) {
+                    const int row = horizontal ? v : wrapped(v + i);
+                    const int column = horizontal ? wrapped(h + i) : h;
+                    sum += weights[size_t(i + reach)] * source[size_t(row) * side + size_t(column)];
+                }
+                result[size_t(v) * side + size_t(h)] = sum;
+            }
+        }
+        return result;
+    };
+    return pass(pass(from, across, true), down, false);
+}
+
+Surface normalised(Surface surface)
+{
+    double sum = 0;
+    double squares = 0;
+    for (const float value : surface) {
+        sum += value;
+        squares += double(value) * value;
+    }
+    const double mean = sum / double(surface.size());
+    const double deviation = std::sqrt(squares / double(surface.size()) - mean * mean);
+    for (float& value : surface)
+        value = float((value - mean) / deviation);
+    return surface;
+}
+
+// Bumps of one size, in pixels.
+Surface bumps(uint32_t seed, double size)
+{
+    return normalised(smoothed(white_noise(seed), size / 2, size / 2));
+}
+
+Surface fibres(uint32_t seed, double across, double down)
+{
+    return normalised(smoothed(white_noise(seed), across, down));
+}
+
+Surface from_function(const std::function<double(int h, int v)>& height)
+{
+    Surface surface(size_t(side) * side);
+    for (int v = 0; v < side; ++v) {
+        for (int h = 0; h < side; ++h)
+            surface[size_t(v) * side + size_t(h)] = float(height(h, v));
+    }
+    return normalised(std::move(surface));
+}
+
+Surface sum(std::initializer_list<std::pair<double, Surface>> parts)
+{
+    Surface result(size_t(side) * side, 0);
+    for (const auto& [weight, part] : parts) {
+        for (size_t i = 0; i < result.size(); ++i)
+            result[i] += float(weight * part[i]);
+    }
+    return normalised(std::move(result));
+}
+
+// Threads over and under each other; a period is a pair of threads.
+Surface weave(double period, double roundness)
+{
+    const double turn = 2 * std::acos(-1.0) / period;
+    return from_function([=](int h, int v) {
+        const bool warp_above = (int(std::floor(2 * h / period)) + int(std::floor(2 * v / period))) % 2 == 0;
+        const double along = std::abs(std::sin(turn * (warp_above ? v : h)));
+        const double over = std::abs(std::sin(turn * (warp_above ? h : v)));
+        return std::pow(over, roundness) * (0.55 + 0.45 * along);
+    });
+}
+
+struct Paper {
+    const char* name;
+    Surface surface;
+    double contrast; // grey levels for one deviation
+    double skew;     // above 0: low tops and deep pits, below: high peaks
+};
+
+std::vector<Paper> shipped_papers()
+{
+    const double turn = 2 * std::acos(-1.0);
+    return {
+        {"Basic Paper", sum({{1, bumps(1, 3)}, {0.6, bumps(2, 6)}, {0.25, bumps(3, 1.2)}}), 42, 0.1},
+        {"Hot Pressed", sum({{1, bumps(4, 1.6)}, {0.5, bumps(5, 4)}}), 24, 0.3},
+        {"Cold Pressed", sum({{1, bumps(6, 7)}, {0.45, bumps(7, 3)}, {0.2, bumps(8, 1.2)}}), 45, 0.2},
+        {"Rough Watercolour", sum({{1, bumps(9, 12)}, {0.6, bumps(10, 5.5)}, {0.25, bumps(11, 2)}}), 52, 0.25},
+        {"Charcoal Laid",
+         sum({{1, from_function([=](int h, int) { return std::sin(turn * h / 6); })},
+              {0.9, fibres(12, 0.8, 5)},
+              {0.5, bumps(13, 2)}}),
+         42, 0},
+        {"Pastel Grain", sum({{1, bumps(14, 2.4)}, {0.8, bumps(15, 5)}, {0.6, fibres(16, 4, 0.7)}}), 54, -0.1},
+        {"Fine Sand", sum({{1, bumps(17, 1.4)}, {0.25, bumps(18, 9)}}), 50, -0.25},
+        {"Artist Canvas", sum({{1, weave(12, 0.7)}, {0.35, bumps(19, 2)}, {0.2, bumps(20, 14)}}), 46, 0.1},
+        {"Linen", sum({{1, weave(8, 0.8)}, {0.6, fibres(21, 12, 0.7)}, {0.6, fibres(22, 0.7, 12)}}), 44, 0},
+        {"Bristol", sum({{1, bumps(23, 1)}, {0.6, bumps(24, 20)}}), 14, 0.2},
+        {"Kraft Fibre", sum({{1, fibres(25, 14, 0.7)}, {0.7, fibres(26, 2, 4)}, {0.5, bumps(27, 2)}}), 40, 0.1},
+        {"Washi", sum({{1, fibres(28, 26, 1)}, {0.9, fibres(29, 1, 26)}, {0.5, bumps(30, 3)}, {0.4, bumps(31, 18)}}),
+         38, 0},
+    };
+}
+
+PaperTexture to_texture(const Paper& paper)
+{
+    PaperTexture texture = {side, side, false, {}};
+    for (const float height : paper.surface) {
+        const double bent = height * (height > 0 ? 1 - paper.skew : 1 + paper.skew);
+        texture.pixels.push_back(uint8_t(std::clamp(std::lround(128 + paper.contrast * bent), 0L, 255L)));
+    }
+    return texture;
+}
+
+} // namespace
+
+int main(int, char** arguments)
+{
+    const std::filesystem::path folder = arguments[1];
+    std::ofstream records(folder / "papers.xml");
+    records << "<resources file=\"Papers.papers\">\n";
+    int id = 128;
+    for (const Paper& paper : shipped_papers()) {
+        const std::string file = "paper" + std::to_string(id) + ".bin";
+        const std::vector<uint8_t> block = write_paper_texture(to_texture(paper));
+        std::ofstream(folder / file, std::ios::binary)
+            .write(reinterpret_cast<const char*>(block.data()), std::streamsize(block.size()));
+        records << "<data type=\"QWPG\" id=\"" << id++ << "\" name=\"" << paper.name << "\" file=\"" << file
+                << "\"/>\n";
+    }
+    records << "</resources>\n";
+    return records.flush() ? 0 : 1;
+}

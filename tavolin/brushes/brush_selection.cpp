@@ -1,0 +1,282 @@
+#include "tavolin/brushes/brush_selection.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/not_built.h"
+#include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+enum SelectionMessage : int16_t {
+    kNoBrushesFolder = 117,
+    kNoCategory = 143,
+    kFolderCannotBeMade = 152,
+    kNoLibrary = 198,
+    kCategoryMissing = 199,
+    kVariantMissing = 344,
+    kNoVariant = 628,
+};
+
+struct Selection {
+    BrushName brush;
+    BrushVariant as_loaded; // to tell whether anything was changed
+    std::vector<std::pair<int, std::function<void()>>> listeners;
+};
+
+Selection& selection()
+{
+    static Selection state;
+    return state;
+}
+
+void tell_listeners()
+{
+    const auto told = selection().listeners;
+    for (const auto& [number, listener] : told) {
+        const auto is_same = [number = number](const auto& other) { return other.first == number; };
+        if (std::any_of(selection().listeners.begin(), selection().listeners.end(), is_same))
+            listener();
+    }
+}
+
+bool refuse(bool report, SelectionMessage message, const BrushName& names)
+{
+    if (!report)
+        return false;
+    uint8_t texts[3][256];
+    wide_to_pascal(utf8_to_wide(names.category.empty() ? names.library : names.category), texts[0]);
+    wide_to_pascal(utf8_to_wide(names.library), texts[1]);
+    wide_to_pascal(utf8_to_wide(names.variant), texts[2]);
+    const uint8_t none[1] = {0};
+    ParamText(none, texts[0], texts[1], texts[2]);
+    show_alert_message(message);
+    return false;
+}
+
+bool is_folder(const fs::path& path)
+{
+    std::error_code error;
+    return fs::is_directory(path, error);
+}
+
+std::string label_of(const std::string& name)
+{
+    return name;
+}
+
+std::vector<BrushListItem> with_labels(const std::vector<std::string>& names)
+{
+    std::vector<BrushListItem> items;
+    for (const std::string& name : names)
+        items.push_back({name, label_of(name)});
+    return items;
+}
+
+// Reads the brush and makes it effective. Nothing changes when it cannot be read.
+bool load_brush(const BrushName& brush)
+{
+    BrushVariant variant;
+    if (!read_variant_definition(brush, variant))
+        return false;
+    variant.variant_name = brush.variant;
+    save_current_variant();
+    selection().brush = brush;
+    current_variant() = variant;
+    apply_current_variant(true);
+    selection().as_loaded = current_variant(); // the engine fills in what follows from the method
+    write_category_data(brush.library, brush.category, brush.variant);
+    check_paint_target();
+    tell_listeners();
+    return true;
+}
+
+bool contains(const std::vector<std::string>& names, const std::string& name)
+{
+    return std::find(names.begin(), names.end(), name) != names.end();
+}
+
+std::string start_category(const std::vector<std::string>& categories, const std::string& last)
+{
+    if (contains(categories, last))
+        return last;
+    std::string preferred;
+    run_if_built([&] { preferred = wide_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", L"BrushCategory")); });
+    return contains(categories, preferred) ? preferred : categories.front();
+}
+
+// --- The names that are kept with the settings
+
+constexpr OSType last_brush_type = 'MRUB';
+enum LastBrushId : int16_t { kLastCategory = 1, kLastLibrary = 2 };
+
+class InSettings
+{
+public:
+    InSettings() : before(CurResFile()) { UseResFile(main_resource_file()); }
+    ~InSettings() { UseResFile(before); }
+    InSettings(const InSettings&) = delete;
+
+private:
+    const int16_t before;
+};
+
+std::string read_last_name(LastBrushId id)
+{
+    if (main_resource_file() == -1)
+        return {};
+    const InSettings settings;
+    const Handle record = Get1Resource(last_brush_type, id);
+    if (!record || !*record || GetHandleSize(record) < 1 + (*record)[0])
+        return {};
+    return {reinterpret_cast<const char*>(*record) + 1, (*record)[0]};
+}
+
+void write_last_name(LastBrushId id, const std::string& name)
+{
+    const InSettings settings;
+    if (const Handle older = Get1Resource(last_brush_type, id)) {
+        RemoveResource(older);
+        DisposeHandle(older);
+    }
+    const size_t length = std::min<size_t>(name.size(), 255);
+    const Handle record = NewHandle(int64_t(length) + 1);
+    (*record)[0] = uint8_t(length);
+    std::copy_n(name.begin(), length, *record + 1);
+    const uint8_t record_name[] = "\x04MRUB";
+    AddResource(record, last_brush_type, id, record_name);
+    UpdateResFile(CurResFile());
+}
+
+} // namespace
+
+const BrushName& current_brush()
+{
+    return selection().brush;
+}
+
+std::vector<BrushListItem> current_brush_categories()
+{
+    return with_labels(list_brush_categories(current_brush().library));
+}
+
+std::vector<BrushListItem> current_brush_variants()
+{
+    return with_labels(list_brush_variants(current_brush().library, current_brush().category));
+}
+
+std::string current_brush_label()
+{
+    return label_of(current_brush().variant);
+}
+
+bool open_brush_library(const std::string& name, bool report)
+{
+    const std::string library = library_folder_name(name);
+    const BrushName missing = {library, {}, {}};
+    if (!is_folder(brushes_folder(BrushRoot::Program)) && !is_folder(brushes_folder(BrushRoot::User)))
+        return refuse(report, kNoBrushesFolder, missing);
+    if (brush_file_name(library).empty() || (!is_folder(library_folder(library, BrushRoot::Program)) &&
+                                             !is_folder(library_folder(library, BrushRoot::User))))
+        return refuse(report, kNoLibrary, missing);
+    if (!mirror_category_folders(library))
+        return refuse(report, kFolderCannotBeMade, missing);
+    const std::vector<std::string> categories = list_brush_categories(library);
+    if (categories.empty())
+        return refuse(report, kNoCategory, missing);
+    if (list_brush_variants(library, categories.front()).empty())
+        return refuse(report, kNoVariant, {library, {}, categories.front()});
+    if (library == current_brush().library)
+        return true;
+    save_current_variant();
+    selection().brush = {library, {}, {}};
+    return true;
+}
+
+bool select_brush_variant(const std::string& category, const std::string& variant)
+{
+    const std::string& library = current_brush().library;
+    const std::vector<std::string> variants = list_brush_variants(library, category);
+    if (category.empty() || variants.empty())
+        return false;
+    const std::string wanted = variant.empty() ? read_category_data(library, category) : variant;
+    const bool known = contains(variants, wanted);
+    return load_brush({library, category, known ? wanted : variants.front()}) && (known || variant.empty());
+}
+
+bool select_library_category_variant(const BrushName& brush, bool report)
+{
+    const BrushName before = current_brush();
+    if (!open_brush_library(brush.library, report))
+        return false;
+    const BrushName wanted = {current_brush().library, brush.category, brush.variant};
+    if (!contains(list_brush_categories(wanted.library), wanted.category)) {
+        selection().brush = before;
+        return refuse(report, kCategoryMissing, wanted);
+    }
+    if (!select_brush_variant(wanted.category, wanted.variant))
+        return refuse(report, kVariantMissing, wanted);
+    return true;
+}
+
+bool select_start_brush()
+{
+    const std::string last_library = read_last_name(kLastLibrary);
+    const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
+    if ((last_library.empty() || !open_brush_library(last_library, false)) &&
+        !open_brush_library(default_library, true))
+        return false;
+    const std::vector<std::string> categories = list_brush_categories(current_brush().library);
+    return select_brush_variant(start_category(categories, read_last_name(kLastCategory)));
+}
+
+void save_current_variant()
+{
+    const BrushName& brush = current_brush();
+    if (brush.variant.empty() || brush_dab_is_stale() || !current_variant().Differs(selection().as_loaded))
+        return;
+    if (write_variant_definition(current_variant(), custom_variant_xml(brush)))
+        selection().as_loaded = current_variant();
+}
+
+bool restore_default_variant()
+{
+    const BrushName brush = current_brush();
+    std::error_code error;
+    fs::remove(custom_variant_xml(brush), error);
+    selection().as_loaded = current_variant(); // its changes are not saved again
+    return load_brush(brush);
+}
+
+int listen_to_brush_selection(std::function<void()> listener)
+{
+    static int last = 0;
+    selection().listeners.emplace_back(++last, std::move(listener));
+    return last;
+}
+
+void stop_listening_to_brush_selection(int number)
+{
+    std::erase_if(selection().listeners, [number](const auto& entry) { return entry.first == number; });
+}
+
+void save_last_brush()
+{
+    save_current_variant();
+    if (main_resource_file() == -1 || current_brush().variant.empty())
+        return;
+    write_last_name(kLastCategory, current_brush().category);
+    write_last_name(kLastLibrary, current_brush().library);
+}

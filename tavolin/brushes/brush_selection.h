@@ -1,0 +1,40 @@
+#pragma once
+
+#include "tavolin/brushes/brush_folders.h"
+
+#include <functional>
+
+// The painter works with one brush at a time: a variant of a category of a library.
+
+const BrushName& current_brush();
+
+// What lists of brushes show. Labels are the names in the painter's language.
+struct BrushListItem {
+    std::string name;
+    std::string label;
+};
+std::vector<BrushListItem> current_brush_categories();
+std::vector<BrushListItem> current_brush_variants();
+std::string current_brush_label(); // of the variant
+
+// Start-up step: the brush that was used last, else the first good one. False when there is no library.
+bool select_start_brush();
+
+// `report` tells the painter what is missing. On failure everything stays as it was.
+bool open_brush_library(const std::string& library, bool report);
+
+// Without a variant, the one that was used last in the category. False when there is no such brush; then the first one
+// of the category becomes current.
+bool select_brush_variant(const std::string& category, const std::string& variant = {});
+bool select_library_category_variant(const BrushName& brush, bool report);
+
+// Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
+void save_current_variant();
+bool restore_default_variant(); // forgets them
+
+// Runs after another brush became current.
+int listen_to_brush_selection(std::function<void()> listener);
+void stop_listening_to_brush_selection(int number);
+
+// Step of the program's end: what select_start_brush comes back to.
+void save_last_brush();

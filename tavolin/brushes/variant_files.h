@@ -1,0 +1,17 @@
+#pragma once
+
+#include "bristlon/host/brush_variant.h"
+#include "tavolin/brushes/brush_folders.h"
+
+// Definitions of variants. What the user changes goes into a copy beside the original. A file in the user's folder
+// counts only as the program wrote it: its digest is kept with the settings.
+
+// Replaces the file, or leaves it as it was: false. With SaveColors the current colours go into the definition.
+bool write_variant_definition(const BrushVariant& variant, const std::filesystem::path& path);
+
+// The user's changed copy, else the definition. On failure the variant stays as it was.
+bool read_variant_definition(const BrushName& brush, BrushVariant& variant);
+bool read_default_variant_definition(const BrushName& brush, BrushVariant& variant); // without changes
+
+bool variant_definition_exists(const BrushName& brush);
+bool variant_is_changed(const BrushName& brush);

@@ -1,0 +1,221 @@
+#include "tavolin/materials/paper_library.h"
+
+#include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/scripts/script_commands.h"
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr OSType grey_paper = 'QWPG';
+constexpr OSType colour_paper = 'QWFP';
+constexpr uint16_t texture_opcode = 79;
+
+enum PaperMessage : int16_t { kLibraryCannotBeOpened = 14, kNoPapers = 143 };
+
+class InPaperLibrary
+{
+public:
+    InPaperLibrary() : before(CurResFile()) { UseResFile(paper_library_refnum()); }
+    explicit InPaperLibrary(int16_t file) : before(CurResFile()) { UseResFile(file); }
+    ~InPaperLibrary() { UseResFile(before); }
+    InPaperLibrary(const InPaperLibrary&) = delete;
+
+private:
+    const int16_t before;
+};
+
+DauberyContents& library()
+{
+    return GetContentsManager().Record(ContentName::PaperLibrary);
+}
+
+std::vector<std::function<void()>>& listeners()
+{
+    static std::vector<std::function<void()>> all;
+    return all;
+}
+
+std::vector<uint8_t> pascal_name(const std::string& name)
+{
+    std::vector<uint8_t> text(std::min<size_t>(name.size(), 255) + 1);
+    text[0] = uint8_t(text.size() - 1);
+    std::copy_n(name.begin(), text[0], text.begin() + 1);
+    return text;
+}
+
+// Coloured papers count only in a library without grey ones.
+OSType paper_type()
+{
+    return CountResources(grey_paper) > 0 ? grey_paper : colour_paper;
+}
+
+bool refuse(PaperMessage message, const std::wstring& path)
+{
+    uint8_t text[256];
+    wide_to_pascal(path, text);
+    const uint8_t none[1] = {0};
+    ParamText(none, none, none, text);
+    message == kNoPapers ? show_alert_message(message) : stop_alert(message);
+    return false;
+}
+
+bool holds_papers(const std::wstring& path)
+{
+    const int16_t file = OpenResFileW(path, kReadResources);
+    if (file == -1)
+        return false;
+    bool any = false;
+    {
+        const InPaperLibrary other(file);
+        any = CountResources(paper_type()) > 0;
+    }
+    CloseResFile(file);
+    return any;
+}
+
+} // namespace
+
+int16_t paper_library_refnum()
+{
+    return library().GetRefNum();
+}
+
+bool open_default_paper_library()
+{
+    if (paper_library_refnum() != -1 || library().Open() == 0)
+        return true;
+    return refuse(kLibraryCannotBeOpened, ContentsManager::GetContentName(ContentName::PaperLibrary));
+}
+
+bool open_paper_library(const std::wstring& path)
+{
+    std::error_code error;
+    if (!fs::exists(path, error))
+        return refuse(kLibraryCannotBeOpened, path);
+    if (fs::equivalent(path, library().GetPath(), error))
+        return true;
+    if (!holds_papers(path))
+        return refuse(kNoPapers, path);
+
+    // The copy is whole before the papers of now go; those stay beside it.
+    const fs::path installed = fs::path(GetContentsManager().GetFolderPath(FolderKind::User)) /
+                               ContentsManager::GetContentName(ContentName::PaperLibrary);
+    fs::path copy = installed;
+    copy += ".new";
+    fs::path replaced = installed;
+    replaced += ".before";
+    fs::copy_file(path, copy, fs::copy_options::overwrite_existing, error);
+    if (error)
+        return refuse(kLibraryCannotBeOpened, path);
+    library().Close();
+    fs::rename(installed, replaced, error);
+    fs::rename(copy, installed, error);
+    return open_default_paper_library() && !error;
+}
+
+std::vector<std::string> paper_names()
+{
+    const InPaperLibrary papers;
+    std::vector<std::string> names;
+    const OSType type = paper_type();
+    SetResLoad(false);
+    for (int16_t i = 1; i <= CountResources(type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(type, i), nullptr, nullptr, name);
+        names.emplace_back(reinterpret_cast<const char*>(name) + 1, name[0]);
+    }
+    SetResLoad(true);
+    return names;
+}
+
+std::optional<PaperTexture> load_paper_texture(const std::string& name)
+{
+    const InPaperLibrary papers;
+    const OSType type = paper_type();
+    const Handle record = Get1NamedResource(type, pascal_name(name).data());
+    if (!record || !*record)
+        return std::nullopt;
+    const std::optional<PaperTexture> texture =
+        read_paper_texture({*record, size_t(GetHandleSize(record))}, type == colour_paper);
+    ReleaseResource(record);
+    return texture;
+}
+
+bool select_paper(const std::string& name)
+{
+    const std::optional<PaperTexture> texture = load_paper_texture(name);
+    if (!texture || !install_paper_texture(*texture))
+        return false;
+    get_current_paper().name = name;
+    record_script_pstring(texture_opcode, name);
+    const std::vector<std::function<void()>> told = listeners();
+    for (const auto& listener : told)
+        listener();
+    return true;
+}
+
+bool reload_paper()
+{
+    const std::optional<PaperTexture> texture = load_paper_texture(get_current_paper().name);
+    return texture && install_paper_texture(*texture);
+}
+
+bool select_start_paper()
+{
+    const std::vector<std::string> names = paper_names();
+    return !names.empty() && select_paper(names.front());
+}
+
+bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)
+{
+    const InPaperLibrary papers;
+    const std::vector<uint8_t> record_name = pascal_name(name);
+    const Handle older = Get1NamedResource(grey_paper, record_name.data());
+    if (older && !replace)
+        return false;
+    const std::vector<uint8_t> block = write_paper_texture(texture);
+    const Handle record = NewHandle(int64_t(block.size()));
+    if (!record)
+        return false;
+    std::copy(block.begin(), block.end(), *record);
+    AddResource(record, grey_paper, Unique1ID(grey_paper), record_name.data());
+    if (ResError() != 0) {
+        DisposeHandle(record);
+        return false;
+    }
+    if (older) {
+        RemoveResource(older);
+        DisposeHandle(older);
+    }
+    UpdateResFile(paper_library_refnum());
+    return ResError() == 0;
+}
+
+std::vector<uint32_t> render_paper_swatch(const std::string& name, int side)
+{
+    const std::optional<PaperTexture> texture = load_paper_texture(name);
+    std::vector<uint32_t> pixels(size_t(side) * size_t(side), 0xFFFFFF);
+    if (!texture)
+        return pixels;
+    for (int v = 0; v < side; ++v) {
+        for (int h = 0; h < side; ++h)
+            pixels[size_t(v) * size_t(side) + size_t(h)] =
+                texture->Grey(v % texture->height, h % texture->width) * 0x010101u;
+    }
+    return pixels;
+}
+
+void listen_to_papers(std::function<void()> listener)
+{
+    listeners().push_back(std::move(listener));
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "tavolin/materials/paper_texture.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+// The papers that the painter chooses from: records of one resource file, the user's own copy of the shipped one.
+
+// Opens the library that is installed; another one replaces it. False after a message; the open one stays then.
+bool open_default_paper_library();
+bool open_paper_library(const std::wstring& path);
+int16_t paper_library_refnum(); // -1: none is open
+
+std::vector<std::string> paper_names(); // in the order of the library
+std::optional<PaperTexture> load_paper_texture(const std::string& name);
+
+// Makes a paper the current one; false when the library does not have it. Its records go into scripts.
+bool select_paper(const std::string& name);
+bool reload_paper(); // after a setting changed
+
+// Start-up step: the first paper of the library.
+bool select_start_paper();
+
+// `replace` allows for a paper of that name.
+bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace);
+
+// 30 x 30 pixels of the paper as it stands now, for lists.
+std::vector<uint32_t> render_paper_swatch(const std::string& name, int side);
+
+// Runs after another paper became current.
+void listen_to_papers(std::function<void()> listener);

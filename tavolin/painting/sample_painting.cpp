@@ -1,0 +1,83 @@
+#include "tavolin/painting/sample_painting.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/scripts/script_commands.h"
+
+#include <numbers>
+
+SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
+                               uint32_t ink)
+    : before(current_document()),
+      brush_before(current_variant()),
+      main_before(current_colors().main.rgb),
+      additional_before(current_colors().additional.rgb)
+{
+    const ScriptRecordingPause pause;
+    document = new_document(height, width, L"", ground, false);
+    if (!document)
+        return;
+    document->undo_suspended = true;
+    document->paper_color = paper;
+    set_current_document(document);
+    current_variant() = brush;
+    apply_current_variant(false);
+    set_main_and_additional_colors(ink, paper);
+}
+
+SamplePainting::~SamplePainting()
+{
+    if (!document)
+        return;
+    const ScriptRecordingPause pause;
+    set_current_document(before);
+    release_cruiser(document);
+    current_variant() = brush_before;
+    apply_current_variant(false);
+    set_main_and_additional_colors(main_before, additional_before);
+}
+
+void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
+{
+    const ScriptRecordingPause pause;
+    stroke_begin_at(points.front());
+    for (const BrushSavePnt& point : points.subspan(1))
+        stroke_continue_to(point);
+    stroke_finish();
+}
+
+std::vector<uint32_t> SamplePainting::Pixels()
+{
+    if (document->digital_wet)
+        document->digital_wet->DryAll(document, Fixed(current_variant().wet_fringe * 65536));
+    std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
+    for (int v = 0; v < document->height; ++v)
+        document->pixels->pb_get(v, 0, document->width, &pixels[size_t(v) * size_t(document->width)]);
+    for (uint32_t& pixel : pixels)
+        pixel &= 0xFFFFFF;
+    return pixels;
+}
+
+std::vector<BrushSavePnt> sample_stroke(int left, int top, int width, int height, int points)
+{
+    constexpr double least_pressure = 0.05;
+    std::vector<BrushSavePnt> stroke;
+    for (int i = 0; i < points; ++i) {
+        const double t = double(i) / (points - 1);
+        const double x = left + width * t;
+        const double y = top + height * (0.5 - 0.5 * std::sin(2 * std::numbers::pi * t));
+        const double pressure = least_pressure + (1 - least_pressure) * std::sin(std::numbers::pi * t);
+        stroke.push_back({.x = Fixed(x * 65536),
+                          .y = Fixed(y * 65536),
+                          .time = i,
+                          .pressure = Fixed(pressure * 65536),
+                          .wheel = 0x10000});
+    }
+    return stroke;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "bristlon/host/brush_variant.h"
+#include "bristlon/host/stroke.h"
+
+#include <span>
+#include <vector>
+
+struct canvas;
+
+// Paints with a brush on a picture that nobody sees: for previews. The painter's own document, brush and colours come
+// back when it ends; nothing is recorded and nothing can be undone.
+class SamplePainting
+{
+public:
+    // The picture is filled with `ground`; erasers bring back the paper.
+    SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper, uint32_t ink);
+    ~SamplePainting();
+    SamplePainting(const SamplePainting&) = delete;
+
+    bool IsReady() const { return document != nullptr; } // false: no memory
+
+    void Stroke(std::span<const BrushSavePnt> points);
+    std::vector<uint32_t> Pixels(); // row by row, 0x00RRGGBB; what is wet has dried
+
+private:
+    canvas* const before;
+    const BrushVariant brush_before;
+    uint32_t main_before;
+    uint32_t additional_before;
+    canvas* document = nullptr;
+};
+
+// An S-shaped stroke through a rectangle, whose pressure swells and fades.
+std::vector<BrushSavePnt> sample_stroke(int left, int top, int width, int height, int points = 60);
