@@ -1,3 +1,4 @@
+#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/windows/input.h"
 #include "platform/windows/message_queue.h"
@@ -255,6 +256,29 @@ std::optional<MSG> drop_message(const ScreenInput& input)
     return message_for(window, WM_DROPFILES, WPARAM(new DroppedFiles{input.paths, place}), 0, input);
 }
 
+// A window whose caption would be out of reach comes back to the nearest edge.
+void keep_in_reach(NativeWindow& window, SIZE desktop)
+{
+    if (!has_caption(window) || !window.Visible())
+        return;
+    const int reach = theme::scaled(40);
+    const int left = std::clamp(int(window.place.left), reach - window.Width(), std::max(0, int(desktop.cx) - reach));
+    const int top = std::clamp(int(window.place.top), 0, std::max(0, int(desktop.cy) - reach));
+    if (left != window.place.left || top != window.place.top)
+        SetWindowPos(&window, nullptr, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// The window manager sizes the frame; when it has come to rest, the program hears that the sizing is over.
+void tell_end_of_sizing(NativeWindow& frame)
+{
+    constexpr uintptr_t rest_timer = 0x7003;
+    constexpr UINT rest = 250; // milliseconds
+    SetTimer(&frame, rest_timer, rest, [](HWND window, UINT, uintptr_t id, uint32_t) {
+        KillTimer(window, id);
+        SendMessage(window, WM_EXITSIZEMOVE, 0, 0);
+    });
+}
+
 void follow_desktop_size()
 {
     WindowSystem& system = window_system();
@@ -267,10 +291,14 @@ void follow_desktop_size()
         invalidate_whole(*frame);
         WINDOWPOS position{frame, nullptr, 0, 0, size.cx, size.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE};
         SendMessage(frame, WM_WINDOWPOSCHANGED, 0, LPARAM(&position));
+        tell_end_of_sizing(*frame);
     }
     const std::vector<NativeWindow*> windows = system.desktop.children;
-    for (NativeWindow* window : windows)
+    for (NativeWindow* window : windows) {
         SendMessage(window, WM_DISPLAYCHANGE, 32, LPARAM(pack_words(size.cx, size.cy)));
+        if (live_window(window))
+            keep_in_reach(*window, size);
+    }
 }
 } // namespace
 

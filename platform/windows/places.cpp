@@ -106,6 +106,16 @@ void send_size(NativeWindow& window)
                 LPARAM(pack_words(client.right - client.left, client.bottom - client.top)));
 }
 
+// The program limits the size of its frame in WM_SIZING, but the frame is sized by the window manager: it has to know
+// the limit beforehand.
+void limit_desktop_size(NativeWindow& frame)
+{
+    RECT smallest{0, 0, 1, 1};
+    SendMessage(&frame, WM_SIZING, WMSZ_BOTTOMRIGHT, LPARAM(&smallest));
+    screen_back_end().SetMinimumSize(std::max(smallest.right - smallest.left, 200),
+                                     std::max(smallest.bottom - smallest.top, 150));
+}
+
 void change_visibility(NativeWindow& window, bool visible)
 {
     if (visible == window.Visible())
@@ -116,8 +126,11 @@ void change_visibility(NativeWindow& window, bool visible)
         window.style &= ~WS_VISIBLE;
     if (window.TopLevel())
         window.screen->Show(visible);
-    if (&window == window_system().main_frame)
+    if (&window == window_system().main_frame) {
+        if (visible)
+            limit_desktop_size(window);
         screen_back_end().ShowDesktop(visible);
+    }
     if (visible)
         invalidate_whole(window);
     else if (!window.TopLevel())

@@ -354,3 +354,21 @@ TEST_F(Windows, LayeredWindowsBlendAndLetClicksThrough)
     EXPECT_EQ(screen.Pixel(15, 15), 0x102030u);
     EXPECT_EQ(WindowFromPoint({15, 15}), frame);
 }
+
+TEST_F(Windows, TheFrameFollowsTheDesktopAndHearsWhenItRests)
+{
+    const HWND palette = Make(frame, {350, 250, 450, 350}, WS_POPUP | WS_CAPTION | WS_VISIBLE);
+    record.watched = {WM_SIZE, WM_EXITSIZEMOVE};
+    screen.Resize(300, 200);
+    screen.RunUntilIdle();
+    EXPECT_THAT(record.heard, ElementsAre(Heard{frame, WM_SIZE}));
+    screen.Advance(300);
+    screen.RunUntilIdle();
+    EXPECT_EQ(record.heard.back(), (Heard{frame, WM_EXITSIZEMOVE}));
+    RECT place;
+    GetWindowRect(frame, &place);
+    EXPECT_EQ(place.right, 300);
+    GetWindowRect(palette, &place);
+    EXPECT_LT(place.left, 300);
+    EXPECT_LT(place.top, 200);
+}

@@ -159,19 +159,38 @@ void Pens::WatchProximity(int id)
     XFree(device); // stays open on the server's side: that is what keeps its events coming
 }
 
-float Pens::Pressure(PointerDevice& device, bool down, uint32_t* values)
+float PointerDevice::Pressure(bool down)
 {
-    if (!device.IsPen())
-        return 1;
-    const float pressure = float(std::clamp(device.pressure.Share(), 0.0, 1.0));
-    if (pressure > 0)
-        device.pressure_works = true;
-    else if (down && !device.pressure_works && device.touches_without_pressure < touches_to_decide)
-        ++device.touches_without_pressure;
-    if (!device.pressure_works && device.touches_without_pressure >= touches_to_decide)
-        return 1;
-    *values |= PEN_PRESSURE;
-    return pressure;
+    const float share = float(std::clamp(pressure.Share(), 0.0, 1.0));
+    if (share > 0)
+        pressure_works = true;
+    else if (down && !pressure_works && touches_without_pressure < touches_to_decide)
+        ++touches_without_pressure;
+    return share;
+}
+
+void PointerDevice::Measure(PenSample* sample)
+{
+    if (IsPen()) {
+        const float share = Pressure(sample->down);
+        if (pressure_works || touches_without_pressure < touches_to_decide) {
+            sample->values |= PEN_PRESSURE;
+            sample->pressure = share;
+        }
+    }
+    if (tilt_x.Present() && tilt_y.Present()) {
+        sample->values |= PEN_TILT;
+        sample->tilt_x = degrees(tilt_x);
+        sample->tilt_y = degrees(tilt_y);
+    }
+    if (twist.Present()) {
+        sample->values |= PEN_TWIST;
+        sample->twist = float(twist.Share());
+    }
+    if (wheel.Present()) {
+        sample->values |= PEN_WHEEL;
+        sample->wheel = float(wheel.Share());
+    }
 }
 
 PenSample Pens::Sample(const XIDeviceEvent& event)
@@ -196,20 +215,7 @@ PenSample Pens::Sample(const XIDeviceEvent& event)
     sample.down = device.buttons & (device.IsPen() ? 1u : 3u);
     sample.eraser = device.eraser;
     sample.near = sample.device == PenDevice::Pen;
-    sample.pressure = Pressure(device, sample.down, &sample.values);
-    if (device.tilt_x.Present() && device.tilt_y.Present()) {
-        sample.values |= PEN_TILT;
-        sample.tilt_x = degrees(device.tilt_x);
-        sample.tilt_y = degrees(device.tilt_y);
-    }
-    if (device.twist.Present()) {
-        sample.values |= PEN_TWIST;
-        sample.twist = float(device.twist.Share());
-    }
-    if (device.wheel.Present()) {
-        sample.values |= PEN_WHEEL;
-        sample.wheel = float(device.wheel.Share());
-    }
+    device.Measure(&sample);
     return last = sample;
 }
 

@@ -30,6 +30,12 @@ struct PointerDevice {
     uint32_t buttons = 0;
 
     bool IsPen() const { return pressure.Present(); }
+
+    // Fills in what the axes say; `sample->down` is known already.
+    void Measure(PenSample* sample);
+
+private:
+    float Pressure(bool down);
 };
 
 // Makes samples of what pens, fingers and mice report.
@@ -51,7 +57,6 @@ public:
 private:
     PointerDevice& Device(int id);
     void WatchProximity(int id);
-    float Pressure(PointerDevice& device, bool down, uint32_t* values);
 
     const Connection& connection;
     int opcode = -1;

@@ -93,6 +93,8 @@ std::vector<uint8_t> Clipboard::FetchPieces()
     XEvent event;
     while (wait_for(connection, {connection.window, PropertyNotify, transfer_property}, &event)) {
         const Property piece = read_property(connection, connection.window, transfer_property, true);
+        if (piece.type == 0) // a notice of what has been read before
+            continue;
         if (piece.bytes.empty())
             return all;
         all.insert(all.end(), piece.bytes.begin(), piece.bytes.end());

@@ -126,7 +126,8 @@ private:
         if (position.flags & SWP_NOSIZE)
             return;
         const int closed = std::max(LineHeight() + theme::scaled(6), theme::scaled(theme::field_height));
-        position.height = closed;
+        if (position.height < closed || position.height > closed + theme::scaled(8)) // else it is the box alone
+            position.height = closed;
     }
 
     void Choose(int index)

@@ -1,0 +1,59 @@
+#include "platform/screen/x11/pens.h"
+
+#include "platform/screen/x11/file_drops.h"
+
+namespace
+{
+PenSample press(x11::PointerDevice& device, double pressure, bool down = true)
+{
+    device.pressure.value = pressure;
+    PenSample sample;
+    sample.down = down;
+    device.Measure(&sample);
+    return sample;
+}
+
+x11::PointerDevice tablet()
+{
+    x11::PointerDevice device;
+    device.pressure = {2, 0, 2047, 0};
+    return device;
+}
+} // namespace
+
+TEST(Pens, PressFromNothingToOne)
+{
+    x11::PointerDevice device = tablet();
+    EXPECT_EQ(press(device, 0, false).pressure, 0);
+    EXPECT_EQ(press(device, 2047).pressure, 1);
+    for (int i = 0; i < 10; ++i)
+        EXPECT_EQ(press(device, 0).pressure, 0) << "a tablet that can press may also press with nothing";
+}
+
+TEST(Pens, ADeadPressureAxisPaintsLikeAMouse)
+{
+    x11::PointerDevice device = tablet();
+    for (int i = 0; i < 3; ++i)
+        press(device, 0);
+    const PenSample sample = press(device, 0);
+    EXPECT_EQ(sample.pressure, 1);
+    EXPECT_FALSE(sample.values & PEN_PRESSURE);
+    EXPECT_EQ(press(device, 1024).pressure, 1024 / 2047.f) << "until it proves to be alive";
+}
+
+TEST(Pens, TiltIsInDegreesWhateverTheDeviceCountsIn)
+{
+    x11::PointerDevice device = tablet();
+    device.tilt_x = {3, -64, 63, 30};
+    device.tilt_y = {4, -9000, 9000, -4500};
+    const PenSample sample = press(device, 100);
+    EXPECT_FLOAT_EQ(sample.tilt_x, 30);
+    EXPECT_FLOAT_EQ(sample.tilt_y, -32);
+    EXPECT_EQ(sample.values, uint32_t(PEN_PRESSURE | PEN_TILT));
+}
+
+TEST(FileDrops, AddressesBecomePaths)
+{
+    EXPECT_THAT(x11::paths_of_uri_list("# list\r\nfile:///home/a%20b/%C3%B6.png\r\nhttp://x/y\r\nfile://host/c\r\n"),
+                testing::ElementsAre(L"/home/a b/ö.png", L"/c"));
+}
