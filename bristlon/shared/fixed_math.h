@@ -38,9 +38,13 @@ constexpr Fixed fixed_mul_round(Fixed a, Fixed b)
     return Fixed((int64_t(a) * b + 0x8000) >> 16);
 }
 
+// Saturated; a division by 0 gives the end on the side of `a`.
 constexpr Fixed fixed_div(Fixed a, Fixed b)
 {
-    return Fixed(int64_t(a) * 65536 / b);
+    constexpr int64_t lowest = std::numeric_limits<Fixed>::min();
+    constexpr int64_t highest = std::numeric_limits<Fixed>::max();
+    const int64_t quotient = b != 0 ? int64_t(a) * 65536 / b : a < 0 ? lowest : highest;
+    return Fixed(quotient < lowest ? lowest : quotient > highest ? highest : quotient);
 }
 
 // Saturated. Powers of bases up to 20 / 65536 are 0, logarithms of what is not positive the smallest number.

@@ -20,6 +20,13 @@ int32_t first_state()
 
 } // namespace
 
+int32_t random_state()
+{
+    int32_t unseeded = 0;
+    shared_state.compare_exchange_strong(unseeded, first_state(), std::memory_order_relaxed);
+    return shared_state;
+}
+
 uint16_t random_u16()
 {
     int32_t before = shared_state.load(std::memory_order_relaxed);

@@ -12,3 +12,4 @@ constexpr int32_t random_state_next(int32_t& state)
 // The sequence that the engine's dabs draw from. Each call is one step, whatever other threads do.
 uint16_t random_u16();
 void random_seed(int32_t seed); // 0 or less: a fixed seed
+int32_t random_state();         // `random_seed` leads back to it

@@ -1,7 +1,9 @@
 #include "tavolin/app/toolbox/long_rect.h"
 #include "tavolin/app/toolbox/number_labels.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/random_numbers.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/app/toolbox/rounding.h"
 
 #include <cstring>
 
@@ -40,6 +42,30 @@ TEST(PascalStrings, NeverOverrun)
     EXPECT_EQ(shorter[0], 32);
     string_to_pstring(std::string(254, 'a').append("é"), text);
     EXPECT_EQ(text[0], 254) << "no half characters";
+}
+
+TEST(Rounding, HasItsOwnHalves)
+{
+    EXPECT_EQ(round_nearest(2.5), 2);
+    EXPECT_EQ(round_nearest(-2.5), -2);
+    EXPECT_EQ(round_nearest(-2.7), -3);
+    EXPECT_EQ(round_to_ushort(2.5f), 3);
+    EXPECT_EQ(fixed_div(-5, 0), INT32_MIN);
+}
+
+TEST(RandomNumbers, GoOnAfterARepeatableStretch)
+{
+    random_seed(5);
+    const uint16_t next = random_u16();
+    random_seed(5);
+    int32_t first = 0;
+    int32_t second = 1;
+    for (int32_t* drawn : {&first, &second}) {
+        const RepeatableRandomNumbers repeatable;
+        *drawn = random_spread();
+    }
+    EXPECT_EQ(first, second);
+    EXPECT_EQ(random_u16(), next);
 }
 
 TEST(LongRects, GrowFromNothingAndShareEdges)
