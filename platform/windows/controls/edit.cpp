@@ -91,7 +91,8 @@ protected:
     {
         const RECT inside = TextArea();
         if (Framed()) {
-            context->FillRect(client, theme::face); // around the corners
+            const auto around = HBRUSH(SendMessage(GetParent(window), WM_CTLCOLORBTN, 0, LPARAM(window)));
+            FillRect(context, &client, around ? around : GetSysColorBrush(COLOR_BTNFACE)); // behind the round corners
             draw_field(*context, client, {.disabled = !Enabled(), .focused = Focused()});
         }
         context->Save();

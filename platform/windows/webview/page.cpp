@@ -1,0 +1,250 @@
+#include "platform/windows/webview/page.h"
+
+#include "platform/toolbox/text.h"
+
+#include <algorithm>
+#include <cwchar>
+
+namespace
+{
+using View = std::wstring_view;
+
+constexpr View void_tags[] = {L"br", L"img", L"input", L"hr", L"meta", L"link", L"base", L"col"};
+constexpr size_t deepest = 200; // levels; deeper elements become neighbours
+
+constexpr std::pair<View, wchar_t> named_characters[] = {
+    {L"amp", L'&'},        {L"lt", L'<'},         {L"gt", L'>'},        {L"quot", L'"'},       {L"apos", L'\''},
+    {L"nbsp", L'\u00A0'},  {L"copy", L'\u00A9'},  {L"reg", L'\u00AE'},  {L"trade", L'\u2122'}, {L"hellip", L'\u2026'},
+    {L"ndash", L'\u2013'}, {L"mdash", L'\u2014'}, {L"bull", L'\u2022'}, {L"rarr", L'\u2192'},  {L"larr", L'\u2190'}};
+
+bool is_blank(wchar_t c)
+{
+    return c == L' ' || c == L'\t' || c == L'\n' || c == L'\r' || c == L'\f';
+}
+
+std::wstring lower(View text)
+{
+    std::wstring result(text);
+    std::transform(result.begin(), result.end(), result.begin(), lower_case);
+    return result;
+}
+
+wchar_t character_of(View name)
+{
+    if (name.starts_with(L'#')) {
+        const bool hex = name.size() > 1 && lower_case(name[1]) == L'x';
+        const long code = std::wcstol(std::wstring(name.substr(hex ? 2 : 1)).c_str(), nullptr, hex ? 16 : 10);
+        return code > 0 && code <= 0x10FFFF ? wchar_t(code) : 0;
+    }
+    for (const auto& [known, character] : named_characters)
+        if (name == known)
+            return character;
+    return 0;
+}
+
+std::wstring with_characters(View text)
+{
+    std::wstring result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const size_t end = text[i] == L'&' ? text.find(L';', i) : View::npos;
+        const wchar_t character =
+            end != View::npos && end - i < 12 ? character_of(text.substr(i + 1, end - i - 1)) : wchar_t(0);
+        result += character ? character : text[i];
+        if (character)
+            i = end;
+    }
+    return result;
+}
+
+// Whether an open element ends where another one of this tag begins.
+bool ends_before(const std::wstring& open, const std::wstring& next)
+{
+    constexpr View blocks[] = {L"p", L"div", L"ul", L"ol", L"table", L"h1", L"h2", L"h3", L"h4", L"hr"};
+    if (open == L"p")
+        return std::find(std::begin(blocks), std::end(blocks), next) != std::end(blocks);
+    if (open == L"td" || open == L"th")
+        return next == L"td" || next == L"th" || next == L"tr";
+    return (open == L"li" || open == L"option" || open == L"tr") && open == next;
+}
+
+class Parser
+{
+public:
+    explicit Parser(View html) : rest(html), root(std::make_unique<PageNode>()), open(root.get()) {}
+
+    std::unique_ptr<PageNode> Run()
+    {
+        while (!rest.empty()) {
+            if (rest.starts_with(L"<!--"))
+                Skip(L"-->");
+            else if (rest.starts_with(L"<!") || rest.starts_with(L"<?"))
+                Skip(L">");
+            else if (rest.starts_with(L"</"))
+                CloseElement();
+            else if (rest.size() > 1 && rest[0] == L'<' && std::iswalpha(wint_t(rest[1])))
+                OpenElement();
+            else
+                TakeText();
+        }
+        return std::move(root);
+    }
+
+private:
+    void Skip(View end)
+    {
+        const size_t at = rest.find(end);
+        rest.remove_prefix(at == View::npos ? rest.size() : at + end.size());
+    }
+
+    PageNode& Add(std::unique_ptr<PageNode> node)
+    {
+        node->parent = open;
+        open->children.push_back(std::move(node));
+        return *open->children.back();
+    }
+
+    void TakeText()
+    {
+        const size_t end = std::min(rest.find(L'<', 1), rest.size());
+        auto node = std::make_unique<PageNode>();
+        node->text = with_characters(rest.substr(0, end));
+        Add(std::move(node));
+        rest.remove_prefix(end);
+    }
+
+    void CloseElement()
+    {
+        const size_t end = std::min(rest.find(L'>'), rest.size());
+        std::wstring tag = lower(rest.substr(2, end - 2));
+        while (!tag.empty() && is_blank(tag.back()))
+            tag.pop_back();
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        PageNode* node = open;
+        while (node && node->tag != tag)
+            node = node->parent;
+        for (; node && open != node->parent; --depth)
+            open = open->parent;
+    }
+
+    View Word(View ends)
+    {
+        const size_t end = std::min(rest.find_first_of(ends), rest.size());
+        const View word = rest.substr(0, end);
+        rest.remove_prefix(end);
+        return word;
+    }
+
+    void SkipBlanks()
+    {
+        while (!rest.empty() && is_blank(rest[0]))
+            rest.remove_prefix(1);
+    }
+
+    void TakeAttributes(PageNode& node)
+    {
+        for (SkipBlanks(); !rest.empty() && rest[0] != L'>'; SkipBlanks()) {
+            const std::wstring name = lower(Word(L" \t\r\n=>/"));
+            SkipBlanks();
+            View value;
+            if (rest.starts_with(L'=')) {
+                rest.remove_prefix(1);
+                SkipBlanks();
+                const wchar_t quote = rest.empty() ? wchar_t(0) : rest[0];
+                if (quote == L'"' || quote == L'\'') {
+                    rest.remove_prefix(1);
+                    value = Word(View(&quote, 1));
+                    rest.remove_prefix(std::min<size_t>(1, rest.size()));
+                } else {
+                    value = Word(L" \t\r\n>");
+                }
+            } else if (name.empty()) {
+                rest.remove_prefix(1);
+            }
+            if (!name.empty())
+                node.attributes.emplace(name, with_characters(value));
+        }
+        rest.remove_prefix(std::min<size_t>(1, rest.size()));
+    }
+
+    void OpenElement()
+    {
+        rest.remove_prefix(1);
+        auto made = std::make_unique<PageNode>();
+        made->tag = lower(Word(L" \t\r\n/>"));
+        while (open->parent && ends_before(open->tag, made->tag)) {
+            open = open->parent;
+            --depth;
+        }
+        PageNode& node = Add(std::move(made));
+        TakeAttributes(node);
+        if (node.Is(L"script") || node.Is(L"style")) {
+            Skip(L"</" + node.tag);
+            Skip(L">");
+        } else if (std::find(std::begin(void_tags), std::end(void_tags), node.tag) == std::end(void_tags) &&
+                   depth < deepest) {
+            open = &node;
+            ++depth;
+        }
+    }
+
+    View rest;
+    std::unique_ptr<PageNode> root;
+    PageNode* open;
+    size_t depth = 0;
+};
+} // namespace
+
+std::wstring PageNode::Attribute(const wchar_t* name) const
+{
+    const auto found = attributes.find(name);
+    return found == attributes.end() ? std::wstring() : found->second;
+}
+
+bool PageNode::Hidden() const
+{
+    std::wstring style = Attribute(L"style");
+    std::erase_if(style, is_blank);
+    return Is(L"head") || Is(L"script") || Is(L"style") || attributes.contains(L"hidden") ||
+           style.find(L"display:none") != std::wstring::npos;
+}
+
+std::wstring PageNode::InnerText() const
+{
+    std::wstring all = text;
+    for (const auto& child : children)
+        all += child->InnerText();
+    return all;
+}
+
+const PageNode* PageNode::Around(const wchar_t* tag_name) const
+{
+    const PageNode* node = this;
+    while (node && !node->Is(tag_name))
+        node = node->parent;
+    return node;
+}
+
+std::unique_ptr<PageNode> parse_page(std::wstring_view html)
+{
+    return Parser(html).Run();
+}
+
+PageNode* find_element(PageNode& root, const std::wstring& name)
+{
+    if (!name.empty() && (root.Attribute(L"id") == name || root.Attribute(L"name") == name))
+        return &root;
+    for (const auto& child : root.children)
+        if (PageNode* found = find_element(*child, name))
+            return found;
+    return nullptr;
+}
+
+const PageNode* find_tag(const PageNode& root, const wchar_t* tag)
+{
+    if (root.Is(tag))
+        return &root;
+    for (const auto& child : root.children)
+        if (const PageNode* found = find_tag(*child, tag))
+            return found;
+    return nullptr;
+}

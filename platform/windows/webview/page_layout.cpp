@@ -1,0 +1,314 @@
+#include "platform/windows/webview/page_layout.h"
+
+#include "platform/drawing/theme.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cwchar>
+
+namespace
+{
+struct Style {
+    NativeFont font;
+    Align align = Align::Near;
+    int list_depth = 0;
+};
+
+struct HeadingSize {
+    const wchar_t* tag;
+    float factor;
+};
+constexpr HeadingSize headings[] = {{L"h1", 1.8f}, {L"h2", 1.45f}, {L"h3", 1.2f}, {L"h4", 1.05f}};
+
+bool is_blank(wchar_t c)
+{
+    return c == L' ' || c == L'\t' || c == L'\n' || c == L'\r';
+}
+
+bool is_block(const PageNode& node)
+{
+    constexpr const wchar_t* tags[] = {L"p",  L"div",    L"ul",   L"ol",         L"li",   L"h1",   L"h2",   L"h3",
+                                       L"h4", L"center", L"form", L"blockquote", L"body", L"html", L"table"};
+    return std::any_of(std::begin(tags), std::end(tags), [&node](const wchar_t* tag) { return node.Is(tag); });
+}
+
+int number(const std::wstring& text, int otherwise)
+{
+    const long value = std::wcstol(text.c_str(), nullptr, 10);
+    return value > 0 && value < 10'000 ? int(value) : otherwise;
+}
+
+// Fills lines from the left and starts a new one when the next word doesn't fit.
+class Flow
+{
+public:
+    Flow(PageLayout& page, const PictureFinder& find_picture, int left, int top, int width)
+        : page(page), find_picture(find_picture), left(left), width(width), x(left), y(top)
+    {
+    }
+
+    int Bottom()
+    {
+        EndLine();
+        return y;
+    }
+
+    void Lay(const PageNode& node, Style style)
+    {
+        if (node.Hidden())
+            return;
+        if (node.tag.empty() && node.children.empty()) {
+            LayText(node, style);
+            return;
+        }
+        TakeStyle(node, style);
+        if (node.Is(L"br"))
+            BreakLine(style);
+        else if (node.Is(L"hr"))
+            LayRule(node);
+        else if (node.Is(L"img"))
+            LayPicture(node, style);
+        else if (node.Is(L"input") || node.Is(L"select") || node.Is(L"button") || node.Is(L"textarea"))
+            LayField(node, style);
+        else if (node.Is(L"tr"))
+            LayRow(node, style);
+        else if (is_block(node))
+            LayBlock(node, style);
+        else
+            LayChildren(node, style);
+    }
+
+private:
+    static void TakeStyle(const PageNode& node, Style& style)
+    {
+        if (node.Is(L"b") || node.Is(L"strong") || node.Is(L"th"))
+            style.font.weight = 700;
+        if (node.Is(L"i") || node.Is(L"em"))
+            style.font.italic = true;
+        if (node.Is(L"a") || node.Is(L"u"))
+            style.font.underline = true;
+        if (node.Is(L"small"))
+            style.font.size *= 0.85f;
+        for (const auto& [tag, factor] : headings)
+            if (node.Is(tag)) {
+                style.font.size *= factor;
+                style.font.weight = 700;
+            }
+        const std::wstring align = node.Attribute(L"align");
+        if (node.Is(L"center") || align == L"center")
+            style.align = Align::Centre;
+        else if (align == L"right")
+            style.align = Align::Far;
+        else if (align == L"left")
+            style.align = Align::Near;
+        if (node.Is(L"ul") || node.Is(L"ol"))
+            ++style.list_depth;
+    }
+
+    void LayChildren(const PageNode& node, const Style& style)
+    {
+        for (const auto& child : node.children)
+            Lay(*child, style);
+    }
+
+    void LayBlock(const PageNode& node, const Style& style)
+    {
+        const bool spaced = !node.Is(L"div") && !node.Is(L"li") && !node.Is(L"body") && !node.Is(L"html");
+        const int gap = spaced ? int(style.font.size * 0.6f) : 0;
+        const int indent = node.Is(L"li") || node.Is(L"blockquote") ? theme::scaled(20) : 0;
+        EndLine();
+        Space(gap);
+        align = style.align;
+        left += indent;
+        width -= indent;
+        x = left;
+        if (node.Is(L"li"))
+            PlaceBullet(node, style);
+        LayChildren(node, style);
+        EndLine();
+        left -= indent;
+        width += indent;
+        x = left;
+        Space(gap);
+    }
+
+    void PlaceBullet(const PageNode& node, const Style& style)
+    {
+        std::wstring text = L"\u2022";
+        if (node.parent && node.parent->Is(L"ol")) {
+            int place = 0;
+            for (const auto& sibling : node.parent->children) {
+                place += sibling->Is(L"li");
+                if (sibling.get() == &node)
+                    break;
+            }
+            text = std::to_wstring(place) + L".";
+        }
+        const SIZE size = measure_text(text, style.font);
+        const int at = left - size.cx - theme::scaled(6);
+        page.items.push_back({PageItem::Kind::Text, {at, y, at + size.cx, y + size.cy}, text, style.font, &node});
+        line_start = page.items.size();
+    }
+
+    void LayText(const PageNode& node, const Style& style)
+    {
+        const std::wstring& text = node.text;
+        const int blank = std::max(1, int(measure_text(L"a a", style.font).cx - measure_text(L"aa", style.font).cx));
+        for (size_t i = 0; i < text.size();) {
+            if (is_blank(text[i])) {
+                pending_blank = blank;
+                ++i;
+                continue;
+            }
+            size_t end = i;
+            while (end < text.size() && !is_blank(text[end]))
+                ++end;
+            const std::wstring word = text.substr(i, end - i);
+            const SIZE size = measure_text(word, style.font);
+            Place({PageItem::Kind::Text, {0, 0, size.cx, size.cy}, word, style.font, &node, node.Around(L"a")});
+            i = end;
+        }
+    }
+
+    // The item brings its size.
+    void Place(PageItem item)
+    {
+        const int item_width = item.place.right, item_height = item.place.bottom;
+        const bool first = line_start == page.items.size();
+        const int gap = first ? 0 : pending_blank;
+        if (!first && x + gap + item_width > left + width)
+            EndLine();
+        else
+            x += gap;
+        pending_blank = 0;
+        item.place = {x, y, x + item_width, y + item_height};
+        x += item_width;
+        line_height = std::max(line_height, item_height);
+        page.items.push_back(std::move(item));
+    }
+
+    void EndLine()
+    {
+        const int room = left + width - x;
+        const int shift = align == Align::Centre ? room / 2 : align == Align::Far ? room : 0;
+        for (size_t i = line_start; i < page.items.size(); ++i) { // all stand on one line
+            RECT& place = page.items[i].place;
+            place = moved(place, std::max(0, shift), line_height - (place.bottom - place.top));
+        }
+        y += line_height;
+        spaced = spaced && line_height == 0;
+        line_height = 0;
+        line_start = page.items.size();
+        x = left;
+        pending_blank = 0;
+    }
+
+    void BreakLine(const Style& style)
+    {
+        line_height = std::max(line_height, int(measure_text(L"A", style.font).cy));
+        EndLine();
+    }
+
+    // Gaps of neighbours don't add up.
+    void Space(int gap)
+    {
+        if (gap > 0 && !spaced)
+            y += gap;
+        spaced |= gap > 0;
+        line_start = page.items.size();
+    }
+
+    void LayRule(const PageNode& node)
+    {
+        EndLine();
+        Space(theme::scaled(6));
+        page.items.push_back({PageItem::Kind::Rule, {left, y, left + width, y + 1}, {}, {}, &node});
+        y += 1;
+        spaced = false;
+        Space(theme::scaled(6));
+    }
+
+    void LayPicture(const PageNode& node, const Style& style)
+    {
+        const NativeBitmap* picture = find_picture(node.Attribute(L"src"));
+        if (!picture) { // its words stand for it
+            PageNode words;
+            words.text = node.Attribute(L"alt");
+            LayText(words, style);
+            return;
+        }
+        const int wide = theme::scaled(number(node.Attribute(L"width"), picture->Width()));
+        const int high = theme::scaled(number(node.Attribute(L"height"), picture->Height()));
+        PageItem item{PageItem::Kind::Picture, {0, 0, wide, high}, {}, {}, &node, node.Around(L"a")};
+        item.picture = picture;
+        Place(std::move(item));
+    }
+
+    void LayField(const PageNode& node, const Style& style)
+    {
+        const std::wstring type = node.Attribute(L"type");
+        if (type == L"hidden")
+            return;
+        int wide = theme::scaled(number(node.Attribute(L"size"), 22) * 8);
+        const int high = theme::scaled(theme::button_height);
+        if (type == L"checkbox" || type == L"radio")
+            wide = theme::scaled(theme::check_size + 4);
+        else if (node.Is(L"button") || type == L"button" || type == L"submit")
+            wide = std::max(
+                theme::scaled(70),
+                int(measure_text(node.Is(L"button") ? node.InnerText() : node.Attribute(L"value"), style.font).cx) +
+                    theme::scaled(24));
+        Place({PageItem::Kind::Field, {0, 0, std::min(wide, width), high}, {}, style.font, &node});
+    }
+
+    // Columns share the width, but for those that name theirs.
+    void LayRow(const PageNode& row, const Style& style)
+    {
+        EndLine();
+        std::vector<const PageNode*> cells;
+        int named = 0, unnamed = 0;
+        for (const auto& child : row.children)
+            if (child->Is(L"td") || child->Is(L"th")) {
+                cells.push_back(child.get());
+                const int own = number(child->Attribute(L"width"), 0);
+                named += theme::scaled(own);
+                unnamed += own == 0;
+            }
+        const int gap = theme::scaled(8), share = unnamed ? std::max(20, (width - named) / unnamed) : 0;
+        int column = left, bottom = y;
+        for (const PageNode* cell : cells) {
+            const int own = theme::scaled(number(cell->Attribute(L"width"), 0));
+            const int cell_width = own ? own : share;
+            Flow inside(page, find_picture, column, y, std::max(10, cell_width - gap));
+            Style cell_style = style;
+            TakeStyle(*cell, cell_style);
+            inside.align = cell_style.align;
+            inside.LayChildren(*cell, cell_style);
+            bottom = std::max(bottom, inside.Bottom());
+            column += cell_width;
+        }
+        y = bottom;
+        line_start = page.items.size();
+    }
+
+    PageLayout& page;
+    const PictureFinder& find_picture;
+    int left, width, x, y;
+    int line_height = 0, pending_blank = 0;
+    size_t line_start = page.items.size();
+    bool spaced = true;
+    Align align = Align::Near;
+};
+} // namespace
+
+PageLayout lay_out_page(const PageNode& root, int width, const PictureFinder& find_picture)
+{
+    PageLayout page;
+    const int margin = theme::scaled(12);
+    Style style;
+    style.font.size = float(theme::scaled(theme::text_size + 1));
+    Flow flow(page, find_picture, margin, margin, std::max(40, width - 2 * margin));
+    flow.Lay(root, style);
+    page.height = flow.Bottom() + margin;
+    return page;
+}

@@ -1,0 +1,554 @@
+#include "platform/windows/webview.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/context.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/text.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/services.h"
+#include "platform/windows/webview/page_layout.h"
+#include "platform/windows/window.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+namespace
+{
+constexpr const wchar_t* view_class = L"PageView";
+constexpr uintmax_t largest_page = 16 << 20; // bytes
+
+// The path behind a "file:" address; other texts are paths already.
+std::wstring path_of(const std::wstring& address)
+{
+    std::wstring path = address.starts_with(L"file://") ? address.substr(7) : address;
+    std::string plain, utf8 = wide_to_utf8(path.substr(0, path.find(L'#')));
+    if (!address.starts_with(L"file://"))
+        return utf8_to_wide(utf8);
+    for (size_t i = 0; i < utf8.size(); ++i) {
+        const bool escaped = utf8[i] == '%' && i + 2 < utf8.size();
+        plain += escaped ? char(std::strtol(utf8.substr(i + 1, 2).c_str(), nullptr, 16)) : utf8[i];
+        i += escaped ? 2 : 0;
+    }
+    return utf8_to_wide(plain);
+}
+
+bool read_file(const std::wstring& path, std::wstring* text)
+{
+    std::error_code error;
+    const std::filesystem::path file = wide_to_utf8(path);
+    if (!std::filesystem::is_regular_file(file, error) || std::filesystem::file_size(file, error) > largest_page)
+        return false;
+    std::ifstream stream(file, std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(stream), {});
+    *text = utf8_to_wide(bytes);
+    return stream.good() || stream.eof();
+}
+} // namespace
+
+class WebView::Viewer
+{
+public:
+    Viewer(WebView& view, HWND parent, const RECT& place, bool scroll_bars) : view(view), scroll_bars(scroll_bars)
+    {
+        WindowClass description;
+        description.name = view_class;
+        description.procedure = Procedure;
+        RegisterClass(description); // false from the second time on
+        window = CreateWindowExW(WS_EX_CONTROLPARENT, view_class, L"",
+                                 WS_CHILD | WS_VISIBLE | WS_TABSTOP | WS_CLIPCHILDREN, place.left, place.top,
+                                 place.right - place.left, place.bottom - place.top, parent, 0, nullptr, nullptr);
+        SetWindowLong(window, GWL_USERDATA, intptr_t(this));
+    }
+
+    ~Viewer()
+    {
+        SetWindowLong(window, GWL_USERDATA, 0);
+        DestroyWindow(window);
+    }
+
+    void Show(const std::wstring& html, const std::wstring& base)
+    {
+        DropFields(*root);
+        pictures.clear();
+        folder = base;
+        root = parse_page(html);
+        scroll = 0;
+        ForgetLinks();
+        LayOut();
+        if (const PageNode* title = find_tag(*root, L"title"); title && view.title_changed)
+            view.title_changed(title->InnerText());
+        if (view.document_complete)
+            view.document_complete(address);
+    }
+
+    // The page's elements have changed.
+    void LayOut()
+    {
+        RECT client{};
+        GetClientRect(window, &client);
+        const auto find_picture = [this](const std::wstring& source) { return Picture(source); };
+        layout = lay_out_page(*root, client.right, find_picture);
+        ScrollInfo info;
+        info.max = std::max(0, layout.height - 1);
+        info.page = uint32_t(std::max(0, int(client.bottom)));
+        info.position = scroll;
+        if (scroll_bars) {
+            scroll = SetScrollInfo(window, SB_VERT, &info, true);
+            RECT now{};
+            GetClientRect(window, &now);
+            if (now.right != client.right) // the bar takes or gives room
+                layout = lay_out_page(*root, now.right, find_picture);
+        }
+        PlaceFields();
+        InvalidateRect(window, nullptr, true);
+    }
+
+    HWND Field(const std::wstring& name)
+    {
+        const PageNode* node = find_element(*root, name);
+        const auto found = fields.find(node);
+        return node && found != fields.end() ? found->second : nullptr;
+    }
+
+    void ForgetLinks() { focused_link = pressed_link = nullptr; }
+
+    void DropFields(const PageNode& inside)
+    {
+        std::erase_if(fields, [&inside](const auto& entry) {
+            const PageNode* node = entry.first;
+            while (node && node != &inside)
+                node = node->parent;
+            if (node)
+                DestroyWindow(entry.second);
+            return node != nullptr;
+        });
+    }
+
+    WebView& view;
+    const bool scroll_bars;
+    HWND window = nullptr;
+    std::wstring address, folder;
+    std::unique_ptr<PageNode> root = std::make_unique<PageNode>();
+    std::map<std::wstring, std::function<void(const std::wstring&)>> functions;
+
+private:
+    const NativeBitmap* Picture(const std::wstring& source)
+    {
+        if (source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
+            return nullptr;
+        const auto [entry, is_new] = pictures.try_emplace(source);
+        if (is_new) {
+            const std::wstring path = path_of(source);
+            entry->second = load_bitmap(path.starts_with(L'/') ? path : folder + path);
+        }
+        return entry->second.get();
+    }
+
+    HWND MakeField(const PageItem& item)
+    {
+        const PageNode& node = *item.node;
+        const std::wstring type = node.Attribute(L"type");
+        const bool ticks = type == L"checkbox" || type == L"radio";
+        const bool presses = node.Is(L"button") || type == L"button" || type == L"submit";
+        const wchar_t* name = node.Is(L"select") ? L"ComboBox" : ticks || presses ? L"Button" : L"Edit";
+        uint32_t style = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
+        if (node.Is(L"select"))
+            style |= CBS_DROPDOWNLIST | CBS_HASSTRINGS;
+        else if (ticks)
+            style |= type == L"radio" ? BS_AUTORADIOBUTTON : BS_AUTOCHECKBOX;
+        const std::wstring text = ticks                ? std::wstring()
+                                  : node.Is(L"button") ? node.InnerText()
+                                                       : node.Attribute(L"value");
+        const HWND field =
+            CreateWindowExW(node.Is(L"input") && !ticks && !presses ? WS_EX_CLIENTEDGE : 0, name, text.c_str(), style,
+                            0, 0, 10, 10, window, intptr_t(next_id++), nullptr, nullptr);
+        if (node.attributes.contains(L"checked"))
+            SendMessage(field, BM_SETCHECK, BST_CHECKED, 0);
+        int index = 0;
+        for (const auto& option : node.children)
+            if (option->Is(L"option")) {
+                SendMessage(field, CB_ADDSTRING, 0, LPARAM(option->InnerText().c_str()));
+                if (index == 0 || option->attributes.contains(L"selected"))
+                    SendMessage(field, CB_SETCURSEL, WPARAM(index), 0);
+                ++index;
+            }
+        return field;
+    }
+
+    void PlaceFields()
+    {
+        for (const PageItem& item : layout.items) {
+            if (item.kind != PageItem::Kind::Field)
+                continue;
+            HWND& field = fields[item.node];
+            if (!field)
+                field = MakeField(item);
+            const RECT& place = item.place;
+            MoveWindow(field, place.left, place.top - scroll, place.right - place.left, place.bottom - place.top, true);
+        }
+    }
+
+    void ScrollTo(int position)
+    {
+        ScrollInfo info;
+        info.mask = SIF_POS;
+        info.position = position;
+        const int now = SetScrollInfo(window, SB_VERT, &info, true);
+        if (now == scroll)
+            return;
+        scroll = now;
+        PlaceFields();
+        InvalidateRect(window, nullptr, true);
+    }
+
+    void Scroll(int code, int position)
+    {
+        RECT client{};
+        GetClientRect(window, &client);
+        const int line = theme::scaled(20), page = std::max(line, int(client.bottom) - line);
+        const std::pair<int, int> ways[] = {{SB_LINEUP, -line},  {SB_LINEDOWN, line}, {SB_PAGEUP, -page},
+                                            {SB_PAGEDOWN, page}, {SB_TOP, -scroll},   {SB_BOTTOM, layout.height}};
+        if (code == SB_THUMBTRACK)
+            ScrollTo(position);
+        for (const auto& [known, way] : ways)
+            if (known == code)
+                ScrollTo(scroll + way);
+    }
+
+    void Paint()
+    {
+        PAINTSTRUCT paint;
+        const HDC context = BeginPaint(window, &paint);
+        context->FillRect(paint.rcPaint, 0xFFFFFFFF);
+        for (const PageItem& item : layout.items) {
+            const RECT place = moved(item.place, 0, -scroll);
+            if (is_empty(intersection(place, paint.rcPaint)))
+                continue;
+            if (item.kind == PageItem::Kind::Rule)
+                context->FillRect(place, theme::soft_border);
+            else if (item.kind == PageItem::Kind::Picture)
+                context->DrawBitmap(*item.picture,
+                                    FRect{float(place.left), float(place.top), float(place.right - place.left),
+                                          float(place.bottom - place.top)},
+                                    FRect{0, 0, float(item.picture->Width()), float(item.picture->Height())});
+            else if (item.kind == PageItem::Kind::Text)
+                PaintText(*context, item, place);
+            if (item.link && item.link == focused_link && GetFocus() == window)
+                context->FrameRect({place.left - 1, place.top, place.right + 1, place.bottom}, theme::accent);
+        }
+        EndPaint(window, &paint);
+    }
+
+    static void PaintText(Graphics& graphics, const PageItem& item, const RECT& place)
+    {
+        graphics.SetFont(item.font);
+        graphics.DrawString(item.text, float(place.left), float(place.top) + graphics.Metrics().ascent,
+                            item.link ? theme::accent : theme::text);
+    }
+
+    const PageNode* LinkAt(POINT point) const
+    {
+        for (const PageItem& item : layout.items)
+            if (item.link && contains(moved(item.place, 0, -scroll), point))
+                return item.link;
+        return nullptr;
+    }
+
+    void Follow(const PageNode& link)
+    {
+        const std::wstring target = link.Attribute(L"href");
+        if (target.starts_with(L"#")) {
+            const PageNode* node = find_element(*root, target.substr(1));
+            for (const PageItem& item : layout.items)
+                if (node && (item.node == node || item.node->parent == node)) {
+                    ScrollTo(item.place.top);
+                    break;
+                }
+        } else if (!target.empty()) {
+            view.Navigate(PathIsURL(target) || target.starts_with(L'/') ? target : folder + target);
+        }
+    }
+
+    // Tab goes from link to link; behind the last one it leaves the page.
+    bool NextLink(bool backwards)
+    {
+        std::vector<const PageNode*> links;
+        for (const PageItem& item : layout.items)
+            if (item.link && (links.empty() || links.back() != item.link))
+                links.push_back(item.link);
+        const auto here = std::find(links.begin(), links.end(), focused_link);
+        const ptrdiff_t at = here == links.end() ? (backwards ? ptrdiff_t(links.size()) : -1) : here - links.begin();
+        const ptrdiff_t next = at + (backwards ? -1 : 1);
+        const bool inside = next >= 0 && next < ptrdiff_t(links.size());
+        focused_link = inside ? links[size_t(next)] : nullptr;
+        InvalidateRect(window, nullptr, true);
+        return inside;
+    }
+
+    bool PressKey(int key)
+    {
+        constexpr std::pair<int, int> codes[] = {
+            {VK_UP, SB_LINEUP},      {VK_DOWN, SB_LINEDOWN}, {VK_PAGEUP, SB_PAGEUP}, {VK_PAGEDOWN, SB_PAGEDOWN},
+            {VK_SPACE, SB_PAGEDOWN}, {VK_HOME, SB_TOP},      {VK_END, SB_BOTTOM}};
+        if (key == VK_RETURN && focused_link) {
+            Follow(*focused_link);
+            return true;
+        }
+        if (key == VK_TAB)
+            return NextLink(GetKeyState(VK_SHIFT) & 0x8000);
+        for (const auto& [known, code] : codes)
+            if (known == key) {
+                Scroll(code, 0);
+                return true;
+            }
+        return false;
+    }
+
+    // "onclick" and "onchange" name a function, with or without brackets.
+    void FieldChanged(HWND field, int event)
+    {
+        const auto found =
+            std::find_if(fields.begin(), fields.end(), [field](const auto& entry) { return entry.second == field; });
+        const bool button = GetClassName(field) == L"Button";
+        if (found == fields.end() || (event != BN_CLICKED && button) ||
+            (!button && event != CBN_SELCHANGE && event != EN_CHANGE))
+            return;
+        std::wstring call = found->first->Attribute(L"onclick");
+        if (call.empty())
+            call = found->first->Attribute(L"onchange");
+        view.CallScriptFunction(call.substr(0, call.find(L'(')), found->first->Attribute(L"id"));
+    }
+
+    static LRESULT Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
+    {
+        auto* viewer = reinterpret_cast<Viewer*>(GetWindowLong(window, GWL_USERDATA));
+        return viewer ? viewer->Handle(message, w, l) : DefWindowProc(window, message, w, l);
+    }
+
+    LRESULT Handle(UINT message, WPARAM w, LPARAM l)
+    {
+        switch (message) {
+        case WM_PAINT:
+            Paint();
+            return 0;
+        case WM_ERASEBKGND:
+            return 1;
+        case WM_SIZE:
+            if (!sizing) { // the scroll bar changes the size again
+                sizing = true;
+                LayOut();
+                sizing = false;
+            }
+            return 0;
+        case WM_VSCROLL:
+            Scroll(low_word(w), high_word(w));
+            return 0;
+        case WM_MOUSEWHEEL:
+            ScrollTo(scroll - int16_t(high_word(w)) * theme::scaled(60) / WHEEL_DELTA);
+            return 0;
+        case WM_SETCURSOR: {
+            POINT point = message_point(LPARAM(GetMessagePos()));
+            ScreenToClient(window, &point);
+            if (HWND(w) != window || low_word(uintptr_t(l)) != HTCLIENT)
+                break;
+            SetCursor(LoadCursor(nullptr, LinkAt(point) ? IDC_HAND : IDC_ARROW));
+            return 1;
+        }
+        case WM_LBUTTONDOWN:
+            SetFocus(window);
+            pressed_link = LinkAt(message_point(l));
+            return 0;
+        case WM_LBUTTONUP:
+            if (const PageNode* link = LinkAt(message_point(l)); link && link == pressed_link)
+                Follow(*link); // may destroy the viewer
+            return 0;
+        case WM_KEYDOWN:
+            if (PressKey(int(w)))
+                return 0;
+            break;
+        case WM_COMMAND:
+            FieldChanged(HWND(l), high_word(w));
+            return 0;
+        case WM_CTLCOLORBTN: // fields stand on the page's white
+        case WM_CTLCOLORSTATIC: {
+            static const HBRUSH white = CreateSolidBrush(0xFFFFFF);
+            return LRESULT(white);
+        }
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS;
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS:
+            InvalidateRect(window, nullptr, true);
+            return 0;
+        default:
+            break;
+        }
+        return DefWindowProc(window, message, w, l);
+    }
+
+    PageLayout layout;
+    std::map<std::wstring, std::unique_ptr<NativeBitmap>> pictures;
+    std::map<const PageNode*, HWND> fields;
+    int scroll = 0, next_id = 1;
+    bool sizing = false;
+    const PageNode* focused_link = nullptr;
+    const PageNode* pressed_link = nullptr;
+};
+
+WebView::WebView(HWND parent, const RECT& place, bool scroll_bars)
+    : viewer(std::make_unique<Viewer>(*this, parent, place, scroll_bars))
+{
+}
+
+WebView::~WebView() = default;
+
+HWND WebView::Window() const
+{
+    return viewer->window;
+}
+
+const std::wstring& WebView::Address() const
+{
+    return viewer->address;
+}
+
+bool WebView::Navigate(const std::wstring& address)
+{
+    if (before_navigate && before_navigate(address))
+        return true;
+    if (PathIsURL(address) && !address.starts_with(L"file:")) {
+        const bool web =
+            address.starts_with(L"http://") || address.starts_with(L"https://") || address.starts_with(L"mailto:");
+        return web && ShellExecuteW(viewer->window, L"open", address, nullptr, nullptr, SW_SHOWNORMAL) > 32;
+    }
+    const std::wstring path = path_of(address);
+    std::wstring html;
+    if (!read_file(path, &html))
+        return false;
+    viewer->address = address;
+    viewer->Show(html, path.substr(0, path.rfind(L'/') + 1));
+    return true;
+}
+
+void WebView::ShowHtml(const std::wstring& html, const std::wstring& folder)
+{
+    viewer->address = L"about:blank";
+    viewer->Show(html, folder);
+}
+
+void WebView::Refresh()
+{
+    std::wstring html;
+    const std::wstring path = path_of(viewer->address);
+    if (read_file(path, &html))
+        viewer->Show(html, viewer->folder);
+}
+
+bool WebView::HasElement(const std::wstring& name) const
+{
+    return find_element(*viewer->root, name);
+}
+
+std::wstring WebView::InnerText(const std::wstring& name) const
+{
+    const PageNode* node = find_element(*viewer->root, name);
+    return node ? node->InnerText() : std::wstring();
+}
+
+bool WebView::SetInnerHTML(const std::wstring& name, const std::wstring& html)
+{
+    PageNode* node = find_element(*viewer->root, name);
+    if (!node)
+        return false;
+    viewer->DropFields(*node);
+    node->children = std::move(parse_page(html)->children);
+    for (const auto& child : node->children)
+        child->parent = node;
+    viewer->ForgetLinks();
+    viewer->LayOut();
+    return true;
+}
+
+bool WebView::SetValue(const std::wstring& name, const std::wstring& text)
+{
+    return SetWindowTextW(viewer->Field(name), text);
+}
+
+std::wstring WebView::Value(const std::wstring& name) const
+{
+    const PageNode* node = find_element(*viewer->root, name);
+    if (!node || !node->Is(L"select"))
+        return GetWindowText(viewer->Field(name));
+    int index = SelectedIndex(name);
+    for (const auto& option : node->children)
+        if (option->Is(L"option") && index-- == 0)
+            return option->InnerText();
+    return {};
+}
+
+bool WebView::SetCheckBox(const std::wstring& name, bool ticked)
+{
+    const HWND field = viewer->Field(name);
+    if (field)
+        SendMessage(field, BM_SETCHECK, ticked ? BST_CHECKED : BST_UNCHECKED, 0);
+    return field;
+}
+
+bool WebView::IsChecked(const std::wstring& name) const
+{
+    return SendMessage(viewer->Field(name), BM_GETCHECK, 0, 0) == BST_CHECKED;
+}
+
+bool WebView::AddSelectOption(const std::wstring& name, const std::wstring& text)
+{
+    PageNode* node = find_element(*viewer->root, name);
+    const HWND field = viewer->Field(name);
+    if (!field || !node->Is(L"select"))
+        return false;
+    auto option = std::make_unique<PageNode>();
+    option->tag = L"option";
+    option->text = text;
+    option->parent = node;
+    node->children.insert(node->children.begin(), std::move(option));
+    while (SendMessage(field, CB_GETCOUNT, 0, 0) > 0)
+        SendMessage(field, CB_DELETESTRING, 0, 0);
+    for (const auto& child : node->children)
+        if (child->Is(L"option"))
+            SendMessage(field, CB_ADDSTRING, 0, LPARAM(child->InnerText().c_str()));
+    return SetSelectedIndex(name, 0);
+}
+
+bool WebView::SetSelectedIndex(const std::wstring& name, int index)
+{
+    const PageNode* node = find_element(*viewer->root, name);
+    const HWND field = viewer->Field(name);
+    if (!field || !node->Is(L"select"))
+        return false;
+    SendMessage(field, CB_SETCURSEL, WPARAM(index), 0);
+    return true;
+}
+
+int WebView::SelectedIndex(const std::wstring& name) const
+{
+    const HWND field = viewer->Field(name);
+    return field ? int(SendMessage(field, CB_GETCURSEL, 0, 0)) : -1;
+}
+
+void WebView::DefineFunction(const std::wstring& name, std::function<void(const std::wstring&)> function)
+{
+    viewer->functions[name] = std::move(function);
+}
+
+bool WebView::CallScriptFunction(const std::wstring& name, const std::wstring& argument)
+{
+    const auto found = viewer->functions.find(name);
+    if (found == viewer->functions.end())
+        return false;
+    const auto function = found->second; // the page, and this entry, may change meanwhile
+    function(argument);
+    return true;
+}

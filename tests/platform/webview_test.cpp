@@ -1,0 +1,90 @@
+#include "platform/windows/webview.h"
+
+#include "platform/drawing/context.h"
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/input.h"
+#include "platform/windows/webview/page_layout.h"
+#include "platform/windows/window.h"
+
+namespace
+{
+constexpr const wchar_t* page = LR"page(<html><head><title>Welcome &amp; more</title></head><body>
+<h1>Start</h1><p>Open a <a href="paint://new/">new picture</a><p>or read on.
+<form><select name="size"><option>Small<option selected>Large</select>
+<input type=checkbox id=again checked> <button id="go" onclick="start()">Go</button></form>
+<span id="data" style="display: none">PageDimension : 640,480</span></body></html>)page";
+
+struct WebViews : testing::Test {
+    MemoryScreen screen{400, 300};
+    HWND frame = nullptr;
+    std::unique_ptr<WebView> view;
+
+    WebViews()
+    {
+        WindowClass description;
+        description.name = L"WebViewTest";
+        description.procedure = DefWindowProcW;
+        RegisterClass(description);
+        frame = CreateWindowExW(0, L"WebViewTest", L"", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, nullptr, 0,
+                                nullptr, nullptr);
+        view = std::make_unique<WebView>(frame, RECT{0, 0, 400, 300});
+    }
+    ~WebViews() override { view.reset(); }
+};
+} // namespace
+
+TEST_F(WebViews, ShowPagesAndHandLinksToTheProgram)
+{
+    std::wstring title, command;
+    bool complete = false;
+    view->title_changed = [&](const std::wstring& text) { title = text; };
+    view->document_complete = [&](const std::wstring&) { complete = true; };
+    view->before_navigate = [&](const std::wstring& address) {
+        command = address;
+        return address.starts_with(L"paint:");
+    };
+    view->ShowHtml(page);
+    EXPECT_EQ(title, L"Welcome & more");
+    EXPECT_TRUE(complete);
+    EXPECT_EQ(view->InnerText(L"data"), L"PageDimension : 640,480");
+
+    SetFocus(view->Window());
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.RunUntilIdle();
+    EXPECT_EQ(command, L"paint://new/");
+}
+
+TEST_F(WebViews, FieldsAreFilledReadAndHeard)
+{
+    view->ShowHtml(page);
+    EXPECT_EQ(view->Value(L"size"), L"Large");
+    EXPECT_TRUE(view->AddSelectOption(L"size", L"Tiny"));
+    EXPECT_EQ(view->SelectedIndex(L"size"), 0);
+    EXPECT_EQ(view->Value(L"size"), L"Tiny");
+    EXPECT_TRUE(view->IsChecked(L"again"));
+    EXPECT_TRUE(view->SetCheckBox(L"again", false));
+    EXPECT_FALSE(view->IsChecked(L"again"));
+    EXPECT_FALSE(view->SetSelectedIndex(L"again", 1));
+
+    std::wstring heard;
+    view->DefineFunction(L"start", [&](const std::wstring& who) { heard = who; });
+    EXPECT_TRUE(view->SetInnerHTML(L"data", L"<b>new</b>"));
+    EXPECT_FALSE(view->IsChecked(L"again")) << "other fields keep their state";
+    SetFocus(GetWindow(view->Window(), GW_CHILD));
+    screen.TypeKey(VK_SPACE, L" ");
+    screen.RunUntilIdle();
+    EXPECT_EQ(heard, L"go");
+    EXPECT_FALSE(view->CallScriptFunction(L"missing"));
+}
+
+TEST(PageParser, TakesWhatPeopleWrite)
+{
+    for (const wchar_t* html :
+         {L"", L"<", L"<p", L"<a href=", L"<a href=\"x", L"</b></p>", L"<!-- x", L"<p>a<p>b</div>&#;&#x110000;"})
+        EXPECT_NO_THROW(lay_out_page(*parse_page(html), 100, [](const std::wstring&) { return nullptr; })) << html;
+    std::wstring deep;
+    for (int i = 0; i < 100'000; ++i)
+        deep += L"<div>";
+    EXPECT_EQ(parse_page(deep + L"x")->InnerText(), L"x");
+}
