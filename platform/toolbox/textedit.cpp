@@ -55,8 +55,9 @@ void replace_selection(TEHandle handle, std::string_view text)
     SetHandleSize(record.hText, record.selStart + int64_t(text.size() + rest.size()));
     if (MemError() != 0)
         return;
-    std::memcpy(*record.hText + record.selStart, text.data(), text.size());
-    std::memcpy(*record.hText + record.selStart + text.size(), rest.data(), rest.size());
+    auto* const place = reinterpret_cast<char*>(*record.hText) + record.selStart;
+    text.copy(place, text.size());
+    rest.copy(place + text.size(), rest.size());
     record.selStart += int32_t(text.size());
     record.selEnd = record.selAnchor = record.selStart;
     TextField(handle).LayOut();

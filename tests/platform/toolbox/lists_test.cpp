@@ -90,6 +90,27 @@ TEST_F(Lists, ScrollByTheirBar)
     EXPECT_EQ((*list)->visible.top, 4);
 }
 
+TEST_F(Lists, LetACellBeDraggedOut)
+{
+    const uint32_t before = screen.Pixel(100 + 250, 100 + 150);
+    for (const bool out : {true, false}) {
+        screen.MoveMouse(100 + 50, 100 + 35);
+        screen.PressButton(VK_LBUTTON);
+        screen.MoveMouse(100 + 80, 100 + 60);
+        if (out)
+            screen.MoveMouse(100 + 260, 100 + 160);
+        screen.ReleaseButton(VK_LBUTTON);
+        EventRecord event;
+        while (GetNextEvent(mDownMask, &event) && event.what != mouseDown) {
+        }
+        Point end;
+        EXPECT_EQ(Qmw_LTearOff(list, {35, 50}, &end), out);
+        EXPECT_EQ(end, out ? (Point{160, 260}) : (Point{60, 80}));
+        Settle();
+    }
+    EXPECT_EQ(screen.Pixel(100 + 250, 100 + 150), before);
+}
+
 TEST_F(Lists, GiveBackWhatTheirCellsHold)
 {
     char text[4] = {};

@@ -145,6 +145,21 @@ TEST(CopyingBits, InvertsOrPaintsBackgroundUnderSetBits)
     EXPECT_EQ(port.Pixel(1, 0), 0x123456u);
 }
 
+TEST(CopyingThroughAMask, TakesAsMuchAsTheMaskIsDark)
+{
+    OffscreenPort from(3, 1), mask(3, 1, 8), to(3, 1);
+    const Rect row = {0, 0, 1, 3};
+    for (int h = 0; h < 3; ++h)
+        from.Pixel(h, 0) = 0x000000;
+    const uint8_t greys[] = {0, 255, 128};
+    std::copy_n(greys, 3, mask.Map().baseAddr);
+    MacSetPort(&to.Port());
+    CopyMask(&from.Map(), &mask.Map(), &to.Map(), &row, &row, &row);
+    EXPECT_EQ(to.Pixel(0, 0), 0x000000u);
+    EXPECT_EQ(to.Pixel(1, 0), 0xFFFFFFu);
+    EXPECT_EQ(to.Pixel(2, 0), 0x808080u);
+}
+
 TEST(PortText, IsAsWideAsItsLetters)
 {
     OffscreenPort port(200, 30);
