@@ -67,7 +67,7 @@ void PictureReader::Read(uint8_t* to, size_t count)
 
 void PictureReader::Skip(size_t count)
 {
-    uint8_t unused[256];
+    uint8_t unused[0x4000];
     while (count > 0 && !failed) {
         const size_t part = std::min(count, sizeof unused);
         Read(unused, part);
@@ -397,6 +397,16 @@ int read_rows(PictureReader& reader, const BitsHeader& header, std::vector<uint8
     return height;
 }
 } // namespace
+
+void skip_pixel_map(PictureReader& reader)
+{
+    const BitsHeader header = read_bits_header(reader, kPackedRectCommand);
+    std::vector<uint8_t> pixels;
+    if (reader.Failed() || !sound(header) || (header.pixels && header.colours.empty()))
+        reader.Fail();
+    else
+        read_rows(reader, header, pixels);
+}
 
 PictureBits read_picture_bits(PictureReader& reader, uint16_t command)
 {

@@ -23,6 +23,9 @@ enum PictureCommand : uint16_t {
     kOriginCommand = 0x0C,
     kTextSizeCommand = 0x0D,
     kVersionCommand = 0x11,
+    kBackPixelPatternCommand = 0x12,
+    kPenPixelPatternCommand = 0x13,
+    kFillPixelPatternCommand = 0x14,
     kForeColourCommand = 0x1A,
     kBackColourCommand = 0x1B,
     kLineCommand = 0x20,
@@ -36,6 +39,7 @@ enum PictureCommand : uint16_t {
     kRectangleCommands = 0x30, // + verb; + 8: the same shape again
     kRoundRectangleCommands = 0x40,
     kOvalCommands = 0x50,
+    kArcCommands = 0x60,
     kPolygonCommands = 0x70,
     kRegionCommands = 0x80,
     kBitsRectCommand = 0x90,
@@ -109,5 +113,6 @@ struct PictureBits {
     std::optional<NativeRegion> mask;
 };
 PictureBits read_picture_bits(PictureReader& reader, uint16_t command);
+void skip_pixel_map(PictureReader& reader); // of a pattern
 void write_picture_bits(PictureWriter& writer, const PixMap& map, const Rect& from, const Rect& to, int16_t mode,
                         const NativeRegion* mask);

@@ -1,4 +1,4 @@
-#include "platform/drawing/bitmap.h"
+#include "platform/drawing/graphics.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/picture_data.h"
 #include "platform/toolbox/pictures.h"
@@ -113,7 +113,9 @@ public:
 private:
     void Do(uint16_t command)
     {
-        if (command >= kRectangleCommands && command < kBitsRectCommand && (command & 0xF0) != 0x60)
+        if ((command & 0xFFF0) == kArcCommands)
+            Arcs(command);
+        else if (command >= kRectangleCommands && command < kBitsRectCommand)
             Shapes(command);
         else if (command >= kLineCommand && command <= kShortLineFromCommand)
             Lines(command);
@@ -158,6 +160,15 @@ private:
         case kPenPatternCommand:
             port.penPattern = reader.Bits();
             return true;
+        case kBackPixelPatternCommand:
+            PixelPattern();
+            return true;
+        case kPenPixelPatternCommand:
+            port.penPattern = PixelPattern();
+            return true;
+        case kFillPixelPatternCommand:
+            fill_pattern = PixelPattern();
+            return true;
         case kFillPatternCommand:
             fill_pattern = reader.Bits();
             return true;
@@ -183,6 +194,19 @@ private:
         default:
             return false;
         }
+    }
+
+    // Patterns in colour bring a plain one along, which stands for them here.
+    Pattern PixelPattern()
+    {
+        constexpr int16_t one_colour = 2;
+        const int16_t kind = reader.Word();
+        const Pattern plain = reader.Bits();
+        if (kind == one_colour)
+            reader.Colour();
+        else
+            skip_pixel_map(reader);
+        return plain;
     }
 
     // An extended header (-2) brings the rectangle that the commands' coordinates refer to.
@@ -243,16 +267,41 @@ private:
         if (verb > Verb::Fill || reader.Failed())
             return;
         if (family >= kPolygonCommands) {
-            const RgnHandle region = NewRgn();
-            set_pixels(region, place(last_region));
-            draw_shape(verb, {Shape::Kind::Region, {}, {}, region}, &fill_pattern);
-            DisposeRgn(region);
+            DrawRegion(verb, place(last_region));
             return;
         }
         const Shape::Kind kind = family == kRectangleCommands        ? Shape::Kind::Rectangle
                                  : family == kRoundRectangleCommands ? Shape::Kind::RoundRectangle
                                                                      : Shape::Kind::Oval;
         draw_shape(verb, {kind, place(last.rect), oval}, &fill_pattern);
+    }
+
+    // Pieces of an oval; angles run clockwise from the top.
+    void Arcs(uint16_t command)
+    {
+        const auto verb = Verb(command & 7);
+        if (!(command & 8))
+            arc = reader.Rectangle();
+        const int16_t start = reader.Word(), sweep = reader.Word();
+        if (verb > Verb::Fill || reader.Failed())
+            return;
+        const Rect rect = place(arc);
+        const FRect box{float(rect.left), float(rect.top), float(rect.right - rect.left),
+                        float(rect.bottom - rect.top)};
+        NativeRegion piece = Path().Pie(box, float(start) - 90, float(sweep)).Region();
+        piece.Intersect(oval_region(rect));
+        if (verb == Verb::Frame)
+            piece.Subtract(oval_region(toolbox_rect({rect.left + port.penSize.h, rect.top + port.penSize.v,
+                                                     rect.right - port.penSize.h, rect.bottom - port.penSize.v})));
+        DrawRegion(verb == Verb::Frame ? Verb::Paint : verb, piece);
+    }
+
+    void DrawRegion(Verb verb, const NativeRegion& pixels)
+    {
+        const RgnHandle region = NewRgn();
+        set_pixels(region, pixels);
+        draw_shape(verb, {Shape::Kind::Region, {}, {}, region}, &fill_pattern);
+        DisposeRgn(region);
     }
 
     NativeRegion Polygon()
@@ -295,8 +344,8 @@ private:
             uint8_t size;
         };
         static constexpr Row fixed[] = {
-            {0x02, 0x02, 8}, {0x06, 0x06, 4}, {0x0E, 0x0F, 4},  {0x10, 0x10, 8}, {0x11, 0x11, 1}, {0x15, 0x16, 2},
-            {0x1D, 0x1D, 6}, {0x1F, 0x1F, 6}, {0x60, 0x67, 12}, {0x68, 0x6F, 4}, {0xA0, 0xA0, 2},
+            {0x02, 0x02, 8}, {0x06, 0x06, 4}, {0x0E, 0x0F, 4}, {0x10, 0x10, 8}, {0x11, 0x11, 1},
+            {0x15, 0x16, 2}, {0x1D, 0x1D, 6}, {0x1F, 0x1F, 6}, {0xA0, 0xA0, 2},
         };
         for (const Row& row : fixed)
             if (command >= row.first && command <= row.last) {
@@ -312,8 +361,6 @@ private:
             reader.Skip(uint32_t(reader.Long()));
         } else if (command >= 0x100 && command < 0x8000) {
             reader.Skip(size_t(command >> 8) * 2);
-        } else if (command >= 0x12 && command <= 0x14) {
-            reader.Fail(); // patterns of pixels have no length of their own
         }
     }
 
@@ -325,6 +372,7 @@ private:
     Point pen{}, text_place{}, oval{};
     Pattern fill_pattern = qd.black;
     Shape last{Shape::Kind::Rectangle};
+    Rect arc{};
     NativeRegion last_region;
 };
 

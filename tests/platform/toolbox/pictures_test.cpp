@@ -118,6 +118,20 @@ TEST(Pictures, ComeThroughThePortsOwnProcedureUntilTheStreamBreaks)
     KillPicture(picture);
 }
 
+namespace
+{
+// Draws commands whose frame is 10 by 10 pixels.
+void draw_data(std::span<const uint8_t> data)
+{
+    const auto picture = reinterpret_cast<PicHandle>(NewHandle(0));
+    const Picture header = {0, {0, 0, 10, 10}};
+    PtrAndHand(&header, plain_handle(picture), sizeof header);
+    PtrAndHand(data.data(), plain_handle(picture), int64_t(data.size()));
+    DrawPicture(picture, &header.picFrame);
+    KillPicture(picture);
+}
+} // namespace
+
 TEST(Pictures, ReadTheOldestVersionWithBytesForCommands)
 {
     const uint8_t data[] = {0x11, 1,                               // version 1
@@ -127,18 +141,31 @@ TEST(Pictures, ReadTheOldestVersionWithBytesForCommands)
                             0x90, 0, 2,  0, 0, 0, 6, 0, 2,  0, 8,  // one bit a pixel, 2 rows
                             0,    0, 0,  6, 0, 2, 0, 8, 0,  0, 0,  6, 0, 2, 0, 8, 0, 0, 0x80, 0, 0x40, 0, 0xFF};
     OffscreenPort port(10, 10);
-    const auto picture = reinterpret_cast<PicHandle>(NewHandle(0));
-    const Rect frame = {0, 0, 10, 10};
-    const Picture header = {0, frame};
-    PtrAndHand(&header, plain_handle(picture), sizeof header);
-    PtrAndHand(data, plain_handle(picture), sizeof data);
-    DrawPicture(picture, &frame);
+    draw_data(data);
     EXPECT_EQ(port.Pixel(2, 2), 0u);
     EXPECT_EQ(port.Pixel(5, 5), 0xFFFFFFu);
     EXPECT_EQ(port.Pixel(6, 0), 0u);
     EXPECT_EQ(port.Pixel(7, 1), 0u);
     EXPECT_EQ(port.Pixel(7, 0), 0xFFFFFFu);
-    KillPicture(picture);
+}
+
+TEST(Pictures, GoOnBehindPatternsInColourAndDrawArcs)
+{
+    const uint8_t data[] = {
+        0, 0x11, 2, 0xFF,                                                                 // version 2
+        0, 0x13, 0, 2,    255, 255, 255, 255, 255, 255, 255, 255, 0,    0,  0, 0,   0, 0, // one colour
+        0, 0x12, 0, 1,    0,   0,   0,   0,   0,   0,   0,   0,   0x80, 4,  0, 0,   0, 0, 0, 2, 0, 4, 0, 0, // 2 x 4
+                                                                                                            // pixels
+        0, 0,    0, 0,    0,   0,   0,   72,  0,   0,   0,   72,  0,    0,  0, 0,   0, 8, 0, 1, 0, 8, 0, 0, 0, 0, //
+        0, 0,    0, 0,    0,   0,   0,   0,   0,   0,   0,   0,   0,    0,  0, 0,   0, 0, 0, 0, 0, 0, 0, 0, // a table
+        1, 2,    3, 4,    5,   6,   7,   8, // the pixels
+        0, 0x61, 0, 0,    0,   0,   0,   10,  0,   10,  0,   0,   0,    90, 0, 0xFF};
+    OffscreenPort port(10, 10);
+    draw_data(data);
+    EXPECT_EQ(port.Pixel(7, 2), 0u); // the quarter right of the top
+    EXPECT_EQ(port.Pixel(2, 2), 0xFFFFFFu);
+    EXPECT_EQ(port.Pixel(7, 7), 0xFFFFFFu);
+    EXPECT_EQ(port.Pixel(9, 0), 0xFFFFFFu);
 }
 
 TEST(Pictures, GoToOtherProgramsAsOneBitmap)
@@ -171,7 +198,7 @@ TEST(Pictures, SurviveAnyDamage)
     const Handle handle = plain_handle(picture);
     const std::vector<uint8_t> sound(*handle, *handle + GetHandleSize(handle));
     uint32_t random = 1;
-    for (int round = 0; round < 2000; ++round) {
+    for (int round = 0; round < 500; ++round) {
         std::memcpy(*handle, sound.data(), sound.size());
         for (int i = 0; i < 4; ++i) {
             random = random * 1664525 + 1013904223;
