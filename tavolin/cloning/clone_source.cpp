@@ -1,5 +1,146 @@
 #include "tavolin/cloning/clone_source.h"
 
+#include "bristlon/store/clone.h"
+#include "platform/toolbox/fixed.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace
+{
+
+constexpr int16_t clone_cursor = 2;
+
+// Interface objects
+constexpr int16_t four_point_object = 0;
+constexpr int16_t clone_type_object = 102;
+constexpr int16_t copy_selection_object = 114;
+constexpr int16_t obey_selection_object = 242;
+constexpr int16_t pattern_preview_object = 270;
+
+// Script records
+constexpr uint16_t clone_type_control = 78;
+constexpr uint16_t obey_selection_control = 79;
+constexpr uint16_t copy_selection_control = 80;
+constexpr uint16_t four_point_control = 81;
+constexpr uint16_t set_source_opcode = 76;
+constexpr uint16_t add_source_opcode = 277;
+constexpr uint16_t add_destination_opcode = 278;
+
+constexpr int16_t tracing_paper_state = 86;
+constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
+
+void mapping_changed()
+{
+    refigure_clone_mapping();
+    RedrawObjects(pattern_preview_object, false);
+}
+
+void set_source_point(int slot, double h, double v)
+{
+    ClonePointState& points = clone_points();
+    points.source_points[slot][0] = h;
+    points.source_points[slot][1] = v;
+    points.source_h[slot] = int16_t(std::lround(h));
+    points.source_v[slot] = int16_t(std::lround(v));
+}
+
+void set_destination_point(int slot, double h, double v)
+{
+    ClonePointState& points = clone_points();
+    points.destination_points[slot][0] = h;
+    points.destination_points[slot][1] = v;
+    points.destination_h[slot] = int16_t(std::lround(h));
+    points.destination_v[slot] = int16_t(std::lround(v));
+}
+
+void copy_source_to_destination()
+{
+    for (int slot = 0; slot < max_clone_points; ++slot)
+        set_destination_point(slot, clone_points().source_points[slot][0], clone_points().source_points[slot][1]);
+}
+
+// The last column or row of the source, finer for a scaled pattern.
+double last_position(int size)
+{
+    const ClonePointState& points = clone_points();
+    if (points.clone_source != get_current_pattern())
+        return size - 1;
+    return FixMul((size - 1) * 65536, get_pattern_scale()) / 65536.0 - 1;
+}
+
+void clear_offsets()
+{
+    ClonePointState& points = clone_points();
+    points.base_offset_h = points.base_offset_v = points.offset_h = points.offset_v = 0;
+}
+
+void show_clone_flags()
+{
+    const uint8_t flags = current_variant().clone_flags;
+    SetObjectsShortValue(obey_selection_object, bool(flags & CloneFlags::CloneObeySourceSelection), true);
+    SetObjectsShortValue(copy_selection_object, bool(flags & CloneFlags::CloneCopySourceSelection), true);
+    SetObjectsShortValue(four_point_object, bool(flags & CloneFlags::Clone4PtTiling), true);
+}
+
+void set_clone_flag(uint8_t flag, bool on, uint16_t control, int16_t object)
+{
+    uint8_t& flags = current_variant().clone_flags;
+    flags = on ? flags | flag : flags & ~flag;
+    record_control_short(control, on);
+    SetObjectsShortValue(object, on, true);
+}
+
+void end_tracing_paper()
+{
+    tracing_paper_on() = false;
+    set_ui_state(tracing_paper_state, 0);
+    for (canvas* document : existing_documents())
+        document->UpdateView();
+}
+
+void record_point(uint16_t opcode, Point point)
+{
+    record_script_header({opcode, 0, 12});
+    record_script_short(point.h);
+    record_script_short(point.v);
+}
+
+// A tool with a brush of its own leaves the clone points of the user's brush in place.
+class UserVariantInUse
+{
+public:
+    UserVariantInUse() : was_swapped_in_(get_variant_swap().IsSwappedIn())
+    {
+        if (was_swapped_in_)
+            get_variant_swap().SwapOut();
+        set_cursor(clone_cursor);
+    }
+    ~UserVariantInUse()
+    {
+        if (was_swapped_in_)
+            get_variant_swap().SwapIn();
+    }
+    UserVariantInUse(const UserVariantInUse&) = delete;
+    UserVariantInUse& operator=(const UserVariantInUse&) = delete;
+
+private:
+    const bool was_swapped_in_;
+};
+
+} // namespace
+
 ClonePointState& clone_points()
 {
     static ClonePointState state;
@@ -22,4 +163,153 @@ void forget_clone_source(const picture* released)
 {
     if (clone_points().clone_source == released)
         clone_points().clone_source = nullptr;
+}
+
+void reset_clone_points()
+{
+    ClonePointState& points = clone_points();
+    if (!points.clone_source) {
+        points.destinations_pending = points.point_count;
+        points.source_index = 0;
+        points.offset_h = points.offset_v = 0;
+        return;
+    }
+    points.source_index = points.point_count;
+    const double right = last_position(points.clone_source->width), bottom = last_position(points.clone_source->height);
+    set_source_point(0, 0, 0);
+    set_source_point(1, right, 0);
+    set_source_point(2, right, bottom);
+    set_source_point(3, 0, bottom);
+    if (points.destinations_pending > 0)
+        copy_source_to_destination();
+    points.destinations_pending = 0;
+    mapping_changed();
+}
+
+void reset_clone_point_state()
+{
+    ClonePointState& points = clone_points();
+    points.destinations_pending = points.point_count;
+    points.source_index = 0;
+    clear_offsets();
+}
+
+void set_clone_type(uint8_t type, bool quiet, bool force)
+{
+    if (type >= std::size(points_of_type))
+        type = 0;
+    BrushVariant& variant = current_variant();
+    ClonePointState& points = clone_points();
+    const bool changed = CloneType(type) != variant.clone_type;
+    if ((force || changed) && points.point_count != points_of_type[type]) {
+        points.point_count = points_of_type[type];
+        reset_clone_points();
+        copy_source_to_destination();
+    }
+    variant.clone_type = CloneType(type);
+    if (force || changed) {
+        clear_offsets();
+        refigure_clone_mapping();
+    }
+    RedrawObjects(pattern_preview_object, false);
+    if (changed || !quiet)
+        record_control_short(clone_type_control, type);
+    SetObjectsShortValue(clone_type_object, type, true);
+    show_clone_flags();
+    const bool clones = is_cloning_method(variant) || variant.clone_sample;
+    EnableObjects(points.point_count == max_clone_points && clones, four_point_object, true);
+    if (tracing_paper_on() && type > 1)
+        end_tracing_paper();
+}
+
+void add_clone_point(Point source)
+{
+    ClonePointState& points = clone_points();
+    if (current_variant().clone_type == CloneType::NoOffsetClone0)
+        set_clone_type(uint8_t(CloneType::NormalClone1), false, true);
+    int16_t slot = points.source_index;
+    if (slot == 1 && current_variant().clone_type == CloneType::NormalClone1)
+        points.destinations_pending = 1;
+    if (slot >= points.point_count)
+        slot = 0;
+    if (slot == 0 && points.clone_source && points.clone_source->is_canvas)
+        record_script_pstring(set_source_opcode, static_cast<canvas*>(points.clone_source)->file_name);
+    set_source_point(slot, source.h, source.v);
+    points.source_index = slot + 1;
+    mapping_changed();
+}
+
+void set_next_clone_destination(Point destination)
+{
+    ClonePointState& points = clone_points();
+    if (current_variant().clone_type == CloneType::NoOffsetClone0) {
+        points.offset_h = points.offset_v = points.destinations_pending = points.source_index = 0;
+        return;
+    }
+    const int16_t pending = points.destinations_pending > 0 ? points.destinations_pending : points.point_count;
+    set_destination_point(std::clamp(points.point_count - pending, 0, max_clone_points - 1), destination.h,
+                          destination.v);
+    points.destinations_pending = pending - 1;
+    mapping_changed();
+}
+
+void set_clone_source_at_click(const clone_click& click)
+{
+    const UserVariantInUse variant;
+    add_clone_point(click.point);
+    if (current_tool_kind() != ToolKind::RubberStamp)
+        clone_points().clone_source = click.document;
+    clone_source_is_movie() = tracing_paper_on() = false;
+    rebuild_window_menu();
+    record_point(add_source_opcode, click.point);
+}
+
+void set_clone_destination_at_click(const clone_click& click)
+{
+    const UserVariantInUse variant;
+    set_next_clone_destination(click.point);
+    tracing_paper_on() = false;
+    rebuild_window_menu();
+    record_point(add_destination_opcode, click.point);
+}
+
+void set_obey_source_selection(bool on)
+{
+    set_clone_flag(CloneFlags::CloneObeySourceSelection, on, obey_selection_control, obey_selection_object);
+}
+
+void set_copy_source_selection(bool on)
+{
+    set_clone_flag(CloneFlags::CloneCopySourceSelection, on, copy_selection_control, copy_selection_object);
+}
+
+void set_four_point_tiling(bool on)
+{
+    set_clone_flag(CloneFlags::Clone4PtTiling, on, four_point_control, four_point_object);
+}
+
+bool clone_colour_in_use()
+{
+    const BrushVariant& variant = current_variant();
+    const bool clones =
+        variant.pen_type >= PaintMethod::CloneOpacity && variant.pen_type <= PaintMethod::GrainCloneBandpassOpacity;
+    return clone_points().clone_source && (variant.clone_sample || clones);
+}
+
+bool tracing_paper_available(const canvas* document)
+{
+    if (!document)
+        document = current_document();
+    if (!document)
+        return false;
+    if (document->frame_of)
+        return true;
+    const ClonePointState& points = clone_points();
+    const picture* source = points.clone_source;
+    if (current_variant().clone_type > CloneType::NormalClone1 || !source || source == document ||
+        points.base_offset_h != 0 || points.base_offset_v != 0 || source == get_current_pattern())
+        return false;
+    if (document->current_layer && document->current_layer->flags & cruiser_flag::clone_source)
+        return false;
+    return !document->view || (source->width == document->width && source->height == document->height);
 }

@@ -10,3 +10,6 @@ void set_ui_state(int16_t state, int32_t value);
 
 // Greys the menu bar while a dialog waits.
 void set_menu_bar_modal(bool modal);
+
+// After documents came, went or became the clone source.
+void rebuild_window_menu();

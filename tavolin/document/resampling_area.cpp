@@ -41,7 +41,8 @@ struct Weights {
     }
 };
 
-template <class Format>
+// A `Sum` holds what an output pixel takes of a row.
+template <class Format, class Sum>
 void reduce_row(const int32_t* source, const resample_job& job, const Coverage& across, int32_t* out)
 {
     constexpr int count = Format::count;
@@ -61,14 +62,14 @@ void reduce_row(const int32_t* source, const resample_job& job, const Coverage& 
             start = end;
             continue;
         }
-        int64_t sums[count];
-        const int64_t first_weight = Weight::First(start), last_weight = Weight::Last(end);
+        Sum sums[count];
+        const Sum first_weight = Sum(Weight::First(start)), last_weight = Sum(Weight::Last(end));
         const int32_t* last_pixel = source + std::min(behind, last) * count;
         for (int i = 0; i < count; ++i)
             sums[i] = pixel[i] * first_weight + last_pixel[i] * last_weight;
         for (pixel += count; pixel < source + behind * count; pixel += count)
             for (int i = 0; i < count; ++i)
-                sums[i] += pixel[i] * Weight::whole;
+                sums[i] += pixel[i] * Sum(Weight::whole);
         for (int i = 0; i < count; ++i)
             out[i] = Weight::Share(sums[i], across.share);
         start = end;
@@ -83,7 +84,13 @@ ResampleResult shrink_packed(const resample_job& job, const RowReader& read, con
     DestinationRows destination(job, write);
     const int values = job.width * Format::count;
     std::vector<int32_t> sum(values), current(values);
-    const auto take_row = [&] { reduce_row<Format>(source.Next(), job, across, current.data()); };
+    const bool short_sums = across.step < 100 << 16;
+    const auto take_row = [&] {
+        if (short_sums)
+            reduce_row<Format, int32_t>(source.Next(), job, across, current.data());
+        else
+            reduce_row<Format, int64_t>(source.Next(), job, across, current.data());
+    };
 
     take_row();
     int64_t position = 0;

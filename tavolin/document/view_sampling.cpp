@@ -1,5 +1,6 @@
 #include "tavolin/document/view_sampling.h"
 
+#include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@ constexpr uint64_t one = uint64_t(1) << 32;
 // The side of the square for each whole reduction. Every one divides a tile.
 constexpr int square_sides[] = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
 
-// Longest run that is read at once: a tile's width.
+// No run of a reduced view is longer: it stays in a tile.
 constexpr int longest_run = tile_size;
 
 uint64_t rounded_up_quotient(uint64_t value, uint64_t divisor)
@@ -22,14 +23,50 @@ uint64_t rounded_up_quotient(uint64_t value, uint64_t divisor)
     return (value + divisor - 1) / divisor;
 }
 
-// Sums the four channels of each column over some rows.
-void add_columns(const tile_pixels& tile, int row, int column, int rows, int columns, uint16_t* sums)
+// Sums over some rows or columns of a tile. Colours are weighed by opacity.
+struct ChannelSums {
+    uint32_t transparency[longest_run];
+    uint32_t red[longest_run];
+    uint32_t green[longest_run];
+    uint32_t blue[longest_run];
+};
+
+[[FOR_WIDE_VECTORS]] void add_row(const uint32_t* pixels, int count, uint32_t always_opaque, ChannelSums& sums)
 {
-    std::fill_n(sums, columns * 4, uint16_t(0));
-    for (int v = 0; v < rows; ++v) {
-        const auto* bytes = reinterpret_cast<const uint8_t*>(tile.pixels + (row + v) * tile.stride + column);
-        for (int i = 0; i < columns * 4; ++i)
-            sums[i] = uint16_t(sums[i] + bytes[i]);
+    for (int i = 0; i < count; ++i) {
+        const uint32_t transparency = pixels[i] >> 24;
+        const uint32_t weight = 255 - (transparency & ~always_opaque);
+        sums.transparency[i] += transparency;
+        sums.red[i] += weight * (pixels[i] >> 16 & 0xFF);
+        sums.green[i] += weight * (pixels[i] >> 8 & 0xFF);
+        sums.blue[i] += weight * (pixels[i] & 0xFF);
+    }
+}
+
+void add_squares(const ChannelSums& columns, const int* first, int side, int count, ChannelSums& sums)
+{
+    for (int i = 0; i < count; ++i)
+        for (int h = first[i] - first[0]; h < first[i] - first[0] + side; ++h) {
+            sums.transparency[i] += columns.transparency[h];
+            sums.red[i] += columns.red[h];
+            sums.green[i] += columns.green[h];
+            sums.blue[i] += columns.blue[h];
+        }
+}
+
+// Quotients below 256 of numbers below 2^24 are exact in single precision once they are cut.
+[[FOR_WIDE_VECTORS]] void take_means(const ChannelSums& sums, int pixels, uint32_t always_opaque, int count,
+                                     uint32_t* out)
+{
+    const uint32_t most = uint32_t(pixels) * 255;
+    for (int i = 0; i < count; ++i) {
+        const uint32_t weight = most - (sums.transparency[i] & ~always_opaque);
+        const float divisor = weight ? float(int(weight)) : 1.0f;
+        const uint32_t transparency = uint32_t(int(float(int(sums.transparency[i])) / float(pixels)));
+        const uint32_t red = uint32_t(int(float(int(sums.red[i])) / divisor));
+        const uint32_t green = uint32_t(int(float(int(sums.green[i])) / divisor));
+        const uint32_t blue = uint32_t(int(float(int(sums.blue[i])) / divisor));
+        out[i] = weight ? transparency << 24 | red << 16 | green << 8 | blue : clear_white;
     }
 }
 
@@ -49,7 +86,6 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
         side_ = square_sides[int(std::min(reduction, 16.0))];
         squares_per_pixel_ = rounded_up_quotient(one, side_);
     }
-    mean_factor_ = one / (side_ * side_) + 1;
 }
 
 int ViewSampler::SquareAt(int64_t position) const
@@ -58,51 +94,40 @@ int ViewSampler::SquareAt(int64_t position) const
     return group_ ? index + index / group_ : index * side_;
 }
 
-uint32_t ViewSampler::MeanOfSums(uint32_t transparency, uint32_t red, uint32_t green, uint32_t blue) const
+// A row of squares, from left to right: what they share is added up once.
+void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                                 uint32_t* out) const
 {
-    const auto mean = [this](uint32_t sum) { return uint32_t(sum * mean_factor_ >> 32); };
-    return mean(transparency) << 24 | mean(red) << 16 | mean(green) << 8 | mean(blue);
+    int columns[longest_run];
+    for (int i = 0; i < count; ++i, x += scan.across_x)
+        columns[i] = SquareAt(x);
+    const int width = columns[count - 1] - columns[0] + side_;
+    const uint32_t* row = tile.pixels + SquareAt(y) * tile.stride + columns[0];
+    const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
+    ChannelSums down = {}, squares = {};
+    for (int v = 0; v < side_; ++v, row += tile.stride)
+        add_row(row, width, always_opaque, down);
+    add_squares(down, columns, side_, count, squares);
+    take_means(squares, side_ * side_, always_opaque, count, out);
 }
 
-uint32_t ViewSampler::Mean(const tile_pixels& tile, int column, int row) const
+// Squares that lie anywhere: their first pixels are added up, then their second ones.
+void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                                  uint32_t* out) const
 {
-    uint32_t weight = 0, transparency = 0, red = 0, green = 0, blue = 0;
-    for (int v = 0; v < side_; ++v) {
-        const uint32_t* pixel = tile.pixels + (row + v) * tile.stride + column;
-        for (int h = 0; h < side_; ++h, ++pixel) {
-            const uint32_t opacity = ignore_transparency_ ? 255 : 255 - (*pixel >> 24);
-            transparency += *pixel >> 24;
-            weight += opacity;
-            red += opacity * (*pixel >> 16 & 0xFF);
-            green += opacity * (*pixel >> 8 & 0xFF);
-            blue += opacity * (*pixel & 0xFF);
+    int squares[longest_run];
+    for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
+        squares[i] = SquareAt(y) * tile.stride + SquareAt(x);
+    const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
+    ChannelSums sums = {};
+    uint32_t pixels[longest_run];
+    for (int v = 0; v < side_; ++v)
+        for (int h = 0; h < side_; ++h) {
+            for (int i = 0; i < count; ++i)
+                pixels[i] = tile.pixels[squares[i] + v * tile.stride + h];
+            add_row(pixels, count, always_opaque, sums);
         }
-    }
-    if (weight == 0)
-        return clear_white;
-    return transparency / (side_ * side_) << 24 | red / weight << 16 | green / weight << 8 | blue / weight;
-}
-
-// A row of squares. Only those that are partly clear need the weights of their pixels.
-void ViewSampler::ReadMeans(const tile_pixels& tile, int row, const int* columns, int count, uint32_t* out) const
-{
-    const auto [least, most] = std::minmax(columns[0], columns[count - 1]);
-    uint16_t sums[4 * longest_run];
-    add_columns(tile, row, least, side_, most - least + side_, sums);
-
-    const uint32_t all_clear = 255 * side_ * side_;
-    for (int i = 0; i < count; ++i) {
-        const uint16_t* square = sums + (columns[i] - least) * 4;
-        uint32_t sum[4] = {};
-        for (int h = 0; h < side_; ++h)
-            for (int channel = 0; channel < 4; ++channel)
-                sum[channel] += square[h * 4 + channel];
-        const auto [blue, green, red, transparency] = sum;
-        if (transparency == 0 || ignore_transparency_)
-            out[i] = MeanOfSums(transparency, red, green, blue);
-        else
-            out[i] = transparency == all_clear ? clear_white : Mean(tile, columns[i], row);
-    }
+    take_means(sums, side_ * side_, always_opaque, count, out);
 }
 
 const uint32_t* ViewSampler::Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const
@@ -129,15 +154,10 @@ void ViewSampler::Read(const tile_pixels& tile, const view_scan& scan, int64_t x
             out[i] = tile.pixels[(y >> 16) * tile.stride + (x >> 16)];
         return;
     }
-    if (scan.across_y == 0 && count <= longest_run) {
-        int columns[longest_run];
-        for (int i = 0; i < count; ++i, x += scan.across_x)
-            columns[i] = SquareAt(x);
-        ReadMeans(tile, SquareAt(y), columns, count, out);
-        return;
-    }
-    for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
-        out[i] = Mean(tile, SquareAt(x), SquareAt(y));
+    if (scan.across_y == 0 && scan.across_x > 0)
+        ReadLevelMeans(tile, scan, x, y, count, out);
+    else
+        ReadTurnedMeans(tile, scan, x, y, count, out);
 }
 
 void ViewSampler::Read(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count,

@@ -32,13 +32,13 @@ public:
 
 private:
     int SquareAt(int64_t position) const; // the first row or column of the square that shows it
-    uint32_t Mean(const tile_pixels& tile, int column, int row) const;
-    void ReadMeans(const tile_pixels& tile, int row, const int* columns, int count, uint32_t* out) const;
-    uint32_t MeanOfSums(uint32_t transparency, uint32_t red, uint32_t green, uint32_t blue) const;
+    void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                        uint32_t* out) const;
+    void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                         uint32_t* out) const;
 
     int side_ = 1;                   // of the squares
     int group_ = 0;                  // squares that overlap: so many for one pixel more; 0: they stand side by side
     uint64_t squares_per_pixel_ = 0; // in 2^-32
-    uint64_t mean_factor_ = 0;       // 2^32 over the number of pixels in a square
     bool ignore_transparency_;
 };

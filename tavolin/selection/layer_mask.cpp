@@ -195,6 +195,19 @@ void dispose_detached_layer_mask(layer_mask_channel* mask)
     delete mask;
 }
 
+layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask)
+{
+    auto copy = std::make_unique<layer_mask_channel>(mask);
+    copy->next = copy->prev = nullptr;
+    const Rect area = mask_channel_get_bounds(mask);
+    picture_database values;
+    if (!new_mask_database(values, mask.database.owner, area, mask.outside_value))
+        return nullptr;
+    copy_mask_rows(mask.database, area, values, area);
+    copy->database = values;
+    return copy.release();
+}
+
 bool copy_layer_mask(cruiser* source, cruiser* destination, const Rect& container)
 {
     const layer_mask_channel* original = source->layer_mask;

@@ -1,0 +1,91 @@
+#include "tavolin/cloning/clone_source.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/regions.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+
+namespace
+{
+
+constexpr int arm = 8; // window pixels
+
+struct Marker {
+    Point point = {}; // pixels of the clone source
+    bool shown = false;
+};
+
+Marker& marker()
+{
+    static Marker state;
+    return state;
+}
+
+// The clone source as a document whose window can be seen, or null.
+const canvas* visible_source()
+{
+    const picture* source = clone_points().clone_source;
+    if (!source || !source->is_canvas)
+        return nullptr;
+    const auto* document = static_cast<const canvas*>(source);
+    const bool has_window = document->view && document->window && document->window->visible;
+    return has_window && !is_empty_rect(document->view_state.visible_rect) ? document : nullptr;
+}
+
+void draw_crosshair(const canvas& source)
+{
+    const Rect& visible = source.view_state.visible_rect;
+    const Point centre = source.PictureToWindowPoint(marker().point);
+    const Rect box = common_rect(
+        {int16_t(centre.v - arm), int16_t(centre.h - arm), int16_t(centre.v + arm + 1), int16_t(centre.h + arm + 1)},
+        visible);
+    if (is_empty_rect(box))
+        return;
+    GrafPort* before = nullptr;
+    GetPort(&before);
+    MacSetPort(source.window);
+    PenNormal();
+    PenMode(patXor);
+    if (centre.h >= visible.left && centre.h < visible.right) {
+        MoveTo(centre.h, box.top);
+        LineTo(centre.h, box.bottom - 1);
+    }
+    if (centre.v >= visible.top && centre.v < visible.bottom) {
+        MoveTo(box.left, centre.v);
+        LineTo(box.right - 1, centre.v);
+    }
+    PenMode(patCopy);
+    MacSetPort(before);
+}
+
+} // namespace
+
+void draw_clone_source_marker()
+{
+    const canvas* source = visible_source();
+    if (marker().shown && source)
+        draw_crosshair(*source);
+}
+
+void show_clone_source_marker(int16_t h, int16_t v)
+{
+    if (!visible_source())
+        return;
+    draw_clone_source_marker(); // erases the old one
+    marker() = {{v, h}, true};
+    draw_clone_source_marker();
+}
+
+void hide_clone_source_marker()
+{
+    if (!marker().shown || !visible_source())
+        return;
+    draw_clone_source_marker();
+    marker().shown = false;
+}
+
+void clear_clone_marker_flag()
+{
+    marker().shown = false;
+}

@@ -1,0 +1,187 @@
+#include "tavolin/selection/mask_transfer.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/picture_sampling.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+// How much is selected, 0 to 255, whatever way round a value is stored.
+int combined(int before, int added, MaskOperation operation)
+{
+    switch (operation) {
+    case MaskOperation::Replace:
+        return added;
+    case MaskOperation::Add:
+        return std::min(before + added, 255);
+    case MaskOperation::Subtract:
+        return std::max(before - added, 0);
+    case MaskOperation::Intersect:
+        return (before * added + 127) / 255;
+    }
+    return before;
+}
+
+// Channels that store the selected amount itself keep the larger one when a selection is added.
+int combined_in_channel(int before, int added, MaskOperation operation, bool view_masked)
+{
+    return operation == MaskOperation::Add && !view_masked ? std::max(before, added)
+                                                           : combined(before, added, operation);
+}
+
+// From a stored value to the selected amount, and back.
+int amount(int value, bool view_masked)
+{
+    return view_masked ? 255 - value : value;
+}
+
+bool has_pixels(const picture& document, const mask_channel& channel)
+{
+    return database_ref_is_valid(document.pixels) && database_ref_is_valid(channel.database);
+}
+
+template <class Read>
+bool replace_rows(mask_channel& channel, int height, int width, Read&& read)
+{
+    picture_database flipped;
+    if (!new_database_ref_like(flipped, channel.database.owner, (width + 3) / 4, height, channel.database))
+        return false;
+    std::vector<uint8_t> values(width);
+    for (int v = 0; v < height; ++v) {
+        read(v, values);
+        flipped->pb_put_mask_packed(v, 0, width, values.data());
+    }
+    dispose_database_ref(channel.database);
+    channel.database = flipped;
+    return true;
+}
+
+} // namespace
+
+bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& rect, MaskOperation operation)
+{
+    const Rect area = common_rect(rect, {0, 0, document.height, document.width});
+    if (!has_pixels(document, channel))
+        return false;
+    if (is_empty_rect(area))
+        return true;
+    const int count = rect_width(area);
+    std::vector<uint32_t> selection(count);
+    std::vector<uint8_t> values(count);
+    for (int v = area.top; v < area.bottom; ++v) {
+        document.pixels->pb_get(v, area.left, count, selection.data());
+        channel.database->pb_get_mask_packed(v, area.left, count, values.data(), false);
+        for (int i = 0; i < count; ++i) {
+            const int before = amount(values[i], channel.view_masked);
+            const int selected = 255 - int(selection[i] >> 24);
+            values[i] = uint8_t(
+                amount(combined_in_channel(before, selected, operation, channel.view_masked), channel.view_masked));
+        }
+        channel.database->pb_put_mask_packed(v, area.left, count, values.data());
+    }
+    return true;
+}
+
+bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperation operation)
+{
+    if (!has_pixels(document, channel))
+        return false;
+    const int count = document.width;
+    std::vector<uint32_t> selection(count);
+    std::vector<uint8_t> values(count);
+    for (int v = 0; v < document.height; ++v) {
+        document.pixels->pb_get(v, 0, count, selection.data());
+        channel.database->pb_get_mask_packed(v, 0, count, values.data(), false);
+        for (int i = 0; i < count; ++i) {
+            const int before = 255 - int(selection[i] >> 24);
+            selection[i] = uint32_t(255 - combined(before, amount(values[i], channel.view_masked), operation)) << 24;
+        }
+        document.pixels->pb_put_alpha(v, 0, count, selection.data());
+    }
+    return true;
+}
+
+void copy_layer_mask_to_selection(canvas* document, const layer_mask_channel& mask)
+{
+    const int count = document->width;
+    std::vector<uint8_t> values(count);
+    std::vector<uint32_t> row(count);
+    for (int v = 0; v < document->height; ++v) {
+        read_layer_mask_block(mask, {int16_t(v), 0, int16_t(v + 1), document->width}, values.data());
+        std::ranges::transform(values, row.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
+        document->pixels->pb_put_alpha(v, 0, count, row.data());
+    }
+}
+
+void clear_channel_rect(mask_channel* channel, const Rect& rect)
+{
+    Rect area = rect;
+    const canvas* document = current_document();
+    const cruiser* current = document ? document->current_layer : nullptr;
+    if (current && channel == current->layer_mask) {
+        const Rect covered = mask_channel_get_bounds(*current->layer_mask);
+        area = moved_rect(area, current->origin_h - covered.left, current->origin_v - covered.top);
+    }
+    const IPictureDatabase& database = *database_ref_get(channel->database);
+    area = common_rect(
+        area, {0, 0, to_short(database.GetYTiles() * tile_size), to_short(database.GetXTiles() * tile_mask_width)});
+    if (is_empty_rect(area))
+        return;
+    const std::vector<uint8_t> cleared(rect_width(area), 255);
+    for (int v = area.top; v < area.bottom; ++v)
+        channel->database->pb_put_mask_packed(v, area.left, rect_width(area), cleared.data());
+}
+
+void clear_channel_item_rect(channel_item* item, const Rect& area)
+{
+    if (item->channel && item->kind >= ChannelKind::DocumentChannel)
+        clear_channel_rect(item->channel, area);
+}
+
+uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y)
+{
+    const auto inside = [](Fixed position, int size) {
+        const int64_t last = size * int64_t(65536) - 65537;
+        return int(std::clamp<int64_t>(position - 0x8000, 0, std::max<int64_t>(last, 0)));
+    };
+    x = inside(x, owner->width);
+    y = inside(y, owner->height);
+    const auto value = [&](int h, int v) {
+        return int(sample_channel_nearest(owner, channel, (x >> 16) + h, (y >> 16) + v) >> 24);
+    };
+    const auto mixed = [](int a, int b, int fraction) { return a + ((b - a) * (fraction & 0xFFFE) >> 16); };
+    const int left = mixed(value(0, 0), value(0, 1), y & 0xFFFF);
+    const int right = mixed(value(1, 0), value(1, 1), y & 0xFFFF);
+    return uint32_t(mixed(left, right, x & 0xFFFF)) << 24;
+}
+
+uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y)
+{
+    wrap_or_clamp_pixel_position(x, y, *owner);
+    return channel->database->GetMaskPixel(y, x);
+}
+
+bool flip_channel_horizontal(mask_channel* channel)
+{
+    const canvas* document = current_document();
+    return replace_rows(*channel, document->height, document->width, [&](int v, std::vector<uint8_t>& values) {
+        channel_get_mask_packed(channel, v, 0, int(values.size()), values.data());
+        std::ranges::reverse(values);
+    });
+}
+
+bool flip_channel_vertical(mask_channel* channel)
+{
+    const canvas* document = current_document();
+    return replace_rows(*channel, document->height, document->width, [&](int v, std::vector<uint8_t>& values) {
+        channel_get_mask_packed(channel, document->height - 1 - v, 0, int(values.size()), values.data());
+    });
+}

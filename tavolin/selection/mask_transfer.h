@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+struct channel_item;
+struct layer_mask_channel;
+struct mask_channel;
+struct picture;
+struct picture_record;
+
+// Moving values between a document's selection and its channels, and small operations on channels.
+
+enum class MaskOperation { Replace = 0, Add = 1, Subtract = 2, Intersect = 3 };
+
+// The selection of a rectangle into a channel, and a whole channel into the selection. False when the pixels cannot
+// be had.
+bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& area, MaskOperation operation);
+bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperation operation);
+
+// The layer mask's values become those of the selection.
+void copy_layer_mask_to_selection(canvas* document, const layer_mask_channel& mask);
+
+// To 255; for the current layer's mask the rectangle is in coordinates of the layer.
+void clear_channel_rect(mask_channel* channel, const Rect& area);
+void clear_channel_item_rect(channel_item* item, const Rect& area);
+
+// The value in the top byte. The first takes 16.16 positions, with pixel centres at a half.
+uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);
+uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y);
+
+// When the whole document is flipped. False when memory runs out.
+bool flip_channel_horizontal(mask_channel* channel);
+bool flip_channel_vertical(mask_channel* channel);

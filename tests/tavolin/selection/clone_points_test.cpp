@@ -1,0 +1,67 @@
+#include "tavolin/cloning/clone_source.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/painting/engine_state.h"
+
+namespace
+{
+
+struct ClonePoints : DocumentTest {
+    ClonePoints()
+    {
+        init_brush_engine();
+        clone_points() = {};
+        current_variant().clone_type = CloneType::NoOffsetClone0;
+        clone_points().clone_source = document.get();
+    }
+    ~ClonePoints() override { clone_points() = {}; }
+};
+
+TEST_F(ClonePoints, TheFirstOneChoosesTheOffsetClone)
+{
+    add_clone_point({7, 9});
+    EXPECT_EQ(current_variant().clone_type, CloneType::NormalClone1);
+    EXPECT_EQ(clone_points().source_h[0], 9);
+    EXPECT_EQ(clone_points().source_index, 1);
+}
+
+TEST_F(ClonePoints, LaterSourceClicksWaitForADestination)
+{
+    add_clone_point({7, 9});
+    add_clone_point({17, 19});
+    EXPECT_EQ(clone_points().destinations_pending, 1);
+    set_next_clone_destination({100, 200});
+    EXPECT_EQ(clone_points().destinations_pending, 0);
+    EXPECT_EQ(clone_points().destination_h[0], 200);
+}
+
+TEST_F(ClonePoints, AnotherNumberOfPointsStartsAtTheSourcesCorners)
+{
+    set_clone_type(uint8_t(CloneType::PerspectiveClone4), false, false);
+    EXPECT_EQ(clone_points().point_count, 4);
+    EXPECT_EQ(clone_points().source_h[2], 599);
+    EXPECT_EQ(clone_points().destination_v[2], 399);
+    set_clone_type(200, false, false);
+    EXPECT_EQ(current_variant().clone_type, CloneType::NoOffsetClone0);
+    EXPECT_EQ(clone_points().point_count, 0);
+}
+
+TEST_F(ClonePoints, DestinationsStartAgainAfterTheLast)
+{
+    set_clone_type(uint8_t(CloneType::RotateScaleShearClone3), false, false);
+    for (int16_t i = 0; i < 4; ++i)
+        set_next_clone_destination({i, int16_t(10 + i)});
+    EXPECT_EQ(clone_points().destination_h[0], 13);
+    EXPECT_EQ(clone_points().destination_h[1], 11);
+    EXPECT_EQ(clone_points().destination_h[2], 12);
+}
+
+TEST_F(ClonePoints, AClosedPictureIsNoSourceAnyMore)
+{
+    document.reset();
+    EXPECT_EQ(clone_points().clone_source, nullptr);
+}
+
+} // namespace
