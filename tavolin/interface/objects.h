@@ -10,6 +10,7 @@
 void SetObjectsValue(int16_t id, Fixed value, bool redraw);
 void SetObjectsShortValue(int16_t id, int16_t value, bool redraw);
 void SetObjectsState(int16_t id, bool on, bool redraw);
+void SetObjectsText(int16_t id, ConstPascal text, bool redraw);
 void EnableObjects(bool on, int16_t id, bool redraw);
 void RedrawObjects(int16_t id, bool redraw);
 

@@ -1,5 +1,6 @@
 #include "tavolin/app/binding/automatic_source.h"
 
+#include "tavolin/app/binding/declared_names.h"
 #include "tavolin/app/binding/source_registry.h"
 
 #include <set>
@@ -15,7 +16,19 @@ std::set<IDataSource*>& live_sources()
     return *sources;
 }
 
-// The text behind the first `key`, up to `end` and without blanks around it; empty when something is missing.
+template <class T>
+IDataSource* make_source(const std::string& name, const std::wstring& text)
+{
+    return new AutomaticDataSource<T>(name, ConversionPolicy<T>::FromText(text));
+}
+
+IDataSource* make_fixed_source(const std::string& name, const std::wstring& text)
+{
+    return new AutomaticDataSource<Fixed>(name, fixed_from_text(text));
+}
+
+} // namespace
+
 std::string delimited_value(const std::string& text, std::string_view key, char end)
 {
     const size_t found = text.find(key);
@@ -30,20 +43,10 @@ std::string delimited_value(const std::string& text, std::string_view key, char 
     return first == value.npos ? std::string() : value.substr(first, value.find_last_not_of(' ') + 1 - first);
 }
 
-template <class T>
-IDataSource* make_source(const std::string& name, const std::wstring& text)
+Fixed fixed_from_text(const std::wstring& text)
 {
-    return new AutomaticDataSource<T>(name, ConversionPolicy<T>::FromText(text));
+    return Fixed(ConversionPolicy<float>::FromText(text) * 65536 + 0.5);
 }
-
-// 16.16, as sliders and classic objects have it.
-IDataSource* make_fixed_source(const std::string& name, const std::wstring& text)
-{
-    const float value = ConversionPolicy<float>::FromText(text);
-    return new AutomaticDataSource<int32_t>(name, int32_t(value * 65536 + 0.5));
-}
-
-} // namespace
 
 void remember_automatic_source(IDataSource* source)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
 #include "tavolin/app/binding/data_source.h"
 
 #include <map>
@@ -13,6 +14,9 @@ namespace DataBinding
 // bool, long, float or Fixed. Null for other names; throws BadConversion for a default that is no value.
 IDataSource* find_automatic_source(const std::string& name);
 void destroy_automatic_sources();
+
+// A decimal number as sliders and interface objects have it, in 16.16.
+Fixed fixed_from_text(const std::wstring& text);
 
 // Of the automatic sources that live.
 void remember_automatic_source(IDataSource* source);
@@ -46,6 +50,7 @@ public:
     }
 
 protected:
+    void EndNoMore() { m_endsNoMore = true; } // it is ending already
     void Forget(IDataListener* listener) override
     {
         m_uses.erase(listener);
@@ -62,12 +67,13 @@ private:
     void EndWhenUnused()
     {
         m_ending = m_uses.empty();
-        if (m_ending && !this->IsNotifying())
+        if (m_ending && !m_endsNoMore && !this->IsNotifying())
             delete this;
     }
 
     std::map<IDataListener*, int> m_uses;
     bool m_ending = false; // when the listeners have been told
+    bool m_endsNoMore = false;
 };
 
 } // namespace DataBinding

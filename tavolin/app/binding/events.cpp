@@ -1,5 +1,7 @@
 #include "tavolin/app/binding/events.h"
 
+#include "tavolin/app/binding/palette_object_proxy.h"
+
 #include <vector>
 
 namespace DataBinding
@@ -82,7 +84,7 @@ void EventResponderRegistry::Unregister(EventResponder* responder)
 EventResponder* EventResponderRegistry::Find(const std::string& name) const
 {
     const auto entry = m_responders.find(name);
-    return entry != m_responders.end() ? entry->second : nullptr;
+    return entry != m_responders.end() ? entry->second : find_event_proxy(name);
 }
 
 bool bind_event_to_responder(const std::string& name, Event& event)

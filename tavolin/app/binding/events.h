@@ -65,7 +65,8 @@ public:
 
     void Register(EventResponder* responder);
     void Unregister(EventResponder* responder);
-    EventResponder* Find(const std::string& name) const; // null when nobody has the name
+    // Null when nobody has the name. A name may also declare its responder; see palette_object_proxy.h.
+    EventResponder* Find(const std::string& name) const;
 
 private:
     std::map<std::string, EventResponder*> m_responders;

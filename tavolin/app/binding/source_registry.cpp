@@ -1,6 +1,6 @@
 #include "tavolin/app/binding/source_registry.h"
 
-#include "tavolin/app/binding/automatic_source.h"
+#include "tavolin/app/binding/palette_object_proxy.h"
 #include "tavolin/app/binding/preference_file.h"
 
 namespace DataBinding
@@ -41,7 +41,10 @@ IDataSource* DataSourceRegistry::Find(const std::string& name)
 {
     if (const auto entry = m_sources.find(name); entry != m_sources.end())
         return entry->second;
-    return m_closed ? nullptr : find_automatic_source(name);
+    if (m_closed)
+        return nullptr;
+    IDataSource* declared = find_automatic_source(name);
+    return declared ? declared : find_proxy_source(name);
 }
 
 IDataSource* DataSourceRegistry::Find(const std::wstring& name)

@@ -7,6 +7,7 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/commands/interface_state.h"
 
 namespace
 {
@@ -45,6 +46,13 @@ Form form_of(MessageBoxType type)
     return {MB_OK, kOtherAnswer};
 }
 
+// No menu command may be chosen while a box waits.
+struct ModalMenuBar {
+    ModalMenuBar() { set_menu_bar_modal(true); }
+    ~ModalMenuBar() { set_menu_bar_modal(false); }
+    ModalMenuBar(const ModalMenuBar&) = delete;
+};
+
 const std::wstring& title()
 {
     static const std::wstring name = StringTable::Instance().Lookup(L"Branding", L"AppName");
@@ -59,6 +67,7 @@ int show_message_box(const std::wstring& text, MessageBoxType type)
         log_alert_wide(text);
         return 1;
     }
+    const ModalMenuBar modal;
     const Form form = form_of(type);
     switch (MessageBoxW(TWIN_NxGlobals::ghMainFrame, text, title(), form.style | MB_ICONWARNING | MB_SETFOREGROUND)) {
     case IDOK:

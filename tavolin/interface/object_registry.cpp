@@ -1,0 +1,123 @@
+#include "tavolin/interface/object_registry.h"
+
+#include "tavolin/interface/object_names.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_object.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace
+{
+
+// One id: who has it, and what was last set.
+struct Entry {
+    std::vector<palette_obj*> objects;
+    std::optional<Fixed> value;
+    std::optional<int16_t> shortValue;
+    std::optional<bool> state;
+    std::optional<bool> enabled;
+    std::string text; // as a Pascal text; empty: none was set
+
+    void Bring(palette_obj* object) const
+    {
+        if (value)
+            object->SetValue(*value);
+        if (shortValue)
+            object->SetShortValue(*shortValue);
+        if (state)
+            object->SetState(*state);
+        if (enabled)
+            object->SetEnabled(*enabled);
+        if (!text.empty())
+            object->SetText(reinterpret_cast<ConstPascal>(text.data()));
+    }
+};
+
+// Never destroyed: objects that end at exit still take leave.
+std::map<int16_t, Entry>& entries()
+{
+    static auto* const entries = new std::map<int16_t, Entry>;
+    return *entries;
+}
+
+// Over a copy: a change may make or end objects.
+template <class Change>
+void change_objects(int16_t id, bool redraw, const Change& change)
+{
+    const std::vector<palette_obj*> objects = entries()[id].objects;
+    for (palette_obj* object : objects) {
+        if (std::ranges::find(entries()[id].objects, object) == entries()[id].objects.end())
+            continue;
+        change(*object);
+        object->Redraw(redraw);
+    }
+}
+
+} // namespace
+
+void register_interface_object(bool add, int16_t id, palette_obj* object)
+{
+    if (id == kNoObjectId)
+        return;
+    Entry& entry = entries()[id];
+    std::erase(entry.objects, object);
+    if (!add)
+        return;
+    entry.objects.push_back(object);
+    entry.Bring(object);
+}
+
+palette_obj* find_object_by_id(int16_t id)
+{
+    const auto entry = entries().find(id);
+    return entry == entries().end() || entry->second.objects.empty() ? nullptr : entry->second.objects.front();
+}
+
+int16_t FindObjectIdByName(const char* name)
+{
+    const auto found =
+        std::ranges::find_if(object_names, [=](const auto& row) { return !std::strcmp(row.name, name); });
+    return found == object_names.end() ? kNoObjectId : found->id;
+}
+
+void SetObjectsValue(int16_t id, Fixed value, bool redraw)
+{
+    entries()[id].value = value;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetValue(value); });
+}
+
+void SetObjectsShortValue(int16_t id, int16_t value, bool redraw)
+{
+    entries()[id].shortValue = value;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetShortValue(value); });
+}
+
+void SetObjectsState(int16_t id, bool on, bool redraw)
+{
+    entries()[id].state = on;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetState(on); });
+}
+
+void SetObjectsText(int16_t id, ConstPascal text, bool redraw)
+{
+    const std::string kept(reinterpret_cast<const char*>(text), size_t(text[0]) + 1);
+    entries()[id].text = kept;
+    change_objects(id, redraw,
+                   [&](palette_obj& object) { object.SetText(reinterpret_cast<ConstPascal>(kept.data())); });
+}
+
+void EnableObjects(bool on, int16_t id, bool redraw)
+{
+    entries()[id].enabled = on;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetEnabled(on); });
+}
+
+void RedrawObjects(int16_t id, bool redraw)
+{
+    change_objects(id, redraw, [](palette_obj&) {});
+}
