@@ -1,7 +1,11 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
 #include "tavolin/shapes/shape_drawing.h"
 
+struct canvas;
 struct text_block;
 struct text_cruiser;
 
@@ -16,3 +20,12 @@ void render_text_into_buffer(const text_block& text, const drawing_buffer& buffe
 
 void offset_text(text_block& text, int dh, int dv);
 text_cruiser* duplicate_text_layer(const text_cruiser& original);
+
+// The text with its settings as documents store it. What the 8-bit text in it cannot hold stands beside it there.
+Handle write_text_record(const text_block& text); // null when memory runs out
+bool read_text_record(text_block& text, Handle record, bool native_floats);
+TNxStringUTF8 text_get_string(const text_block& text);
+void text_set_string(text_block& text, const TNxStringUTF8& string);
+
+// An empty text, not yet in the document's stack; null when memory runs out.
+text_cruiser* new_text_layer(TNxPoint position, canvas* document);

@@ -1,5 +1,6 @@
 #include "tavolin/io/native/record_writer.h"
 
+#include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
 
 #include <algorithm>
@@ -14,25 +15,6 @@ constexpr int level_count = 256;
 
 // Rows that are too long for the lengths of coded ones are stored as they are.
 constexpr int widest_coded_row = (0xFFFF - 4) / 4;
-
-class big_endian_bytes
-{
-public:
-    void Add16(uint32_t value)
-    {
-        bytes_.push_back(uint8_t(value >> 8));
-        bytes_.push_back(uint8_t(value));
-    }
-    void Add32(uint32_t value)
-    {
-        Add16(value >> 16);
-        Add16(value);
-    }
-    operator std::span<const uint8_t>() const { return bytes_; }
-
-private:
-    std::vector<uint8_t> bytes_;
-};
 
 } // namespace
 
@@ -88,12 +70,12 @@ void riff_record_writer::BuildCodeTable(const row_source& read_row)
     }
     code_ = huffman_code(counts);
 
-    big_endian_bytes table;
+    big_endian_writer table;
     for (const std::array<uint16_t, 2>& entry : code_.table()) {
-        table.Add16(entry[0]);
-        table.Add16(entry[1]);
+        table.Add(entry[0]);
+        table.Add(entry[1]);
     }
-    WriteBytes(table);
+    WriteBytes(table.bytes());
     header_.table_entries = int16_t(code_.table().size());
     header_.channel_table += uint32_t(code_.table().size()) * 4;
     header_.channels[0] = header_.channel_table + uint32_t(slots_.size()) * 8;
@@ -147,14 +129,14 @@ void riff_record_writer::WriteResource(OSType type, int16_t id, const std::strin
     }
     const auto name_size = uint32_t(name_field.size());
     const auto size = uint32_t(data.size());
-    big_endian_bytes entry;
-    entry.Add32(entry_header + name_size + size + size % 2);
-    entry.Add32(type);
-    entry.Add16(uint16_t(id));
-    entry.Add16(entry_header + name_size);
-    entry.Add32(size);
-    entry.Add16(name_size);
-    WriteBytes(entry);
+    big_endian_writer entry;
+    entry.Add(entry_header + name_size + size + size % 2);
+    entry.Add(type);
+    entry.Add(id);
+    entry.Add(uint16_t(entry_header + name_size));
+    entry.Add(size);
+    entry.Add(uint16_t(name_size));
+    WriteBytes(entry.bytes());
     WriteBytes(name_field);
     std::vector<uint8_t> stored(data.begin(), data.end());
     swap_resource_bytes(ByteOrderChange::ToFile, type, int32_t(size), stored.data());
@@ -174,14 +156,14 @@ bool riff_record_writer::Finish(bool has_next)
     stream_.seekp(start_);
     WriteBytes(store_header(header_));
     if (slots_.size() > slots_in_header) {
-        big_endian_bytes table;
+        big_endian_writer table;
         for (const channel_entry& slot : slots_) {
-            table.Add16(uint16_t(slot.kind));
-            table.Add16(0);
-            table.Add32(slot.offset);
+            table.Add(slot.kind);
+            table.Add(int16_t(0));
+            table.Add(slot.offset);
         }
         stream_.seekp(start_ + header_.channel_table);
-        WriteBytes(table);
+        WriteBytes(table.bytes());
     }
     stream_.seekp(start_ + length);
     return bool(stream_);

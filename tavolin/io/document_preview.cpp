@@ -1,0 +1,62 @@
+#include "tavolin/io/document_preview.h"
+
+#include "platform/toolbox/fixed.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/pixel_handle.h"
+#include "tavolin/document/row_compositing.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr int longest_side = 120;
+constexpr int steps[] = {1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 24, 30, 40, 60, 80, 120, 240};
+
+// What shows through a transparent document: squares of 8 pixels, white and light grey.
+uint32_t checkerboard(int row, int column)
+{
+    return (row ^ column) & 8 ? 0xFFFFFF : 0xCCCCCC;
+}
+
+uint32_t over(uint32_t pixel, uint32_t ground)
+{
+    const int clear = int(pixel >> 24);
+    uint32_t mixed = 0;
+    for (int shift = 16; shift >= 0; shift -= 8) {
+        const int above = int(pixel >> shift & 0xFF), below = int(ground >> shift & 0xFF);
+        mixed |= uint32_t(above + (below - above) * clear / 255) << shift;
+    }
+    return mixed;
+}
+
+} // namespace
+
+int preview_step(Fixed scale)
+{
+    for (const int step : steps)
+        if (scale >= FixRatio(1, int16_t(step)))
+            return step;
+    return steps[std::size(steps) - 1];
+}
+
+Handle build_document_preview(canvas* document)
+{
+    const int step = preview_step(FixRatio(longest_side, std::max(document->height, document->width)));
+    const int height = (document->height - 1) / step + 1;
+    const int width = (document->width - 1) / step + 1;
+    const Handle preview = new_pixel_handle(height, width);
+    if (!preview)
+        return nullptr;
+    const bool transparent = document->IsHidden();
+    auto* out = reinterpret_cast<uint32_t*>(*preview + sizeof(Rect));
+    std::vector<uint32_t> row(size_t(document->width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document->height; v += step) {
+        composite_row(document, v, 0, document->width, row.data(), {.keep_transparency = transparent});
+        for (int h = 0; h < document->width; h += step)
+            *out++ = transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF;
+    }
+    return preview;
+}

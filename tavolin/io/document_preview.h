@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+struct canvas;
+
+// The small picture of a document that its file carries: at most 120 pixels a side, made of every so many pixels of
+// what the document shows. A pixel handle of the caller's, or null when memory runs out.
+Handle build_document_preview(canvas* document);
+
+// Every which pixel a preview at that scale (16.16) takes: 1, or a divisor of a tile's side.
+int preview_step(Fixed scale);

@@ -1,0 +1,24 @@
+#include "tavolin/io/native/document_progress.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/progress.h"
+
+#include <algorithm>
+
+document_progress::document_progress(int16_t title_item, int64_t total) : total_(std::max<int64_t>(total, 1))
+{
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, 1, title_item);
+    progress_begin(title.GetUTF8());
+}
+
+document_progress::~document_progress()
+{
+    progress_end();
+}
+
+bool document_progress::ShowPlace(int64_t done)
+{
+    return progress_update(float(std::min(done, total_)) / float(total_), false);
+}

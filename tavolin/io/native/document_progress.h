@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+// The progress dialog while a native document is read or written.
+class document_progress
+{
+public:
+    document_progress(int16_t title_item, int64_t total);
+    ~document_progress();
+    document_progress(const document_progress&) = delete;
+    document_progress& operator=(const document_progress&) = delete;
+
+    bool ShowPlace(int64_t done); // true: the user wants to stop
+    void Advance() { ShowPlace(++done_); }
+
+private:
+    int64_t total_;
+    int64_t done_ = 0;
+};

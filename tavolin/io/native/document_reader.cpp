@@ -1,0 +1,394 @@
+#include "bristlon/wet/digital_wet.h"
+#include "platform/toolbox/memory.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/memory.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/native/document_progress.h"
+#include "tavolin/io/native/record_reader.h"
+#include "tavolin/io/native/resources.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_record.h"
+#include "tavolin/text/text_block.h"
+
+#include <algorithm>
+#include <istream>
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t message_damaged = 17;
+constexpr int16_t message_no_database = 73;
+constexpr int16_t message_unknown_kind = 210;
+constexpr int16_t message_no_layer = 249;
+constexpr int16_t message_bad_shape = 549;
+constexpr int16_t title_opening = 1;
+constexpr int16_t undo_kind_of_wet_paint = 153;
+constexpr uint32_t clear = 0xFF000000;
+
+struct release_object {
+    void operator()(cruiser* object) const { release_cruiser(object); }
+};
+template <class Object>
+using owned = std::unique_ptr<Object, release_object>;
+
+// Ends reading. The user is told by the message, if any.
+struct reading_failed {
+    int16_t message;
+};
+
+int64_t length_of(std::istream& stream)
+{
+    stream.seekg(0, std::ios::end);
+    return stream.tellg();
+}
+
+class document_reader
+{
+public:
+    document_reader(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+        : stream_(stream), path_(path), options_(options), progress_(title_opening, length_of(stream))
+    {
+    }
+
+    canvas* Read()
+    {
+        record_ = riff_record_reader::Open(stream_, 0);
+        if (!record_ || !record_->has_pixels())
+            throw reading_failed{message_out_of_memory};
+        if (record_->kind() != pixel_kind::grey && record_->kind() != pixel_kind::colour)
+            throw reading_failed{message_unknown_kind};
+        has_floaters_ = record_->header().version >= version_with_channels;
+        ReadDocumentRecord();
+        while (const std::optional<int64_t> next = record_->next()) {
+            free_memory_to_desired_level();
+            record_ = riff_record_reader::Open(stream_, *next);
+            if (!record_)
+                throw reading_failed{message_damaged};
+            if (!ReadLayerRecord())
+                break;
+        }
+        Complete();
+        return document_.release();
+    }
+
+private:
+    // --- Rows
+
+    using row_writer = std::function<void(int row, void* pixels)>;
+
+    void ReadRows(const row_writer& store)
+    {
+        const record_header& header = record_->header();
+        row_.resize(std::max(row_.size(), size_t(header.width)));
+        for (int row = 0; row < header.height; row++) {
+            if (record_->ReadRow(row_.data()) != row_result::delivered)
+                throw reading_failed{message_damaged};
+            store(row, row_.data());
+            if (progress_.ShowPlace(stream_.tellg()))
+                throw reading_failed{0};
+        }
+    }
+
+    row_writer RowsInto(const picture_database& database, int top, int left)
+    {
+        return [this, &database, top, left](int row, void* pixels) {
+            database->pb_put(top + row, left, record_->header().width, static_cast<uint32_t*>(pixels));
+        };
+    }
+
+    // What documents and layers have beside their pixels. `top` and `left` are those of the content.
+    void ReadFurtherChannels(picture& target, int top, int left)
+    {
+        if (record_->SeekChannel(2)) {
+            if (!target.digital_wet)
+                target.digital_wet = new DigitalWet(&target, undo_kind_of_wet_paint, true);
+            if (!database_ref_is_valid(target.digital_wet_plane))
+                throw reading_failed{message_no_database};
+            ReadRows(RowsInto(target.digital_wet_plane, top, left));
+            target.digital_wet->SetWetRect(&target);
+        }
+        int slot = 3;
+        for (; record_->SeekChannel(slot) && record_->kind() == pixel_kind::mask; slot++) {
+            mask_channel* channel = new_mask_channel(document_.get(), &target, {});
+            if (!channel)
+                break;
+            ReadRows([&](int row, void* values) {
+                channel->database->pb_put_mask_packed(top + row, left, record_->header().width,
+                                                      static_cast<uint8_t*>(values));
+            });
+        }
+        read_channel_resources(*record_, target);
+        if (record_->header().version >= version_with_channels && record_->SeekChannel(slot + 1) &&
+            record_->kind() == pixel_kind::depth && EnsureDepth(target))
+            ReadRows(RowsInto(target.depth_plane, top, left));
+    }
+
+    bool EnsureDepth(picture& target)
+    {
+        return database_ref_is_valid(target.depth_plane) ||
+               (target.is_canvas ? ensure_impasto_map(document_.get()) : ensure_impasto_depth_database(&target));
+    }
+
+    // --- The document
+
+    void ReadDocumentRecord()
+    {
+        const record_header& header = record_->header();
+        document_.reset(new_document(header.height, header.width, path_, 0x00FFFFFF, true));
+        if (!document_)
+            throw reading_failed{message_no_database};
+        parents_ = {document_.get()};
+        document_->uncompressed = header.flags & record_flag::uncompressed;
+        document_->resolution = float(header.opacity + header.resolution_fraction / 65536.0);
+        document_->level_count = header.levels;
+        document_->record_kind = header.kind;
+
+        if (!record_->SeekChannel(0))
+            throw reading_failed{message_damaged};
+        ReadRows([&](int row, void* pixels) {
+            auto* words = static_cast<uint32_t*>(pixels);
+            if (options_.alpha_zero)
+                std::for_each(words, words + header.width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+            document_->pixels->pb_put(row, 0, header.width, words);
+        });
+        ReadFurtherChannels(*document_, 0, 0);
+        if (options_.read_resources)
+            read_document_resources(*record_, *document_);
+        document_->op_rect = {0, 0, document_->height, document_->width};
+    }
+
+    // --- Layers. False: the rest cannot be read, but what there is will do.
+
+    bool ReadLayerRecord()
+    {
+        const record_header& header = record_->header();
+        if (header.flags & record_flag::layer_mask) {
+            ReadMask();
+            return true;
+        }
+        if (header.flags & record_flag::plugin_data) {
+            NotePluginRecords();
+            return true;
+        }
+        if (record_->has_pixels())
+            ReadImageLayer();
+        else if (header.flags & record_flag::shape)
+            return ReadShape();
+        else if (header.flags & record_flag::text)
+            return ReadText();
+        else if (feature_enabled("LayerGroups"))
+            ReadGroup();
+        return true;
+    }
+
+    Rect RecordArea() const
+    {
+        const record_header& header = record_->header();
+        return {header.top, header.left, int16_t(header.top + header.height), int16_t(header.left + header.width)};
+    }
+
+    owned<layer> MakeImageLayer(const Rect& area)
+    {
+        const uint16_t flags = record_->header().flags;
+        owned<layer> made(flags & record_flag::liquid_ink    ? new_liquid_ink_layer_for_rect(document_.get(), &area)
+                          : flags & record_flag::water_color ? new_water_color_layer(document_.get(), &area)
+                                                             : new_layer_for_rect(document_.get(), area, clear));
+        if (!made)
+            throw reading_failed{message_no_layer};
+        made->bounds = area;
+        made->origin_h = int16_t(area.left - made->content_h);
+        made->origin_v = int16_t(area.top - made->content_v);
+        return made;
+    }
+
+    void ReadImageLayer()
+    {
+        const record_header& header = record_->header();
+        owned<layer> made = MakeImageLayer(RecordArea());
+        made->masking_on = header.flags & record_flag::masking_on;
+        made->masking_inverted = header.flags & record_flag::masking_inverted;
+        made->path_mode = header.flags & record_flag::path_mode;
+        made->path_mode_alt = header.flags & record_flag::path_mode_alt;
+        made->opacity = header.opacity;
+
+        const int top = made->content_v, left = made->content_h;
+        if (record_->SeekChannel(0))
+            ReadRows(RowsInto(made->pixels, top, left));
+        if (record_->SeekChannel(1)) {
+            if (!database_ref_is_valid(made->wet_plane) &&
+                !new_database_ref(made->wet_plane, made.get(), made->width, made->height, 0xFFFFFFFF))
+                throw reading_failed{message_no_database};
+            ReadRows(RowsInto(made->wet_plane, top, left));
+        }
+        ReadFurtherChannels(*made, top, left);
+        const int level = read_layer_parameters(*record_, *made);
+        made->link_url = read_note_resources(*record_);
+
+        if (awaiting_source_) {
+            GiveSource(std::move(made));
+            return;
+        }
+        if (records_to_plugin_source_ > 0 && --records_to_plugin_source_ == 0)
+            return; // what a plug-in had made its picture from
+        if (made->reference_kind != ReferenceKind::None)
+            awaiting_source_ = made.get();
+        layer* const container = has_floaters_ ? made.get() : nullptr;
+        Append(std::move(made), level, container);
+    }
+
+    void GiveSource(owned<layer> source)
+    {
+        layer& reference = *std::exchange(awaiting_source_, nullptr);
+        reference.transform.source_x += source->bounds.left << 16;
+        reference.transform.source_y += source->bounds.top << 16;
+        reference.reference_source = source.release();
+    }
+
+    void ReadGroup()
+    {
+        owned<cruiser_group> made(new_cruiser_group());
+        if (!made)
+            throw reading_failed{message_no_layer};
+        made->bounds = RecordArea();
+        const int level = read_layer_parameters(*record_, *made);
+        made->link_url = read_note_resources(*record_);
+        cruiser_group* const container = made.get();
+        Append(std::move(made), level, container);
+    }
+
+    bool ReadShape()
+    {
+        owned<shape> made(new shape);
+        stream_.clear();
+        stream_.seekg(record_->start() + record_header::size);
+        if (!read_shape_record(stream_, *made)) {
+            show_alert_message(message_bad_shape);
+            return false;
+        }
+        const int level = made->depth;
+        Append(std::move(made), level, nullptr);
+        return true;
+    }
+
+    bool ReadText()
+    {
+        const record_header& header = record_->header();
+        const std::vector<uint8_t> stored = record_->ReadResource(resource_type("TEXT"));
+        owned<text_cruiser> made(
+            stored.empty() ? nullptr : new_text_layer({header.left << 16, header.top << 16}, document_.get()));
+        const Handle block = made ? NewHandle(int64_t(stored.size())) : nullptr;
+        if (!block)
+            return false;
+        std::ranges::copy(stored, *block);
+        const bool is_sound = read_text_record(*made->text, block, false);
+        DisposeHandle(block);
+        if (!is_sound)
+            return false;
+        TNxStringUTF8 text;
+        if (read_text_resource(*record_, resource_type("utxt"), 0, text))
+            text_set_string(*made->text, text);
+        made->name = text_get_string(*made->text);
+        offset_text(*made->text, header.left - made->bounds.left, header.top - made->bounds.top);
+        const std::vector<uint8_t> level = record_->ReadResource(resource_type("TXGL"));
+        Append(std::move(made), level.size() < 2 ? 1 : big_endian_reader(level).Get<int16_t>(), nullptr);
+        return true;
+    }
+
+    // Of a plug-in layer its picture is kept, which follows as an image.
+    void NotePluginRecords()
+    {
+        const std::vector<uint8_t> data = record_->ReadResource(resource_type("PGFL"));
+        const bool has_picture = data.size() > 1 && data[0];
+        const bool has_source = data.size() > 1 && data[1];
+        records_to_plugin_source_ = has_source ? 1 + has_picture : 0;
+    }
+
+    void ReadMask()
+    {
+        constexpr int first_flag = 0x100, second_flag = 0x200;
+        const Rect area = RecordArea();
+        const int flags = int(std::clamp(record_->header().value, 0.0f, 1023.0f));
+        const Rect whole = {0, 0, document_->height, document_->width};
+        if (!last_ || last_->layer_mask || !record_->SeekChannel(0) ||
+            !create_layer_mask_channel(last_, area, whole, uint8_t(flags)))
+            throw reading_failed{message_damaged};
+        layer_mask_channel& mask = *last_->layer_mask;
+        mask.stored_flag = flags & first_flag;
+        mask.mask_enabled = flags & second_flag;
+        const Rect bounds = mask_channel_get_bounds(mask);
+        std::vector<uint8_t> values(size_t(record_->header().width));
+        ReadRows([&](int row, void* pixels) {
+            const auto* words = static_cast<const uint32_t*>(pixels);
+            std::transform(words, words + values.size(), values.begin(), [](uint32_t p) { return uint8_t(p >> 8); });
+            mask.database->pb_put_mask_packed(area.top - bounds.top + row, area.left - bounds.left, int(values.size()),
+                                              values.data());
+        });
+    }
+
+    // --- The stack. `container` is the object itself when others can stand in it.
+
+    void Append(owned<cruiser> object, int level, cruiser_group* container)
+    {
+        const size_t depth = feature_enabled("LayerGroups") ? size_t(std::max(level, 1)) : 1;
+        parents_.resize(std::min({depth, parents_.size(), size_t(cruiser_iterator::max_level)}));
+        list_append(&parents_.back()->members, object.get());
+        if (container)
+            parents_.push_back(container);
+        last_ = object.release();
+        if (record_->header().flags & record_flag::current)
+            current_ = last_;
+    }
+
+    void Complete()
+    {
+        if (awaiting_source_) // its source is missing: it stays as it looks
+            awaiting_source_->reference_kind = ReferenceKind::None;
+        for (cruiser& object : list_members<cruiser>(document_->members))
+            if (object.type == CruiserType::Group)
+                update_group_bounds(static_cast<cruiser_group&>(object));
+        if (current_)
+            set_current_layer(document_.get(), current_);
+    }
+
+    std::istream& stream_;
+    const TNxStringUTF8& path_;
+    const document_read_options& options_;
+    document_progress progress_;
+    std::unique_ptr<riff_record_reader> record_;
+    owned<canvas> document_;
+    bool has_floaters_ = false;
+    std::vector<cruiser_group*> parents_; // the last container of each level, the document first
+    cruiser* last_ = nullptr;
+    cruiser* current_ = nullptr;
+    layer* awaiting_source_ = nullptr;
+    int records_to_plugin_source_ = 0;
+    std::vector<uint32_t> row_;
+};
+
+} // namespace
+
+canvas* read_riff_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    try {
+        return document_reader(stream, path, options).Read();
+    } catch (const reading_failed& failure) {
+        if (failure.message != 0)
+            show_alert_message(failure.message);
+        return nullptr;
+    }
+}

@@ -1,0 +1,273 @@
+#include "platform/renderer/impasto.h"
+#include "platform/toolbox/memory.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_preview.h"
+#include "tavolin/io/native/record_reader.h"
+#include "tavolin/io/native/record_writer.h"
+#include "tavolin/io/native/resources.h"
+#include "tavolin/painting/impasto.h"
+
+#include <algorithm>
+
+namespace
+{
+
+using block = std::vector<uint8_t>;
+
+block bytes_of(Handle handle)
+{
+    return handle && *handle ? block(*handle, *handle + GetHandleSize(handle)) : block();
+}
+
+// --- One pair of functions for each block: an empty one is not written, and missing ones are not read.
+
+block preview_block(canvas& document)
+{
+    const Handle preview = build_document_preview(&document);
+    block bytes = bytes_of(preview);
+    DisposeHandle(preview);
+    return bytes;
+}
+
+block paper_colour_block(canvas& document)
+{
+    block bytes(4);
+    put_native(bytes, 0, document.paper_color);
+    return bytes;
+}
+
+void read_paper_colour(canvas& document, const block& bytes)
+{
+    if (bytes.size() >= 4)
+        document.paper_color = get_native<uint32_t>(bytes, 0) & 0xFFFFFF;
+}
+
+block paper_texture_block(canvas& document)
+{
+    return bytes_of(document.paper_texture);
+}
+
+void read_paper_texture_block(canvas& document, const block& bytes)
+{
+    const Handle texture = NewHandle(int64_t(bytes.size()));
+    if (texture)
+        std::copy(bytes.begin(), bytes.end(), *texture);
+    document.SetPaper(texture);
+}
+
+block wrap_block(canvas& document)
+{
+    block bytes(12);
+    bytes[0] = document.wrap_on;
+    put_native(bytes, 2, document.wrap_kind);
+    put_native(bytes, 4, document.wrap_shift);
+    put_native(bytes, 6, document.wrap_value3);
+    put_native(bytes, 8, document.wrap_value4);
+    return bytes;
+}
+
+void read_wrap(canvas& document, const block& bytes)
+{
+    if (bytes.size() < 12)
+        return;
+    document.wrap_on = bytes[0] != 0;
+    const auto kind = get_native<int16_t>(bytes, 2);
+    document.wrap_kind = kind >= 1 && kind <= 3 ? WrapKind(kind) : WrapKind::Plain;
+    document.wrap_shift = get_native<int16_t>(bytes, 4);
+    document.wrap_value3 = get_native<int16_t>(bytes, 6);
+    document.wrap_value4 = get_native<int16_t>(bytes, 8);
+}
+
+// The lights of the relief: one count, 20 lights of 32 bytes, and the settings of the surface.
+void swap_eimp_block(block& bytes)
+{
+    constexpr int lights = 20;
+    std::vector<field_run> fields = {{0, 2, 3}, {646, 4, 5}, {666, 2, 3}, {676, 2, 1}};
+    for (size_t light = 0; light < lights; light++) {
+        fields.push_back({6 + light * 32, 2, 2});
+        fields.push_back({10 + light * 32, 4, 7});
+    }
+    reverse_fields(bytes, fields);
+}
+
+block impasto_block(canvas& document)
+{
+    if (!document.impasto_map)
+        return {};
+    block bytes(CEmap::packed_size);
+    document.impasto_map->pack_emap_impasto(bytes.data());
+    swap_eimp_block(bytes);
+    return bytes;
+}
+
+void read_impasto(canvas& document, const block& stored)
+{
+    if (stored.size() != CEmap::packed_size || !ensure_impasto_map(&document))
+        return;
+    block bytes = stored;
+    swap_eimp_block(bytes);
+    document.impasto_map->unpack_emap_impasto(bytes.data());
+    document.impasto_map->compute_map();
+}
+
+block divine_proportion_block(canvas& document)
+{
+    const GoldenGridParam& guide = document.divine_proportion;
+    if (!guide.shown)
+        return {};
+    big_endian_writer out;
+    out.Add(uint32_t(1));
+    out.Add(uint32_t(guide.orientation));
+    out.Add(guide.size);
+    out.Add(guide.angle);
+    out.Add(uint32_t(guide.grid_shown));
+    out.Add(guide.grid_color);
+    out.Add(uint32_t(guide.spiral_shown));
+    out.Add(guide.spiral_color);
+    out.Add(uint32_t(guide.axis_shown));
+    out.Add(guide.axis_color);
+    out.Add(guide.offset_x);
+    out.Add(guide.offset_y);
+    out.Add(guide.opacity);
+    out.Add(guide.levels);
+    return out.bytes();
+}
+
+void read_divine_proportion(canvas& document, const block& bytes)
+{
+    constexpr size_t size = 68;
+    if (bytes.size() != size)
+        return;
+    big_endian_reader in(bytes);
+    GoldenGridParam guide;
+    guide.shown = in.Get<uint32_t>() != 0;
+    guide.orientation = uint8_t(in.Get<uint32_t>() & 7);
+    guide.size = in.GetDouble();
+    guide.angle = normalised_angle(in.GetDouble());
+    guide.grid_shown = in.Get<uint32_t>() & 0xFF;
+    guide.grid_color = in.Get<uint32_t>();
+    guide.spiral_shown = in.Get<uint32_t>() & 0xFF;
+    guide.spiral_color = in.Get<uint32_t>();
+    guide.axis_shown = in.Get<uint32_t>() & 0xFF;
+    guide.axis_color = in.Get<uint32_t>();
+    guide.offset_x = in.GetDouble();
+    guide.offset_y = in.GetDouble();
+    guide.opacity = in.Get<int16_t>();
+    guide.levels = in.Get<int16_t>();
+    document.SetDivineProportion(guide);
+}
+
+// The middle of this block has the low bytes first, unlike the rest.
+constexpr field_run layout_grid_low_first[] = {{12, 4, 1}, {16, 8, 5}};
+
+block layout_grid_block(canvas& document)
+{
+    const LayoutGridParam& guide = document.layout_grid;
+    if (!guide.shown)
+        return {};
+    big_endian_writer out;
+    out.Add(uint32_t(1));
+    out.Add(guide.vertical_divisions);
+    out.Add(guide.horizontal_divisions);
+    out.Add(uint32_t(guide.divisions_linked));
+    out.Add(uint32_t(guide.sizes_linked));
+    out.Add(guide.vertical_size);
+    out.Add(guide.horizontal_size);
+    out.Add(guide.offset_x);
+    out.Add(guide.offset_y);
+    out.Add(guide.angle);
+    out.Add(uint32_t(guide.vertical_shown));
+    out.Add(guide.vertical_color);
+    out.Add(uint32_t(guide.horizontal_shown));
+    out.Add(guide.horizontal_color);
+    out.Add(guide.opacity);
+    block bytes = out.bytes();
+    reverse_fields(bytes, layout_grid_low_first);
+    return bytes;
+}
+
+void read_layout_grid(canvas& document, const block& stored)
+{
+    constexpr size_t size = 74;
+    if (stored.size() != size)
+        return;
+    block bytes = stored;
+    reverse_fields(bytes, layout_grid_low_first);
+    big_endian_reader in(bytes);
+    LayoutGridParam guide;
+    guide.shown = in.Get<uint32_t>() != 0;
+    guide.vertical_divisions = in.Get<int16_t>();
+    guide.horizontal_divisions = in.Get<int16_t>();
+    guide.divisions_linked = in.Get<uint32_t>() != 0;
+    guide.sizes_linked = in.Get<uint32_t>() != 0;
+    guide.vertical_size = in.GetDouble();
+    guide.horizontal_size = in.GetDouble();
+    guide.offset_x = in.GetDouble();
+    guide.offset_y = in.GetDouble();
+    guide.angle = normalised_angle(in.GetDouble());
+    guide.vertical_shown = in.Get<uint32_t>() != 0;
+    guide.vertical_color = in.Get<uint32_t>();
+    guide.horizontal_shown = in.Get<uint32_t>() != 0;
+    guide.horizontal_color = in.Get<uint32_t>();
+    guide.opacity = in.Get<int16_t>();
+    document.SetLayoutGrid(guide);
+}
+
+// A document whose own pixels are hidden is transparent.
+constexpr uint32_t stored_as_transparent = 0x0100'0000;
+
+block flags_block(canvas& document)
+{
+    if (!document.IsHidden())
+        return {};
+    big_endian_writer out;
+    out.Add(stored_as_transparent);
+    return out.bytes();
+}
+
+void read_flags(canvas& document, const block& bytes)
+{
+    if (big_endian_reader(bytes).Get<uint32_t>() & stored_as_transparent)
+        document.flags |= cruiser_flag::hidden;
+}
+
+struct document_block {
+    OSType type;
+    const char* name;
+    block (*write)(canvas& document);
+    void (*read)(canvas& document, const block& bytes); // null: not for the document itself
+};
+
+constexpr document_block document_blocks[] = {
+    {resource_type("PCOL"), "Paper Color", paper_colour_block, read_paper_colour},
+    {resource_type("QWPG"), "Paper Texture", paper_texture_block, read_paper_texture_block},
+    {resource_type("WRAP"), "", wrap_block, read_wrap},
+    {resource_type("EIMP"), "", impasto_block, read_impasto},
+    {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
+    {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},
+    {resource_type("CFLG"), "", flags_block, read_flags},
+};
+
+} // namespace
+
+void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview)
+{
+    const auto write = [&](OSType type, const char* name, const block& bytes) {
+        if (!bytes.empty())
+            writer.WriteResource(type, 0, name, bytes);
+    };
+    if (with_preview)
+        write(resource_type("RETP"), "Preview", preview_block(document));
+    for (const document_block& row : document_blocks)
+        write(row.type, row.name, row.write(document));
+    write_note_resources(writer, document.link_url);
+}
+
+void read_document_resources(riff_record_reader& reader, canvas& document)
+{
+    for (const document_block& row : document_blocks)
+        if (const block bytes = reader.ReadResource(row.type); !bytes.empty())
+            row.read(document, bytes);
+    document.link_url = read_note_resources(reader);
+}

@@ -1,0 +1,313 @@
+#include "bristlon/wet/digital_wet.h"
+#include "platform/toolbox/memory.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/memory.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/native/document_progress.h"
+#include "tavolin/io/native/record_writer.h"
+#include "tavolin/io/native/resources.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_record.h"
+#include "tavolin/text/text_block.h"
+
+#include <algorithm>
+#include <ostream>
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t message_not_saved = 20;
+constexpr int16_t title_saving = 2;
+constexpr float document_value = 1.8f;
+
+// What stands in the file as one record. Masks and reference sources follow the layer that they belong to.
+struct planned_record {
+    enum content { layer_itself, selection_mask };
+
+    cruiser* object;
+    int level; // 1 in the document itself
+    content part = layer_itself;
+};
+
+void plan_members(const ListLink& members, int level, std::vector<planned_record>& plan)
+{
+    for (cruiser& object : list_members<cruiser>(members)) {
+        object.depth = int16_t(level);
+        plan.push_back({&object, level});
+        if (object.layer_mask)
+            plan.push_back({&object, level, planned_record::selection_mask});
+        if (auto* image = dynamic_cast<layer*>(&object); image && is_reference_layer(*image))
+            plan.push_back({image->reference_source, level});
+        if (auto* group = dynamic_cast<cruiser_group*>(&object); group && level < cruiser_iterator::max_level)
+            plan_members(group->members, level + 1, plan);
+    }
+}
+
+// The part of a picture's databases that a record holds.
+struct stored_area {
+    int top, left, height, width;
+};
+
+stored_area area_of(const picture& source)
+{
+    if (source.is_canvas)
+        return {0, 0, source.height, source.width};
+    const Rect& bounds = source.bounds;
+    return {bounds.top - source.origin_v, bounds.left - source.origin_h, std::max(bounds.bottom - bounds.top, 1),
+            std::max(bounds.right - bounds.left, 1)};
+}
+
+class document_writer
+{
+public:
+    document_writer(std::ostream& stream, canvas& document, const document_write_options& options)
+        : stream_(stream), document_(document), options_(options)
+    {
+        plan_members(document.members, 1, plan_);
+    }
+
+    bool Write()
+    {
+        document_progress progress(title_saving, CountRows());
+        progress_ = &progress;
+        if (!WriteDocumentRecord())
+            return false;
+        for (size_t i = 0; i < plan_.size(); i++) {
+            free_memory_to_desired_level();
+            if (!WriteLayerRecord(plan_[i], i + 1 < plan_.size()))
+                return false;
+        }
+        return bool(stream_.flush());
+    }
+
+private:
+    using row_reader = std::function<void(int row, void* pixels)>;
+
+    int64_t CountRows()
+    {
+        const auto rows_of = [](const picture& source) {
+            const int channels = 1 + database_ref_is_valid(source.wet_plane) + has_wet_paint(source) +
+                                 database_ref_is_valid(source.depth_plane) + list_count(&source.mask_channels);
+            return int64_t(area_of(source).height) * channels;
+        };
+        int64_t rows = rows_of(document_);
+        for (const planned_record& record : plan_)
+            if (auto* image = dynamic_cast<layer*>(record.object); image && record.part == planned_record::layer_itself)
+                rows += rows_of(*image);
+        return rows;
+    }
+
+    uint16_t RowForm() const { return document_.uncompressed ? record_flag::uncompressed : 0; }
+
+    void WriteChannel(riff_record_writer& writer, pixel_kind kind, int slot, int height, const row_reader& read_row)
+    {
+        writer.BeginChannel(kind, slot);
+        for (int row = 0; row < height; row++) {
+            read_row(row, row_.data());
+            writer.WriteRow(row_.data());
+            progress_->Advance();
+        }
+    }
+
+    // All channels of a document or layer, each in its slot. The channels of masks end with an empty one.
+    void WriteChannels(riff_record_writer& writer, const picture& source)
+    {
+        const stored_area area = area_of(source);
+        row_.resize(std::max(row_.size(), size_t(area.width)));
+        const auto rows_from = [&](const picture_database& database) -> row_reader {
+            return [&](int row, void* pixels) {
+                database->pb_get(area.top + row, area.left, area.width, static_cast<uint32_t*>(pixels));
+            };
+        };
+        writer.BuildCodeTable(rows_from(source.pixels));
+        WriteChannel(writer, pixel_kind::colour, 0, area.height, rows_from(source.pixels));
+        if (!source.is_canvas && database_ref_is_valid(source.wet_plane))
+            WriteChannel(writer, pixel_kind::colour, 1, area.height, rows_from(source.wet_plane));
+        if (has_wet_paint(source))
+            WriteChannel(writer, pixel_kind::colour, 2, area.height, rows_from(source.digital_wet_plane));
+        int slot = 3;
+        for (const mask_channel& channel : list_members<mask_channel>(source.mask_channels))
+            WriteChannel(writer, pixel_kind::mask, slot++, area.height, [&](int row, void* values) {
+                channel.database->pb_get_mask_packed(area.top + row, area.left, area.width,
+                                                     static_cast<uint8_t*>(values), !channel.view_masked);
+            });
+        if (database_ref_is_valid(source.depth_plane))
+            WriteChannel(writer, pixel_kind::depth, slot + 1, area.height, rows_from(source.depth_plane));
+    }
+
+    static int SlotsOf(const picture& source)
+    {
+        return list_count(&source.mask_channels) + 5 + database_ref_is_valid(source.depth_plane);
+    }
+
+    bool WriteDocumentRecord()
+    {
+        const auto resolution = uint32_t(double(document_.resolution) * 65536 + 0.5);
+        record_header header;
+        header.version = version_with_channels;
+        header.height = document_.height;
+        header.width = document_.width;
+        header.flags = record_flag::document | RowForm();
+        header.kind = int16_t(pixel_kind::colour);
+        header.levels = 256;
+        header.opacity = uint16_t(resolution >> 16);
+        header.resolution_fraction = uint16_t(resolution);
+        header.value = document_value;
+        riff_record_writer writer(stream_, header, SlotsOf(document_));
+        WriteChannels(writer, document_);
+        write_channel_resources(writer, document_);
+        if (options_.with_resources)
+            write_document_resources(writer, document_, options_.with_preview);
+        return writer.Finish(!plan_.empty());
+    }
+
+    record_header LayerHeader(const cruiser& object) const
+    {
+        record_header header;
+        header.version = version_plain;
+        header.flags = record_flag::layer | record_flag::no_levels;
+        if (document_.current_layer == &object)
+            header.flags |= record_flag::current;
+        header.kind = int16_t(pixel_kind::colour);
+        header.levels = 256;
+        header.top = object.bounds.top;
+        header.left = object.bounds.left;
+        return header;
+    }
+
+    bool WriteLayerRecord(const planned_record& record, bool has_next)
+    {
+        cruiser& object = *record.object;
+        if (record.part == planned_record::selection_mask)
+            return WriteMaskRecord(*object.layer_mask, has_next);
+        if (auto* image = dynamic_cast<layer*>(&object))
+            return WriteImageRecord(*image, record.level, has_next);
+
+        record_header header = LayerHeader(object);
+        if (object.type == CruiserType::Shape) {
+            header.flags |= record_flag::shape;
+            riff_record_writer writer(stream_, header, 0);
+            write_shape_record(static_cast<shape&>(object), stream_);
+            return writer.Finish(has_next);
+        }
+        if (object.type == CruiserType::Text) {
+            header.flags |= record_flag::text;
+            riff_record_writer writer(stream_, header, 0);
+            return WriteText(writer, static_cast<text_cruiser&>(object), record.level) && writer.Finish(has_next);
+        }
+        riff_record_writer writer(stream_, header, 0);
+        write_layer_parameters(writer, object, record.level, document_.current_layer == &object);
+        write_note_resources(writer, object.link_url);
+        return writer.Finish(has_next);
+    }
+
+    bool WriteText(riff_record_writer& writer, const text_cruiser& object, int level)
+    {
+        const Handle stored = write_text_record(*object.text);
+        if (!stored) {
+            show_alert_message(message_out_of_memory);
+            return false;
+        }
+        writer.WriteResource(resource_type("TEXT"), 0, "", {*stored, size_t(GetHandleSize(stored))});
+        DisposeHandle(stored);
+        write_text_resource(writer, resource_type("utxt"), 0, "", text_get_string(*object.text));
+        big_endian_writer nesting;
+        nesting.Add(int16_t(level));
+        writer.WriteResource(resource_type("TXGL"), 0, "", nesting.bytes());
+        return true;
+    }
+
+    bool WriteImageRecord(layer& object, int level, bool has_next)
+    {
+        if (!database_ref_is_valid(object.pixels))
+            return false;
+        const stored_area area = area_of(object);
+        record_header header = LayerHeader(object);
+        header.version = version_with_channels;
+        header.height = int16_t(area.height);
+        header.width = int16_t(area.width);
+        header.flags |= RowForm();
+        if (object.type == CruiserType::WaterColor)
+            header.flags |= record_flag::water_color;
+        if (object.type == CruiserType::LiquidInk)
+            header.flags |= record_flag::liquid_ink;
+        header.flags |= object.masking_on ? record_flag::masking_on : 0;
+        header.flags |= object.masking_inverted ? record_flag::masking_inverted : 0;
+        header.flags |= object.path_mode ? record_flag::path_mode : 0;
+        header.flags |= object.path_mode_alt ? record_flag::path_mode_alt : 0;
+        header.opacity = object.opacity;
+        header.link = object.carried_value;
+        if (object.digital_wet)
+            header.wet = object.digital_wet->GetWetRect();
+        riff_record_writer writer(stream_, header, SlotsOf(object));
+        WriteChannels(writer, object);
+        write_channel_resources(writer, object);
+        write_layer_parameters(writer, object, level, document_.current_layer == &object);
+        write_note_resources(writer, object.link_url);
+        return writer.Finish(has_next);
+    }
+
+    // Masks are stored as grey pixels.
+    bool WriteMaskRecord(const layer_mask_channel& mask, bool has_next)
+    {
+        constexpr int first_flag = 0x100, second_flag = 0x200;
+        const Rect bounds = mask_channel_get_bounds(mask);
+        record_header header;
+        header.version = version_plain;
+        header.height = int16_t(bounds.bottom - bounds.top);
+        header.width = int16_t(bounds.right - bounds.left);
+        header.flags = record_flag::layer | record_flag::no_levels | record_flag::layer_mask | RowForm();
+        header.kind = int16_t(pixel_kind::colour);
+        header.levels = 256;
+        header.top = bounds.top;
+        header.left = bounds.left;
+        header.value =
+            float(mask.outside_value + (mask.stored_flag ? first_flag : 0) + (mask.mask_enabled ? second_flag : 0));
+        riff_record_writer writer(stream_, header, 0);
+        std::vector<uint8_t> values(size_t(header.width));
+        row_.resize(std::max(row_.size(), values.size()));
+        const row_reader read_row = [&](int row, void* pixels) {
+            mask.database->pb_get_mask_packed(row, 0, header.width, values.data(), false);
+            std::ranges::transform(values, static_cast<uint32_t*>(pixels),
+                                   [](uint8_t value) { return 0xFF000000 | value * 0x010101u; });
+        };
+        writer.BuildCodeTable(read_row);
+        WriteChannel(writer, pixel_kind::colour, 0, header.height, read_row);
+        return writer.Finish(has_next);
+    }
+
+    std::ostream& stream_;
+    canvas& document_;
+    const document_write_options& options_;
+    std::vector<planned_record> plan_;
+    std::vector<uint32_t> row_;
+    document_progress* progress_ = nullptr;
+};
+
+} // namespace
+
+int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    const busy_cursor busy;
+    if (!database_ref_is_valid(document.pixels))
+        return 1;
+    for_each_layer_in(document, [](cruiser& object) {
+        if (auto* image = dynamic_cast<layer*>(&object))
+            layer_content_bounds(image, true);
+    });
+    if (document_writer(stream, document, options).Write())
+        return 0;
+    if (!stream)
+        show_alert_message(message_not_saved);
+    return 1;
+}

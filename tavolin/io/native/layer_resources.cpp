@@ -1,0 +1,179 @@
+#include "platform/toolbox/text.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/io/native/record_reader.h"
+#include "tavolin/io/native/record_writer.h"
+#include "tavolin/io/native/resources.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr size_t channel_size = 104;
+constexpr size_t parameter_size = 544;
+
+// A length byte and characters in the old 8-bit set, cut to fit.
+void put_old_text(std::span<uint8_t> room, const std::wstring& text)
+{
+    const size_t length = std::min(text.size(), std::min<size_t>(room.size() - 1, 255));
+    room[0] = uint8_t(length);
+    for (size_t i = 0; i < length; i++)
+        room[i + 1] = mac_roman_byte(char32_t(text[i])).value_or('?');
+}
+
+TNxStringUTF8 get_old_text(std::span<const uint8_t> room)
+{
+    std::wstring text;
+    for (size_t i = 1; i < std::min<size_t>(room.size(), size_t(room[0]) + 1); i++)
+        text.push_back(wchar_t(mac_roman_character(room[i])));
+    return text;
+}
+
+// Where each value lies in the parameters of a layer.
+enum parameter_place {
+    place_link = 0,
+    place_current = 8,
+    place_reference = 10,
+    place_composite_method = 12,
+    place_retain_mask = 14,
+    place_reference_flags = 18,
+    place_level = 28,
+    place_opacity = 30,
+    place_name = 32,
+    place_transform = 288,
+    place_flags = 336,
+    place_depth_method = 346
+};
+constexpr size_t name_room = 256;
+
+static_assert(sizeof(layer_transform) == 48);
+
+} // namespace
+
+void write_text_resource(riff_record_writer& writer, OSType type, int16_t id, const std::string& name,
+                         const TNxStringUTF8& text)
+{
+    const std::string bytes = w_to_utf8(text);
+    std::vector<uint8_t> data(bytes.begin(), bytes.end());
+    data.push_back(0);
+    writer.WriteResource(type, id, name, data);
+}
+
+bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNxStringUTF8& text)
+{
+    const std::vector<uint8_t> data = reader.ReadResource(type, id);
+    if (!data.empty())
+        text = utf8_to_w(std::string(data.begin(), std::find(data.begin(), data.end(), 0)));
+    return !data.empty();
+}
+
+void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note)
+{
+    if (note.Length() == 0)
+        return;
+    std::vector<uint8_t> old_form(256);
+    put_old_text(old_form, note);
+    writer.WriteResource(resource_type("NOTE"), 0, "Note Text", old_form);
+    write_text_resource(writer, resource_type("NTEU"), 0, "Note Text", note);
+}
+
+TNxStringUTF8 read_note_resources(riff_record_reader& reader)
+{
+    TNxStringUTF8 note;
+    if (read_text_resource(reader, resource_type("NTEU"), 0, note))
+        return note;
+    const std::vector<uint8_t> old_form = reader.ReadResource(resource_type("NOTE"));
+    return old_form.empty() ? note : get_old_text(old_form);
+}
+
+// --- Channels
+
+void write_channel_resources(riff_record_writer& writer, const picture& owner)
+{
+    int16_t id = 1;
+    for (const mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
+        std::vector<uint8_t> block(channel_size);
+        block[0] = channel.view_masked;
+        block[1] = channel.shown;
+        put_native(block, 2, channel.opacity);
+        put_native(block, 4, channel.color);
+        put_old_text(std::span(block).subspan(40), channel.name);
+        writer.WriteResource(resource_type("MASK"), id, "", block);
+        write_text_resource(writer, resource_type("UniN"), id, "", channel.name);
+        id++;
+    }
+}
+
+void read_channel_resources(riff_record_reader& reader, picture& owner)
+{
+    int16_t id = 1;
+    for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
+        const std::vector<uint8_t> block = reader.ReadResource(resource_type("MASK"), id);
+        if (block.size() >= channel_size) {
+            channel.view_masked = block[0] != 0;
+            channel.shown = block[1] != 0;
+            channel.opacity = get_native<uint16_t>(block, 2);
+            channel.color = get_native<uint32_t>(block, 4);
+            channel.name = get_old_text(std::span(block).subspan(40));
+            if (!channel.view_masked)
+                channel.database->invert_mask_database(owner.height, owner.width);
+        }
+        read_text_resource(reader, resource_type("UniN"), id, channel.name);
+        id++;
+    }
+}
+
+// --- Layers
+
+void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current)
+{
+    std::vector<uint8_t> block(parameter_size);
+    block[place_current] = is_current;
+    put_native(block, place_level, int16_t(level));
+    put_native(block, place_flags, object.flags);
+    put_old_text(std::span(block).subspan(place_name, name_room), object.name);
+    if (const auto* image = dynamic_cast<const layer*>(&object)) {
+        put_native(block, place_link, image->carried_value);
+        put_native(block, place_composite_method, image->composite_method);
+        put_native(block, place_opacity, image->opacity);
+        put_native(block, place_depth_method, image->depth_method);
+        if (is_reference_layer(*image)) {
+            block[place_reference] = 1;
+            block[place_retain_mask] = image->retain_mask;
+            put_native(block, place_reference_flags, image->reference_flags);
+            // Relative to the source's corner, which may stand elsewhere when the document is read.
+            layer_transform transform = image->transform;
+            transform.source_x -= image->reference_source->bounds.left << 16;
+            transform.source_y -= image->reference_source->bounds.top << 16;
+            put_native(block, place_transform, transform);
+        }
+    }
+    writer.WriteResource(resource_type("IPAR"), 0, "", block);
+    write_text_resource(writer, resource_type("UniN"), 0, "", object.name);
+}
+
+int read_layer_parameters(riff_record_reader& reader, cruiser& object)
+{
+    const std::vector<uint8_t> block = reader.ReadResource(resource_type("IPAR"));
+    if (block.size() < parameter_size)
+        return 1;
+    const auto among = [](int16_t value, int largest) { return value < 0 || value > largest ? int16_t(0) : value; };
+    object.flags = get_native<uint32_t>(block, place_flags);
+    object.name = get_old_text(std::span(block).subspan(place_name, name_room));
+    read_text_resource(reader, resource_type("UniN"), 0, object.name);
+    if (auto* image = dynamic_cast<layer*>(&object)) {
+        image->carried_value = get_native<uint32_t>(block, place_link);
+        image->composite_method = among(get_native<int16_t>(block, place_composite_method), 25);
+        image->opacity = get_native<uint16_t>(block, place_opacity);
+        image->depth_method = among(get_native<int16_t>(block, place_depth_method), 3);
+        if (block[place_reference]) {
+            image->reference_kind = ReferenceKind::Picture;
+            image->retain_mask = block[place_retain_mask] != 0;
+            image->reference_flags = get_native<int16_t>(block, place_reference_flags);
+            image->transform = get_native<layer_transform>(block, place_transform);
+        }
+    }
+    return std::max<int>(get_native<int16_t>(block, place_level), 1);
+}

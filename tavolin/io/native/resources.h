@@ -1,0 +1,41 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
+
+#include <string>
+
+class riff_record_reader;
+class riff_record_writer;
+struct canvas;
+struct cruiser;
+struct layer;
+struct mask_channel;
+struct picture;
+
+// What a record of a native document holds beside pixels, as named blocks of bytes. Missing blocks leave the defaults.
+
+// Four characters as a type.
+constexpr OSType resource_type(const char (&name)[5])
+{
+    return OSType(uint8_t(name[0])) << 24 | OSType(uint8_t(name[1])) << 16 | OSType(uint8_t(name[2])) << 8 |
+           uint8_t(name[3]);
+}
+
+// --- Of every layer, and of the document
+void write_text_resource(riff_record_writer& writer, OSType type, int16_t id, const std::string& name,
+                         const TNxStringUTF8& text);
+bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNxStringUTF8& text);
+void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note);
+TNxStringUTF8 read_note_resources(riff_record_reader& reader);
+
+void write_channel_resources(riff_record_writer& writer, const picture& owner);
+void read_channel_resources(riff_record_reader& reader, picture& owner); // also turns values around that need it
+
+// --- Of layers and groups. `level` is 1 for those that stand in the document itself.
+void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current);
+int read_layer_parameters(riff_record_reader& reader, cruiser& object); // the level
+
+// --- Of the document
+void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview);
+void read_document_resources(riff_record_reader& reader, canvas& document);

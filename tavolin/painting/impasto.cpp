@@ -1,0 +1,61 @@
+#include "tavolin/painting/impasto.h"
+
+#include "platform/renderer/depth.h"
+#include "platform/renderer/impasto.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/picture_sampling.h"
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr double highest_relief = 0xFFFF;
+
+// The lights on a document's relief.
+class emap_impasto : public CEmap
+{
+public:
+    bool compute_map() override
+    {
+        const bool computed = CEmap::compute_map();
+        if (!computed)
+            show_alert_message(message_out_of_memory);
+        return computed;
+    }
+
+    // The surroundings are the clone source.
+    bool sample_environment(int16_t u, int16_t v, int16_t colour[3]) override
+    {
+        const picture* source = clone_points().clone_source;
+        if (source)
+            sample_picture_bilinear_rgb12(source, u * source->width * 8, v * source->height * 8, colour);
+        return source != nullptr;
+    }
+};
+
+} // namespace
+
+bool ensure_impasto_depth_database(picture_record* target)
+{
+    return database_ref_is_valid(target->depth_plane) ||
+           new_database_ref(target->depth_plane, target, target->width, target->height, flat_depth, tile_data_integers,
+                            1, 0, highest_relief);
+}
+
+bool ensure_impasto_map(canvas* document)
+{
+    const bool is_new = !document->impasto_map;
+    if (is_new) {
+        document->impasto_map = std::make_shared<emap_impasto>();
+        document->impasto_map->init_lightvec();
+        document->impasto_map->compute_map();
+    }
+    if (ensure_impasto_depth_database(document))
+        return true;
+    if (is_new)
+        document->impasto_map.reset();
+    return false;
+}

@@ -1,0 +1,231 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/io/document_preview.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_record.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "platform/media/riff.h"
+#include "platform/toolbox/memory.h"
+#include "tavolin/document/shape.h"
+
+#include <cstring>
+#include <random>
+#include <sstream>
+
+namespace
+{
+
+class NativeDocuments : public testing::Test
+{
+protected:
+    NativeDocuments() : document(new_document(300, 500, L"", 0x00FFFFFF, false))
+    {
+        Feature::Instance().Add("LayerGroups");
+        document->resolution = 150.5f;
+        for (int row = 0; row < 300; row++)
+            document->pixels->pb_put(row, 0, 500, Noise(500).data());
+    }
+
+    std::vector<uint32_t> Noise(int count)
+    {
+        std::vector<uint32_t> pixels;
+        for (int i = 0; i < count; i++)
+            pixels.push_back(random() & 0xFF3F3F3F);
+        return pixels;
+    }
+
+    layer* AddLayer(cruiser_group& parent, const wchar_t* name, Rect area)
+    {
+        layer* made = new_layer_for_rect(document.get(), area, 0xFF000000);
+        made->bounds = area;
+        made->origin_h = int16_t(area.left - made->content_h);
+        made->origin_v = int16_t(area.top - made->content_v);
+        made->name = name;
+        made->opacity = 0x8000;
+        made->composite_method = 12;
+        for (int row = area.top; row < area.bottom; row++)
+            made->pixels->pb_put(row - made->origin_v, area.left - made->origin_h, area.right - area.left,
+                                 Noise(area.right - area.left).data());
+        list_append(&parent.members, made);
+        return made;
+    }
+
+    Owned<canvas> SaveAndOpen(bool uncompressed = false)
+    {
+        document->uncompressed = uncompressed;
+        std::stringstream stream;
+        EXPECT_EQ(write_riff_document(stream, *document, {}), 0);
+        file = stream.str();
+        return Owned<canvas>(read_riff_document(stream, L"", {}));
+    }
+
+    static std::vector<uint32_t> PixelsOf(const picture& source)
+    {
+        std::vector<uint32_t> pixels;
+        for (int row = source.bounds.top; row < source.bounds.bottom; row++) {
+            std::vector<uint32_t> line(size_t(source.bounds.right - source.bounds.left));
+            source.pixels->pb_get(row - source.origin_v, source.bounds.left - source.origin_h, int(line.size()),
+                                  line.data());
+            pixels.insert(pixels.end(), line.begin(), line.end());
+        }
+        return pixels;
+    }
+
+    static std::vector<cruiser*> Members(cruiser_group& group)
+    {
+        std::vector<cruiser*> members;
+        for (cruiser& object : list_members<cruiser>(group.members))
+            members.push_back(&object);
+        return members;
+    }
+
+    std::mt19937 random{7};
+    Owned<canvas> document;
+    std::string file;
+};
+
+} // namespace
+
+TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
+{
+    layer* bottom = AddLayer(*document, L"Bottom \x65E5", {-20, 30, 100, 200});
+    cruiser_group* group = new_cruiser_group();
+    group->name = L"Group";
+    list_append(&document->members, group);
+    layer* inner = AddLayer(*group, L"Inner", {50, 60, 250, 480});
+    layer* top = AddLayer(*document, L"Top", {0, 0, 10, 10});
+    top->flags |= cruiser_flag::hidden;
+    top->link_url = L"A note";
+    document->current_layer = inner;
+
+    for (const bool uncompressed : {false, true}) {
+        const Owned<canvas> read = SaveAndOpen(uncompressed);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->resolution, 150.5f);
+        EXPECT_EQ(PixelsOf(*read), PixelsOf(*document));
+        const auto members = Members(*read);
+        ASSERT_EQ(members.size(), 3u);
+        EXPECT_EQ(members[0]->name, bottom->name);
+        EXPECT_EQ(members[0]->bounds, bottom->bounds);
+        EXPECT_EQ(PixelsOf(dynamic_cast<layer&>(*members[0])), PixelsOf(*bottom));
+        EXPECT_EQ(members[1]->name, L"Group");
+        EXPECT_TRUE(members[2]->IsHidden());
+        EXPECT_EQ(members[2]->link_url, L"A note");
+        const auto inside = Members(dynamic_cast<cruiser_group&>(*members[1]));
+        ASSERT_EQ(inside.size(), 1u);
+        auto& same = dynamic_cast<layer&>(*inside[0]);
+        EXPECT_EQ(PixelsOf(same), PixelsOf(*inner));
+        EXPECT_EQ(same.opacity, 0x8000);
+        EXPECT_EQ(same.composite_method, 12);
+        EXPECT_EQ(read->current_layer, &same);
+    }
+}
+
+TEST_F(NativeDocuments, KeepChannelsMasksAndRelief)
+{
+    layer* owner = AddLayer(*document, L"Layer", {20, -30, 120, 100});
+    mask_channel* channel = new_mask_channel(document.get(), document.get(), L"Channel");
+    const uint8_t values[] = {1, 2, 3};
+    channel->database->pb_put_mask_packed(10, 20, 3, values);
+    ASSERT_TRUE(create_layer_mask_channel(owner, owner->bounds, {0, 0, 300, 500}, 255));
+    const Rect covered = mask_channel_get_bounds(*owner->layer_mask);
+    owner->layer_mask->database->pb_put_mask_packed(30 - covered.top, 40 - covered.left, 3, values);
+    ASSERT_TRUE(ensure_impasto_depth_database(owner));
+    const uint32_t depth = 0x9123;
+    owner->depth_plane->pb_put(owner->content_v + 5, owner->content_h + 6, 1, &depth);
+
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_TRUE(read);
+    ASSERT_EQ(list_count(&read->mask_channels), 1);
+    const mask_channel& same = *list_members<mask_channel>(read->mask_channels).begin();
+    EXPECT_EQ(same.name, L"Channel");
+    uint8_t found[3];
+    same.database->pb_get_mask_packed(10, 20, 3, found, false);
+    EXPECT_THAT(found, testing::ElementsAre(1, 2, 3));
+
+    const auto& layer_read = dynamic_cast<layer&>(*Members(*read).at(0));
+    ASSERT_TRUE(layer_read.layer_mask);
+    const Rect area = mask_channel_get_bounds(*layer_read.layer_mask);
+    layer_read.layer_mask->database->pb_get_mask_packed(30 - area.top, 40 - area.left, 3, found, false);
+    EXPECT_THAT(found, testing::ElementsAre(1, 2, 3)) << "a mask stays in its place";
+    EXPECT_EQ(layer_read.depth_plane->GetPixel(layer_read.content_v + 5, layer_read.content_h + 6), depth);
+}
+
+TEST_F(NativeDocuments, HaveTheStatedLayout)
+{
+    document->paper_color = 0x123456;
+    SaveAndOpen(true);
+    const auto bytes_at = [&](size_t place, size_t count) { return file.substr(place, count); };
+    EXPECT_EQ(bytes_at(0, 16), std::string("\0\x02\x20\0\x01\x2C\x01\xF4\0\x03\0\x07\x01\0\0\0", 16));
+    EXPECT_EQ(bytes_at(30, 4), std::string("\0\x96\x80\0", 4));
+    EXPECT_EQ(bytes_at(56, 4), std::string(4, '\0'));
+    EXPECT_EQ(bytes_at(64 + 200, 1), "\xC8") << "the levels follow the header";
+    const size_t paper = file.find("PCOL");
+    ASSERT_NE(paper, std::string::npos);
+    EXPECT_EQ(file.substr(paper + 14, 16), std::string("\x0BPaper Color\0\x12\x34\x56", 16));
+    std::istringstream stream(file);
+    int16_t height = 0, width = 0;
+    EXPECT_TRUE(riffOpenFile(stream, &height, &width));
+    EXPECT_EQ(height, 300);
+    EXPECT_EQ(width, 500);
+}
+
+TEST_F(NativeDocuments, ThatAreDamagedLeaveNothingBehind)
+{
+    AddLayer(*document, L"Layer", {0, 0, 40, 40});
+    SaveAndOpen();
+    const size_t before = existing_documents().size();
+    for (int attempt = 0; attempt < 150; attempt++) {
+        std::string damaged = file;
+        if (attempt % 3 == 0)
+            damaged.resize(random() % damaged.size());
+        for (int change = 0; change < 3 && !damaged.empty(); change++)
+            damaged[random() % std::min<size_t>(damaged.size(), attempt % 2 ? 2000 : damaged.size())] = char(random());
+        std::istringstream stream(damaged);
+        Owned<canvas>(read_riff_document(stream, L"", {}));
+        ASSERT_EQ(existing_documents().size(), before);
+    }
+}
+
+TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
+{
+    EXPECT_EQ(preview_step(0x10000), 1);
+    EXPECT_EQ(preview_step(0x8000), 2);
+    EXPECT_EQ(preview_step(0x10000 * 120 / 1000), 10);
+    const Handle preview = build_document_preview(document.get());
+    Rect bounds;
+    std::memcpy(&bounds, *preview, sizeof bounds);
+    EXPECT_EQ(bounds, (Rect{0, 0, 60, 100}));
+    uint32_t pixel;
+    std::memcpy(&pixel, *preview + 8 + 4 * (100 + 1), 4);
+    EXPECT_EQ(pixel, document->pixels->GetPixel(5, 5) & 0xFFFFFF);
+    DisposeHandle(preview);
+}
+
+TEST(ShapeRecords, ComeBackWithTheirChildren)
+{
+    const Owned<shape> outline(new shape);
+    outline->name = L"Oval";
+    outline->link_url = L"link";
+    outline->fill_color = 0x123456;
+    outline->points = NewHandleClear(40);
+    outline->points[0][3] = 7;
+    list_append(&outline->children, new shape);
+    std::stringstream stream;
+    write_shape_record(*outline, stream);
+    EXPECT_EQ(stream.str().size(), 108u + 40 + 2 + 6 + 108 + 40 + 2);
+    const Owned<shape> read(new shape);
+    ASSERT_TRUE(read_shape_record(stream, *read));
+    EXPECT_EQ(read->name, L"Oval");
+    EXPECT_EQ(read->link_url, L"link");
+    EXPECT_EQ(read->fill_color, 0x123456u);
+    EXPECT_EQ(read->points[0][3], 7);
+    EXPECT_EQ(list_count(&read->children), 1);
+    std::istringstream cut(stream.str().substr(0, 200));
+    const Owned<shape> partial(new shape);
+    EXPECT_FALSE(read_shape_record(cut, *partial));
+}
