@@ -29,7 +29,7 @@ public:
     // The surroundings are the clone source.
     bool sample_environment(int16_t u, int16_t v, int16_t colour[3]) override
     {
-        const picture* source = clone_points().clone_source;
+        const ::picture* source = clone_points().clone_source;
         if (source)
             sample_picture_bilinear_rgb12(source, u * source->width * 8, v * source->height * 8, colour);
         return source != nullptr;
