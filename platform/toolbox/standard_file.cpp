@@ -136,12 +136,17 @@ bool SFPPutFile(Point, ConstPascal prompt, ConstPascal name, SFHook, SFReply* re
     return ask(dialog, prompt, reply);
 }
 
-bool SFPGetFile(Point, ConstPascal prompt, int16_t type_count, const OSType* types, SFHook, SFReply* reply, int16_t)
+bool SFPGetFile(Point, ConstPascal prompt, int16_t type_count, const OSType* types, SFHook hook, SFReply* reply,
+                int16_t)
 {
     FileDialog dialog;
     dialog.filters = filters_for({types, size_t(std::max<int16_t>(type_count, 0))});
     dialog.flags = FOS_FILEMUSTEXIST;
-    return ask(dialog, prompt, reply);
+    dialog.extra_button = hook ? L"New..." : L"";
+    const bool chosen = ask(dialog, prompt, reply);
+    if (dialog.extra_pressed)
+        hook(kNewFileButton, nullptr);
+    return chosen;
 }
 
 void GetSFFolder(int16_t* volume, int32_t* folder)

@@ -66,9 +66,11 @@ struct FileDialog {
     int filter = 0;                 // chosen, from 0
     std::wstring default_extension; // without the dot
     std::vector<FileDialogOption> options;
-    std::string memory_key; // remembers its folder under this name when not empty
-    uint32_t flags = 0;     // FOS_
-    bool save = false;      // the name gets the extension of its filter; replacing is asked for
+    std::string memory_key;     // remembers its folder under this name when not empty
+    uint32_t flags = 0;         // FOS_
+    bool save = false;          // the name gets the extension of its filter; replacing is asked for
+    std::wstring extra_button;  // its title; empty for none
+    bool extra_pressed = false; // it has ended the dialog, which counts as cancelled
 
     bool Run(); // false, and nothing changed, when it is cancelled
     std::wstring Path() const { return folder + name; }

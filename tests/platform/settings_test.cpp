@@ -51,6 +51,6 @@ TEST_F(Settings, ADamagedLineCostsOnlyItself)
     std::ofstream(m_folder / "tavolin/settings", std::ios::app) << "\"broken\"=number:x1\n\"Later\"=\"text\"\n";
     testing::internal::CaptureStderr();
     EXPECT_EQ(SettingsKey::Open(HKEY_CURRENT_USER, L"Maker")->ReadText(L"Later"), L"text");
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("settings:3"), std::string::npos);
     EXPECT_EQ(SettingsKey::Open(HKEY_CURRENT_USER, L"Maker")->ReadNumber(L"Visits"), 12u);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("settings:3"), std::string::npos);
 }

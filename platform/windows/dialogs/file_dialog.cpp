@@ -22,7 +22,17 @@ namespace
 constexpr const wchar_t* memory_path = L"File Dialogs"; // of the settings: the last folder by purpose
 constexpr uint32_t preview_pause = 120;                 // milliseconds; a quick walk through a list stays quick
 
-enum ControlId : int { places_id = 100, up_id, path_id, new_folder_id, list_id, name_id, type_id, first_option_id };
+enum ControlId : int {
+    places_id = 100,
+    up_id,
+    path_id,
+    new_folder_id,
+    list_id,
+    name_id,
+    type_id,
+    extra_id,
+    first_option_id
+};
 
 PreviewMaker preview_maker = nullptr;
 
@@ -77,7 +87,8 @@ protected:
     {
         switch (id) {
         case IDCANCEL:
-            End(IDCANCEL);
+        case extra_id:
+            End(id);
             break;
         case IDOK:
             Accept();
@@ -145,6 +156,8 @@ protected:
         place(type_id, {left, second, fields_end, second + line});
         place(IDOK, {right - button, first, right, first + line});
         place(IDCANCEL, {right - button, second, right, second + line});
+        if (!wanted.extra_button.empty())
+            place(extra_id, {margin, second, margin + button, second + line});
         PlaceOptions({left, second + line + gap, fields_end, second + 2 * line + gap});
         InvalidateRect(window, nullptr, true);
     }
@@ -188,6 +201,8 @@ private:
         }
         Add(L"Button", wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
         Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
+        if (!wanted.extra_button.empty())
+            Add(L"Button", wanted.extra_button, WS_TABSTOP, later, extra_id);
         Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
@@ -424,7 +439,9 @@ bool FileDialog::Run()
     if (has_queued_answer(Question::File))
         return answer_from_queue(*this);
     FileDialogWindow dialog(*this);
-    if (dialog.Run() != IDOK)
+    const int pressed = dialog.Run();
+    extra_pressed = pressed == extra_id;
+    if (pressed != IDOK)
         return false;
     for (size_t i = 0; i < options.size(); ++i)
         options[i].selected = dialog.Option(i);
