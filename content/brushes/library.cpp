@@ -7,13 +7,14 @@
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/document/canvas.h"
+#include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/brush_engine_host.h"
 
 #include <cstring>
 #include <filesystem>
 #include <functional>
 #include <numbers>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -106,6 +107,15 @@ void catch_grain(BrushVariant& brush, float depth)
     brush.grain = depth;
 }
 
+// Paints only where the paper stands out: the more pressure, the deeper.
+void touch_grain(BrushVariant& brush, float lightly, float firmly)
+{
+    catch_grain(brush, 1);
+    brush.min_grain = lightly;
+    brush.max_grain = firmly;
+    brush.grain_animator = by_pressure;
+}
+
 void flatten(BrushVariant& brush, float thinness, float degrees)
 {
     brush.thinness = thinness;
@@ -131,27 +141,27 @@ const ShippedBrush shipped_brushes[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.4f;
+         b.opacity = 0.42f;
          b.opacity_animator = by_pressure;
-         catch_grain(b, 0.45f);
+         catch_grain(b, 0.9f);
          swell(b, 0.7f);
      }},
     {"Pencils", "Soft Graphite", 6,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.2f;
+         b.opacity = 0.16f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.35f);
+         catch_grain(b, 1);
          swell(b, 0.5f);
      }},
     {"Pencils", "Coloured Pencil", 2.6f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
-         b.opacity = 0.32f;
+         b.opacity = 0.22f;
          b.opacity_animator = by_pressure;
-         catch_grain(b, 0.3f);
+         catch_grain(b, 1);
      }},
     {"Pens", "Ink Pen", 3,
      [](BrushVariant& b) {
@@ -172,31 +182,30 @@ const ShippedBrush shipped_brushes[] = {
      }},
     {"Chalk and Pastels", "Blackboard Chalk", 9,
      [](BrushVariant& b) {
-         b.pen_type = GrainFlatOpacity;
+         b.pen_type = GrainBandpassOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.8f;
+         b.opacity = 0.5f;
          b.advance = 0.15f;
-         b.grain_animator = by_pressure;
-         catch_grain(b, 0.25f);
+         touch_grain(b, 0.06f, 0.12f);
      }},
     {"Chalk and Pastels", "Soft Pastel", 13,
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.45f;
+         b.opacity = 0.16f;
          b.opacity_animator = by_pressure;
          b.advance = 0.14f;
-         catch_grain(b, 0.4f);
+         catch_grain(b, 1);
      }},
     {"Chalk and Pastels", "Willow Charcoal", 10,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainBandpassOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.3f;
+         b.opacity = 0.22f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
          flatten(b, 0.4f, 60);
-         catch_grain(b, 0.3f);
+         touch_grain(b, 0.05f, 0.12f);
      }},
     {"Airbrushes", "Soft Airbrush", 28,
      [](BrushVariant& b) {
@@ -234,11 +243,10 @@ const ShippedBrush shipped_brushes[] = {
     {"Oils and Acrylics", "Dry Brush", 18,
      [](BrushVariant& b) {
          bristles(b, 0.3f, 5);
-         b.pen_type = GrainFlatOpacity;
+         b.pen_type = GrainBandpassOpacity;
          b.opacity = 0.5f;
          b.advance = 0.06f;
-         b.grain_animator = by_pressure;
-         catch_grain(b, 0.35f);
+         touch_grain(b, 0.055f, 0.11f);
          flatten(b, 0.45f, 80);
      }},
     {"Oils and Acrylics", "Opaque Acrylic", 12,
@@ -265,10 +273,10 @@ const ShippedBrush shipped_brushes[] = {
     {"Watercolours", "Glaze", 24,
      [](BrushVariant& b) {
          b.pen_type = Subtractive;
-         b.profile = DabProfile::WaterColor;
-         b.opacity = 0.05f;
+         b.profile = DabProfile::Rounded;
+         b.opacity = 0.03f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         b.advance = 0.06f;
          swell(b, 0.5f);
      }},
     {"Blenders", "Soft Blender", 16,
@@ -282,7 +290,7 @@ const ShippedBrush shipped_brushes[] = {
      }},
     {"Blenders", "Grainy Stump", 11,
      [](BrushVariant& b) {
-         b.pen_type = GrainFlatOpacity;
+         b.pen_type = GrainPenOpacity;
          b.opacity = 0.6f;
          b.advance = 0.1f;
          b.resat = 0;
@@ -327,6 +335,23 @@ void add_bristle_points(const fs::path& folder)
     fs::remove(path);
 }
 
+// Something for grainy brushes to catch on; finer than real papers, as the pictures are small.
+void lay_paper()
+{
+    constexpr int side = 96;
+    std::mt19937 random(3);
+    PaperTexture paper = {side, side, false, std::vector<uint8_t>(side * side)};
+    std::vector<int> noise(side * side);
+    for (int& value : noise)
+        value = int(random() % 256);
+    for (int i = 0; i < side * side; ++i) {
+        const int across = (i + 1) % (side * side);
+        const int down = (i + side) % (side * side);
+        paper.pixels[size_t(i)] = uint8_t((noise[size_t(i)] + noise[size_t(across)] + noise[size_t(down)]) / 3);
+    }
+    install_paper_texture(paper);
+}
+
 bool write_brush(const fs::path& library, const ShippedBrush& shipped)
 {
     BrushVariant brush = plain_brush(shipped.radius);
@@ -362,6 +387,7 @@ int main(int, char** arguments)
     if (!brush_engine_start())
         return 1;
     reset_colors();
+    lay_paper();
     for (const ShippedBrush& brush : shipped_brushes) {
         if (!write_brush(library, brush))
             return 1;

@@ -15,6 +15,7 @@ namespace
 constexpr int jpeg_quality = 92;
 constexpr uint32_t paper = 0xFFFFFF;
 constexpr uint32_t ink = 0x1E1E1E;
+constexpr float least_own_colour = 0.05f; // below, a brush only spreads what is there
 
 // The library reports errors by a jump.
 struct JpegErrors {
@@ -68,6 +69,8 @@ BrushImage render(const BrushVariant& variant, float greatest_radius, int width,
     SamplePainting painting(small, width, height, erases ? ink : paper, paper, ink);
     if (!painting.IsReady())
         return {};
+    if (variant.resat < least_own_colour)
+        painting.FillStripes(ink, height / 3);
     painting.Stroke(points);
     return {width, height, painting.Pixels()};
 }

@@ -2,9 +2,12 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/shared/pixels.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -154,6 +157,60 @@ void reset_colors()
     CurrentColors& colors = current_colors();
     colors.selected = &colors.main;
     set_main_and_additional_colors(0x000000, 0xFFFFFF);
+}
+
+namespace
+{
+
+constexpr OSType picker_colors_type = 'PKCL';
+constexpr int32_t picker_colors_size = 8; // the main and the additional colour, high byte first
+constexpr uint32_t first_main_color = 0x2A2A2A;
+
+Handle picker_colors_record()
+{
+    const int16_t before = CurResFile();
+    UseResFile(main_resource_file());
+    const Handle record = main_resource_file() == -1 ? nullptr : Get1Resource(picker_colors_type, 1);
+    UseResFile(before);
+    return record && *record && GetHandleSize(record) == picker_colors_size ? record : nullptr;
+}
+
+uint32_t read_color(const uint8_t* bytes)
+{
+    return uint32_t(bytes[1]) << 16 | uint32_t(bytes[2]) << 8 | bytes[3];
+}
+
+void write_color(uint8_t* bytes, uint32_t rgb)
+{
+    for (int i = 3; i >= 0; --i, rgb >>= 8)
+        bytes[i] = uint8_t(rgb);
+}
+
+} // namespace
+
+void load_picker_colors()
+{
+    const Handle record = picker_colors_record();
+    set_main_and_additional_colors(record ? read_color(*record) : first_main_color,
+                                   record ? read_color(*record + 4) : 0xFFFFFF);
+}
+
+void save_picker_colors()
+{
+    if (main_resource_file() == -1)
+        return;
+    const int16_t before = CurResFile();
+    UseResFile(main_resource_file());
+    Handle record = picker_colors_record();
+    if (!record) {
+        record = NewHandle(picker_colors_size);
+        const uint8_t no_name[1] = {0};
+        AddResource(record, picker_colors_type, 1, no_name);
+    }
+    write_color(*record, current_colors().main.rgb);
+    write_color(*record + 4, current_colors().additional.rgb);
+    ChangedResource(record);
+    UseResFile(before);
 }
 
 void select_main_color(bool main)

@@ -29,6 +29,10 @@ inline bool main_color_is_selected()
 // Black on white, the main colour selected.
 void reset_colors();
 
+// The colours of the last session, kept with the settings.
+void load_picker_colors();
+void save_picker_colors();
+
 void select_main_color(bool main);
 
 // Changes of the selected colour; they reach the brush, the texts and shapes that take it, and running recordings.

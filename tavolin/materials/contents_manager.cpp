@@ -273,6 +273,11 @@ DauberyContents& ContentsManager::Record(ContentName name)
     return records.try_emplace(name, name).first->second;
 }
 
+void ContentsManager::CloseAll()
+{
+    records.clear();
+}
+
 bool ContentsManager::SwitchWorkspace(const std::wstring& name)
 {
     if (!is_plain_name(name) || made_folder(workspaces_folder() / name).empty())

@@ -87,6 +87,8 @@ public:
     // The record of a file that stays open while the program runs.
     DauberyContents& Record(ContentName name);
 
+    void CloseAll(); // writes what changed
+
     const std::wstring& WorkspaceName() const { return workspace; }
     // A plain name, of a workspace that exists or is made. Everything open must have been closed before.
     bool SwitchWorkspace(const std::wstring& name);

@@ -43,6 +43,15 @@ SamplePainting::~SamplePainting()
     set_main_and_additional_colors(main_before, additional_before);
 }
 
+void SamplePainting::FillStripes(uint32_t colour, int width)
+{
+    const std::vector<uint32_t> stripe(size_t(width), colour);
+    for (int v = 0; v < document->height; ++v) {
+        for (int h = width; h + width <= document->width; h += 2 * width)
+            document->pixels->pb_put(v, h, width, stripe.data());
+    }
+}
+
 void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 {
     const ScriptRecordingPause pause;

@@ -20,6 +20,8 @@ public:
 
     bool IsReady() const { return document != nullptr; } // false: no memory
 
+    // Something to spread, for brushes without colour of their own: upright stripes.
+    void FillStripes(uint32_t colour, int width);
     void Stroke(std::span<const BrushSavePnt> points);
     std::vector<uint32_t> Pixels(); // row by row, 0x00RRGGBB; what is wet has dried
 

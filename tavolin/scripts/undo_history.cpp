@@ -1,5 +1,6 @@
 #include "tavolin/scripts/undo_history.h"
 
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/undo_stack_entry.h"
@@ -102,6 +103,18 @@ int UndoHistory::EndGroup(bool keep)
         undo.push_front(std::move(group));
     publish_undo_state();
     return 0;
+}
+
+// The Undo and Redo items of every menu and palette listen to these.
+void publish_undo_state()
+{
+    static auto* const can_undo = new DataBinding::DataSource<bool>("enable-undo", false);
+    static auto* const can_redo = new DataBinding::DataSource<bool>("enable-redo", false);
+    const canvas* const document = current_document();
+    if (!document || document->flags & cruiser_flag::clone_source)
+        return;
+    can_undo->SetValue(!document->history.undo.empty());
+    can_redo->SetValue(!document->history.redo.empty());
 }
 
 void begin_undo_group(canvas* document, int16_t name_id)

@@ -324,6 +324,8 @@ void load_undo_max_level()
 
 void save_undo_max_level()
 {
+    if (main_resource_file() == -1)
+        return;
     const int16_t saved = CurResFile();
     UseResFile(main_resource_file());
     Handle level = undo_level_resource();

@@ -1,0 +1,37 @@
+#include "tavolin/materials/startup.h"
+
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/colour/colour_sources.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/scripts/undo_steps.h"
+
+bool open_content_libraries()
+{
+    const bool settings = open_main_contents();
+    load_undo_max_level();
+    return open_default_paper_library() && settings;
+}
+
+bool build_library_files()
+{
+    const bool paper = select_start_paper();
+    return select_start_brush() && paper;
+}
+
+bool workspace_palettes()
+{
+    make_colour_sources();
+    reset_colors();
+    load_picker_colors();
+    return true;
+}
+
+void save_materials_at_exit()
+{
+    save_last_brush();
+    save_picker_colors();
+    save_undo_max_level();
+    GetContentsManager().CloseAll();
+}
