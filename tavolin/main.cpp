@@ -1,4 +1,6 @@
-int main()
+#include "tavolin/app/startup/process_entry.h"
+
+int main(int count, char** arguments)
 {
-    return 0;
+    return run_program(count, arguments);
 }

@@ -1,0 +1,288 @@
+#include "tavolin/app/loop/event_loop.h"
+
+#include "platform/not_built.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/messages.h"
+#include "tavolin/app/startup/quit.h"
+#include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/commands/edit_menu.h"
+#include "tavolin/commands/menu_selection.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/document_input.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint32_t quiet_sleep = 100;
+constexpr uint32_t document_sleep = 17;
+
+struct LoopState {
+    IdleState idle;
+    bool redraw_menu_bar = false;
+    bool waiting = false;
+    bool application_active = true;
+    WindowKindRec* clicked = nullptr; // gets the mouse-up
+    RgnHandle mouse_region = nullptr;
+};
+
+LoopState& loop()
+{
+    static LoopState state;
+    return state;
+}
+
+bool is_mouse_moved(const EventRecord& event)
+{
+    return event.what == osEvt && (event.message >> 24 & 0xFF) == 0xFA;
+}
+
+EventRecord in_local_coordinates(WindowPtr window, EventRecord event)
+{
+    MacSetPort(window);
+    GlobalToLocal(&event.where);
+    return event;
+}
+
+void update_window(const EventRecord& event)
+{
+    const auto window = WindowPtr(event.message);
+    BeginUpdate(window);
+    MacSetPort(window);
+    WindowKindRec* record = window_kind_rec(window);
+    if (record && record->procs.update && !quit_was_agreed())
+        run_if_built([&] { record->procs.update(*record, event); });
+    EndUpdate(window);
+}
+
+void activate_window(const EventRecord& event)
+{
+    WindowKindRec* record = window_kind_rec(WindowPtr(event.message));
+    if (record && record->procs.activate)
+        record->procs.activate(*record, event);
+}
+
+// Sets the cursor for what lies under the mouse; how long it may stay, in ticks.
+uint32_t idle_adjust_cursor(const EventRecord& event)
+{
+    WindowPtr window = nullptr;
+    const int16_t part = MacFindWindow(event.where, &window);
+    uint32_t sleep = std::min(quiet_sleep, document_idle_step());
+    if (part != inContent && part != inGrow) {
+        set_cursor(cursor_arrow);
+        return sleep;
+    }
+    WindowKindRec* record = window_kind_rec(window);
+    if (record && record->HasFlag(kDocumentWindowKind))
+        sleep = std::min(sleep, document_sleep);
+    if (record && record->procs.cursor)
+        record->procs.cursor(*record, in_local_coordinates(window, event));
+    return sleep;
+}
+
+// The mouse may move inside this region without waking the loop: everywhere outside the windows that set their
+// cursor by the place in them.
+void update_cursor_region(Point mouse)
+{
+    LoopState& state = loop();
+    if (!state.mouse_region)
+        state.mouse_region = NewRgn();
+    RgnHandle taken = NewRgn();
+    RgnHandle part = NewRgn();
+    WindowPtr under_mouse = nullptr;
+    MacFindWindow(mouse, &under_mouse);
+    for (WindowKindRec* record = first_window_record(); record; record = next_window_record(*record)) {
+        if (!record->window || !record->procs.cursor_region || EmptyRgn(record->window->strucRgn))
+            continue;
+        MacSetPort(record->window);
+        Point local = mouse;
+        GlobalToLocal(&local);
+        const CursorRegion answer = record->procs.cursor_region(*record, local, record->window == under_mouse, part);
+        if (answer == CursorRegion::None)
+            continue;
+        Point origin = {};
+        LocalToGlobal(&origin);
+        OffsetRgn(part, origin.h, origin.v);
+        if (answer == CursorRegion::UseAlone) {
+            CopyRgn(part, taken);
+            break;
+        }
+        UnionRgn(taken, part, taken);
+    }
+    DiffRgn(GetGrayRgn(), taken, state.mouse_region);
+    DisposeRgn(part);
+    DisposeRgn(taken);
+}
+
+// True: the wait ended too early.
+bool handle_null_event(const EventRecord& event, IdleState* idle)
+{
+    if (idle) {
+        idle->sleep = 30;
+        const uint32_t elapsed = TickCount() - idle->wait_start;
+        if (idle->requested_sleep > elapsed) {
+            idle->sleep = idle->requested_sleep - elapsed;
+            return true;
+        }
+    }
+    if (application_is_active() && !quit_was_agreed()) {
+        const uint32_t sleep = idle_adjust_cursor(event);
+        if (idle)
+            idle->sleep = std::min(idle->sleep, sleep);
+    }
+    return false;
+}
+
+void note_activity(const EventRecord& event, IdleState& idle)
+{
+    idle.sleep = 0;
+    idle.user_activity = event.what != nullEvent && !is_mouse_moved(event);
+    if (idle.user_activity)
+        reset_idle_timer();
+}
+
+} // namespace
+
+void RunEventLoop()
+{
+    LoopState& state = loop();
+    while (!quit_was_agreed()) {
+        EventRecord event = {};
+        if (state.redraw_menu_bar) {
+            state.redraw_menu_bar = false;
+            MacDrawMenuBar();
+        }
+        if (state.idle.sleep > 0) {
+            Point mouse;
+            GetMouse(&mouse);
+            LocalToGlobal(&mouse);
+            update_cursor_region(mouse);
+        }
+        do {
+            state.idle.wait_start = TickCount();
+            state.idle.requested_sleep = state.idle.sleep;
+            state.waiting = true;
+            accept_closing(true);
+            WaitNextEvent(everyEvent, &event, state.idle.sleep, state.mouse_region);
+        } while (!quit_was_agreed() && MainDispatcher::Instance().DispatchEvent(event, &state.idle));
+    }
+}
+
+void reset_idle_timer()
+{
+    loop().idle.background_work_armed = false;
+    loop().idle.last_activity = TickCount();
+}
+
+MainDispatcher& MainDispatcher::Instance()
+{
+    static MainDispatcher dispatcher;
+    return dispatcher;
+}
+
+bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
+{
+    loop().waiting = false;
+    accept_closing(false);
+    if (idle)
+        note_activity(event, *idle);
+    bool wait_again = false;
+    run_if_built([&] {
+        switch (event.what) {
+        case mouseDown:
+            dispatch_mouse_down(event);
+            break;
+        case mouseUp:
+            if (WindowKindRec* record = loop().clicked; record && record->procs.mouse_up)
+                record->procs.mouse_up(*record, in_local_coordinates(record->window, event));
+            break;
+        case keyDown:
+        case autoKey:
+            document_key_down(event);
+            break;
+        case updateEvt:
+            update_window(event);
+            break;
+        case activateEvt:
+            activate_window(event);
+            break;
+        case osEvt:
+            if (!is_mouse_moved(event))
+                break;
+            idle_adjust_cursor(event);
+            if (idle)
+                idle->sleep = 30;
+            break;
+        default:
+            wait_again = handle_null_event(event, idle);
+        }
+    });
+    return wait_again;
+}
+
+void dispatch_mouse_down(const EventRecord& event)
+{
+    WindowPtr window = nullptr;
+    const int16_t part = MacFindWindow(event.where, &window);
+    WindowKindRec* record = window_kind_rec(window);
+    loop().clicked = nullptr;
+    if (part == inMenuBar) {
+        set_cursor(cursor_arrow);
+        update_edit_menu();
+        do_dynamic_menu_hit(MenuSelect(event.where), event.modifiers);
+        return;
+    }
+    if (!record)
+        return;
+    switch (part) {
+    case inContent:
+        loop().clicked = record;
+        if (record->procs.click)
+            record->procs.click(*record, in_local_coordinates(window, event));
+        break;
+    case inDrag:
+        if (record->procs.drag)
+            record->procs.drag(*record, event);
+        break;
+    case inGrow:
+        if (record->procs.grow)
+            record->procs.grow(*record, event);
+        break;
+    case inGoAway:
+        set_cursor(cursor_arrow);
+        if (record->procs.close && TrackGoAway(window, event.where))
+            record->procs.close(*record);
+        break;
+    case inZoomIn:
+    case inZoomOut:
+        set_cursor(cursor_arrow);
+        if (record->procs.zoom && TrackBox(window, event.where, part))
+            record->procs.zoom(*record, part == inZoomOut);
+        break;
+    default:
+        break;
+    }
+}
+
+void redraw_menu_bar_soon()
+{
+    loop().redraw_menu_bar = true;
+}
+
+void forget_clicked_window(const WindowKindRec& record)
+{
+    if (loop().clicked == &record)
+        loop().clicked = nullptr;
+}
+
+bool loop_is_waiting()
+{
+    return loop().waiting;
+}
+
+bool& application_is_active()
+{
+    return loop().application_active;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+// Ending the program: ask, save and close first; free the rest after the event loop.
+
+// False when the user cancels, or while something runs that must not be broken off.
+bool quit_application();
+void allow_quitting(); // for the Quit command, which runs outside the loop's wait
+bool quit_was_agreed();
+
+// Colour sets, the mixer, custom palettes, the brush, preferences; false: cancelled.
+bool save_application_state();
+
+void app_shutdown();

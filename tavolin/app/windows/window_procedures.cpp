@@ -1,0 +1,291 @@
+#include "tavolin/app/windows/window_procedures.h"
+
+#include "platform/not_built.h"
+#include "platform/toolbox/port.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/startup/quit.h"
+#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/commands/edit_menu.h"
+#include "tavolin/io/document_opening.h"
+
+#include <deque>
+
+namespace
+{
+
+constexpr uint16_t first_toolbox_menu_item = 256;
+
+bool mouse_input = true;
+
+bool is_program_window(HWND window)
+{
+    return window && Qmw_GetwPtr(window);
+}
+
+LRESULT resize_main_window(HWND window)
+{
+    const ProgramWindows& windows = program_windows();
+    if (window != windows.main || !windows.client)
+        return 0;
+    RECT inside;
+    GetClientRect(window, &inside);
+    MoveWindow(windows.client, inside.left, inside.top, inside.right - inside.left, inside.bottom - inside.top, true);
+    return 0;
+}
+
+LRESULT answer_menu_command(HWND window, WPARAM wparam, LPARAM lparam)
+{
+    if (low_word(wparam) >= first_toolbox_menu_item && (wparam & 0xF000) != 0xF000) {
+        Qmw_EventMenuSel(low_word(wparam), lparam);
+        return 0;
+    }
+    return DefFrameProcW(window, program_windows().client, WM_COMMAND, wparam, lparam);
+}
+
+LRESULT close_program(HWND window)
+{
+    if (quit_application() && window == program_windows().main)
+        Qmw_EventMenuSel(0xFFFF, 0);
+    return 0;
+}
+
+LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    switch (message) {
+    case WM_CREATE:
+        DragAcceptFiles(window, true);
+        return 0;
+    case WM_DESTROY:
+        if (window == program_windows().main) {
+            end_toolbox_session();
+            program_windows().main = program_windows().client = nullptr;
+        }
+        return 0;
+    case WM_SIZE:
+        return resize_main_window(window);
+    case WM_ACTIVATE:
+    case WM_MOUSEACTIVATE:
+        return Qmw_EventActivate(window, message, wparam, lparam);
+    case WM_CLOSE:
+        return close_program(window);
+    case WM_QUERYENDSESSION: {
+        Qmw_EndSession(true);
+        const bool agreed = quit_application();
+        Qmw_EndSession(false);
+        return agreed;
+    }
+    case WM_ACTIVATEAPP:
+        application_is_active() = wparam != 0;
+        Qmw_ActivateApp(wparam != 0);
+        return 0;
+    case WM_SETCURSOR:
+    case WM_NCHITTEST:
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+        return Qmw_EventMouse(window, message, wparam, lparam);
+    case WM_DRAWITEM:
+    case WM_MEASUREITEM:
+        return Qmw_MenuUserItem(window, message, wparam, lparam);
+    case WM_NCACTIVATE:
+        return Qmw_NCMessage(window, message, is_program_window(HWND(lparam)) ? 1 : wparam, lparam);
+    case WM_NCCALCSIZE:
+    case WM_NCPAINT:
+        return Qmw_NCMessage(window, message, wparam, lparam);
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_CHAR:
+    case WM_DEADCHAR:
+        Qmw_EventKey(window, message, wparam, lparam);
+        return 0;
+    case WM_COMMAND:
+        return answer_menu_command(window, wparam, lparam);
+    case WM_SYSCOMMAND:
+        if (Qmw_SysCommand(true, window, wparam))
+            return 0;
+        break;
+    case WM_INITMENU:
+        update_edit_menu();
+        return 1;
+    case WM_INITMENUPOPUP:
+        Qmw_InitMenuMsg(window, message, wparam, lparam);
+        return 1;
+    case WM_MENUSELECT:
+        return Qmw_MenuSelect(window, message, wparam, lparam);
+    case WM_ENTERIDLE:
+        Qmw_EnterIdle(window, message, wparam, lparam);
+        return 0;
+    case WM_DROPFILES:
+        handle_dropped_files(HDROP(wparam));
+        return 0;
+    case WM_MOUSEWHEEL:
+        return Qmw_EventMouseWheel(window, message, wparam, lparam);
+    default:
+        break;
+    }
+    return DefFrameProcW(window, program_windows().client, message, wparam, lparam);
+}
+
+bool answers_only_with_mouse_input(UINT message)
+{
+    switch (message) {
+    case WM_SETCURSOR:
+    case WM_NCHITTEST:
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_NCLBUTTONDOWN:
+        return true;
+    default:
+        return false;
+    }
+}
+
+LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lparam, bool document)
+{
+    const auto by_default = [&] {
+        return document ? DefMDIChildProcW(window, message, wparam, lparam)
+                        : DefWindowProcW(window, message, wparam, lparam);
+    };
+    if (!mouse_input && answers_only_with_mouse_input(message))
+        return 0;
+    switch (message) {
+    case WM_CREATE:
+        DragAcceptFiles(window, true);
+        return by_default();
+    case WM_ACTIVATE:
+    case WM_CHILDACTIVATE:
+    case WM_MDIACTIVATE:
+        Qmw_EventActivate(window, message, wparam, lparam);
+        return by_default();
+    case WM_MOUSEACTIVATE:
+        return Qmw_EventActivate(window, message, wparam, lparam);
+    case WM_PAINT:
+        return Qmw_EventUpdate(window) ? 0 : by_default();
+    case WM_QUERYENDSESSION:
+        return 1;
+    case WM_ERASEBKGND:
+    case WM_MOVE:
+    case WM_SIZE:
+    case WM_HSCROLL:
+    case WM_VSCROLL:
+    case WM_SIZING:
+    case WM_MOVING:
+    case WM_EXITSIZEMOVE:
+        return Qmw_WindChange(window, message, wparam, lparam);
+    case WM_SETCURSOR:
+    case WM_NCHITTEST:
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONUP:
+    case WM_RBUTTONDOWN:
+    case WM_RBUTTONUP:
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+        return Qmw_EventMouse(window, message, wparam, lparam);
+    case WM_GETMINMAXINFO:
+        if (!Qmw_GetwPtr(window) || Qmw_GetMinMaxInfo(window, reinterpret_cast<MINMAXINFO*>(lparam)))
+            return 0;
+        return by_default();
+    case WM_DRAWITEM:
+    case WM_MEASUREITEM:
+        return Qmw_UserItem(window, message, wparam, lparam);
+    case WM_NCCALCSIZE:
+    case WM_NCPAINT:
+        return Qmw_NCMessage(window, message, wparam, lparam);
+    case WM_NCACTIVATE:
+        Qmw_NCMessage(window, message, application_is_active(), lparam);
+        return 1;
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_CHAR:
+    case WM_DEADCHAR:
+    case WM_SYSKEYDOWN:
+    case WM_SYSKEYUP:
+        Qmw_EventKey(window, message, wparam, lparam);
+        return 0;
+    case WM_COMMAND:
+        Qmw_EventCommand(window, message, wparam, lparam);
+        return by_default();
+    case WM_SYSCOMMAND:
+        return Qmw_SysCommand(false, window, wparam) ? 0 : by_default();
+    case WM_INITMENUPOPUP:
+        Qmw_FixupSystemMenu(window, message, wparam, lparam);
+        return by_default();
+    case WM_ENTERIDLE:
+        Qmw_EnterIdle(window, message, wparam, lparam);
+        return 0;
+    case WM_MOUSEWHEEL:
+        return Qmw_EventMouseWheel(window, message, wparam, lparam);
+    case WM_DROPFILES:
+        handle_dropped_files(HDROP(wparam));
+        return 0;
+    default:
+        return by_default();
+    }
+}
+
+// A message may ask for something that nobody has written yet; the window system then gives its own answer.
+template <class Answer>
+LRESULT answer_if_built(HWND window, UINT message, WPARAM wparam, LPARAM lparam, Answer&& answer)
+{
+    try {
+        return answer();
+    } catch (const NotBuilt& missing) {
+        report_not_built(missing);
+        return DefWindowProcW(window, message, wparam, lparam);
+    }
+}
+
+} // namespace
+
+LRESULT MainWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    return answer_if_built(window, message, wparam, lparam,
+                           [&] { return answer_main_window(window, message, wparam, lparam); });
+}
+
+LRESULT SubWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    return answer_if_built(window, message, wparam, lparam,
+                           [&] { return answer_sub_window(window, message, wparam, lparam, false); });
+}
+
+LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    return answer_if_built(window, message, wparam, lparam,
+                           [&] { return answer_sub_window(window, message, wparam, lparam, true); });
+}
+
+void handle_dropped_files(HDROP drop)
+{
+    static std::deque<std::wstring> waiting;
+    static bool opening = false;
+    if (!drop)
+        return;
+    waiting.insert(waiting.end(), drop->paths.begin(), drop->paths.end());
+    DragFinish(drop);
+    if (opening)
+        return;
+    opening = true;
+    while (!waiting.empty()) {
+        const std::wstring path = waiting.front();
+        waiting.pop_front();
+        run_if_built([&] { open_document_by_path(path); });
+    }
+    opening = false;
+}
+
+void accept_mouse_input(bool accept)
+{
+    mouse_input = accept;
+}

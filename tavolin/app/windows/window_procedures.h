@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/windows/services.h"
+
+// What reaches the program from the window system. Most messages become toolbox events; the rest belongs to the
+// frame around the program and is answered here.
+LRESULT MainWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
+LRESULT SubWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);      // palettes and dialogs
+LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam); // inside the client window
+
+// Opens what was dropped, one after the other; files dropped meanwhile follow.
+void handle_dropped_files(HDROP drop);
+
+// Off while other modal loops run: palettes and documents then take no mouse.
+void accept_mouse_input(bool accept);

@@ -1,0 +1,4 @@
+#pragma once
+
+// Builds the menu bar from its command bars.
+void setup_menus();
