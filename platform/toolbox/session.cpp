@@ -1,5 +1,6 @@
 #include "platform/toolbox/session.h"
 
+#include "platform/screen/back_end.h"
 #include "platform/toolbox/menu_bar.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/window_face.h"
@@ -85,8 +86,14 @@ void dispatch_to_window(MSG& message)
 
 void Qmw_ActivateApp(bool active)
 {
-    if (current_session().app_callback)
-        current_session().app_callback(active ? kResumed : kSuspended, 0, nullptr, nullptr, 0, 0, nullptr);
+    static uint32_t s_clipboard_changes = 0; // when the program went to the background
+    const AppCallback callback = current_session().app_callback;
+    const uint32_t changes = screen_back_end().ClipboardChanges();
+    if (!active)
+        s_clipboard_changes = changes;
+    if (callback)
+        callback(active ? kResumed : kSuspended, active && changes != s_clipboard_changes, nullptr, nullptr, 0, 0,
+                 nullptr);
 }
 
 void Qmw_EndSession(bool) {}

@@ -66,12 +66,14 @@ void refresh_face(WindowRecord& window, WindowDetails& details)
     set_region(window.updateRgn, std::move(waiting));
 }
 
-void append_windows(const NativeWindow& family, std::vector<WindowPtr>& order)
+// Documents and docked windows stand at most two levels inside the main window.
+void append_windows(const NativeWindow& family, int levels, std::vector<WindowPtr>& order)
 {
     for (NativeWindow* native : family.children) {
         if (const WindowPtr window = toolbox_window(native))
             order.push_back(window);
-        append_windows(*native, order);
+        else if (levels > 0)
+            append_windows(*native, levels - 1, order);
     }
 }
 
@@ -105,20 +107,40 @@ WindowDetails* details_of(WindowPtr window)
 std::vector<WindowPtr> window_order()
 {
     std::vector<WindowPtr> order;
-    append_windows(window_system().desktop, order);
+    for (NativeWindow* native : window_system().desktop.children) {
+        if (const WindowPtr window = toolbox_window(native))
+            order.push_back(window);
+        else if (native == window_system().main_frame)
+            append_windows(*native, 1, order);
+    }
     return order;
+}
+
+void link_windows()
+{
+    WindowPtr after = nullptr;
+    const std::vector<WindowPtr> order = window_order();
+    for (auto window = order.rbegin(); window != order.rend(); ++window)
+        (*window)->next = std::exchange(after, *window);
 }
 
 void refresh_window_faces()
 {
-    if (toolbox_windows().empty())
-        return;
-    WindowPtr after = nullptr;
-    const std::vector<WindowPtr> order = window_order();
-    for (auto window = order.rbegin(); window != order.rend(); ++window) {
-        (*window)->next = std::exchange(after, *window);
-        refresh_face(**window, toolbox_windows().at(*window));
-    }
+    link_windows();
+    for (auto& [window, details] : toolbox_windows())
+        if (live_window(window->native))
+            refresh_face(*window, details);
+}
+
+void follow_layout(NativeWindow& changed)
+{
+    // Only windows inside the same top-level window share its pixels and cover each other there.
+    const NativeWindow& top = top_level_of(changed);
+    for (auto& [window, details] : toolbox_windows())
+        if (live_window(window->native) && &top_level_of(*window->native) == &top)
+            refresh_face(*window, details);
+    if (toolbox_window(&changed))
+        link_windows();
 }
 
 void set_toolbox_window(HWND native, WindowPtr window)

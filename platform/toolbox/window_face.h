@@ -26,7 +26,9 @@ struct WindowDetails {
 std::unordered_map<WindowPtr, WindowDetails>& toolbox_windows();
 WindowDetails* details_of(WindowPtr window); // null when the window is gone
 std::vector<WindowPtr> window_order();       // front to back; documents stand where their frame stands
+void link_windows();                         // each to the one behind it
 void refresh_window_faces();
+void follow_layout(NativeWindow& changed);
 
 void set_toolbox_window(HWND native, WindowPtr window);
 WindowPtr toolbox_window(HWND native);        // null when it is none

@@ -131,7 +131,7 @@ std::vector<Ref>& known_references()
 
 void InitWindows()
 {
-    window_system().layout_changed = refresh_window_faces;
+    window_system().layout_changed = follow_layout;
 }
 
 WindowPtr NewCWindow(void* storage, const Rect* bounds, ConstPascal title, bool visible, int16_t definition,

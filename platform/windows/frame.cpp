@@ -236,7 +236,7 @@ void calculate_client(NativeWindow& window)
     area.right = std::max(area.left, area.right);
     area.bottom = std::max(area.top, area.bottom);
     window.client = area;
-    tell_layout_changed();
+    tell_layout_changed(window);
 }
 
 bool AdjustWindowRectEx(RECT* client, uint32_t style, bool, uint32_t extended_style)

@@ -77,11 +77,12 @@ struct WindowSystem {
     NativeWindow* leave_watcher = nullptr; // wants one WM_MOUSELEAVE
     bool application_active = true;
 
-    void (*layout_changed)() = nullptr; // told when a window has moved, changed its size or order, or was hidden
+    void (*layout_changed)(NativeWindow&) =
+        nullptr; // told when a window has moved, changed its size or order, or was hidden
 };
 
 WindowSystem& window_system();
-void tell_layout_changed();
+void tell_layout_changed(NativeWindow& window);
 
 // Null for handles of windows that are gone.
 NativeWindow* live_window(HWND window);

@@ -344,7 +344,7 @@ bool SetWindowRgn(HWND window, HRGN region, bool redraw)
         window->screen->SetShape(window->shape ? std::optional(*window->shape) : std::nullopt);
     else if (redraw && window->Visible())
         uncover(*window->parent, screen_place(*window));
-    tell_layout_changed();
+    tell_layout_changed(*window);
     if (redraw)
         invalidate_whole(*window);
     return true;

@@ -95,7 +95,7 @@ void take_place(NativeWindow& window, const RECT& place)
         window.screen->Place(place);
     else if (visible)
         uncover(*window.parent, before);
-    tell_layout_changed();
+    tell_layout_changed(window);
 }
 
 void send_size(NativeWindow& window)
@@ -135,7 +135,7 @@ void change_visibility(NativeWindow& window, bool visible)
         invalidate_whole(window);
     else if (!window.TopLevel())
         uncover(*window.parent, screen_place(window));
-    tell_layout_changed();
+    tell_layout_changed(window);
 }
 
 bool same_place(const RECT& a, const RECT& b)
@@ -199,13 +199,13 @@ void restack(NativeWindow& window, HWND after)
         restack_top_level(window, after);
     else
         restack_child(window, after);
-    tell_layout_changed();
+    tell_layout_changed(window);
 }
 
-void tell_layout_changed()
+void tell_layout_changed(NativeWindow& window)
 {
     if (window_system().layout_changed)
-        window_system().layout_changed();
+        window_system().layout_changed(window);
 }
 
 bool SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags)
