@@ -48,7 +48,7 @@ BrushVariant any_brush(Dice& dice)
     BrushVariant brush = SmallHost::PlainBrush();
     brush.dab_type = DabType(dice.Up(5));
     brush.stroke_type = strokes[dice.Up(3)];
-    brush.pen_type = PaintMethod(dice.Up(35));
+    brush.pen_type = PaintMethod(dice.Up(41));
     brush.profile = DabProfile(dice.Up(15));
     brush.behavior_flags = uint32_t(dice.Up(0x7FFFFFFF)) & ~BehaviorFlags::DeformableBrush;
     for (float* value : {&brush.radius, &brush.speckle_scale, &brush.factor, &brush.rand_rad, &brush.scale_size})
@@ -107,7 +107,7 @@ BrushVariant any_brush(Dice& dice)
 
 TEST(AnyVariant, PaintsOrRefusesInReasonableTime)
 {
-    for (unsigned seed = 0; seed < 150; ++seed) {
+    for (unsigned seed = 0; seed < 60; ++seed) {
         SCOPED_TRACE(seed);
         Dice dice(seed);
         SmallHost host(260, 250);

@@ -249,6 +249,15 @@ DauberyGlobalFunctions make_functions()
         plane(picture, type)->pb_put(v, h, count, row);
         return 0;
     };
+    f.RIP_fc_max_mask_flat = RIP_fc_max_mask_flat;
+    f.RIP_fc_max_mask_norm = RIP_fc_max_mask_norm;
+    f.RIP_fc_max_mask_inv = RIP_fc_max_mask_inv;
+    f.RIP_fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
+    f.RIP_fc_opacity_mask_norm = RIP_fc_opacity_mask_norm;
+    f.RIP_fc_opacity_mask_inv = RIP_fc_opacity_mask_inv;
+    f.sample_picture_bicubic = [](picture_record* picture, Fixed h, Fixed v) {
+        return pixel_of(picture, 0, h >> 16, v >> 16);
+    };
     f.track_clone_source = [](Point) { return 0; };
     f.get_database_pixel = [](picture_record* picture, int type, int16_t h, int16_t v) {
         return pixel_of(picture, type, h, v);

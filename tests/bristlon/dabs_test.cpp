@@ -1,0 +1,117 @@
+#include "tests/bristlon/small_host.h"
+
+#include "bristlon/dabs/build.h"
+#include "bristlon/dabs/dab_steps.h"
+#include "bristlon/dabs/preview.h"
+#include "bristlon/dabs/profiles.h"
+#include "bristlon/dabs/turned_cell.h"
+#include "bristlon/engine/plugin_suite.h"
+
+using namespace bristlon;
+
+TEST(DabSteps, CountWhatTheVariantAsksFor)
+{
+    BrushVariant brush = SmallHost::PlainBrush();
+    EXPECT_EQ(DabSteps(brush).Count(), 1);
+
+    brush.min_radius_fraction = 0.5f;
+    brush.radius_log = 1.1f;
+    const DabSteps sizes(brush);
+    EXPECT_EQ(sizes.sizes, 8); // ln 2 / ln 1.1 steps, and one
+    EXPECT_NEAR(sizes.Radius(0) / 65536.0, 5, 0.01);
+    EXPECT_NEAR(sizes.Radius(7) / 65536.0, 10, 0.02);
+
+    brush.min_radius_fraction = 1;
+    brush.max_x_squeeze = 1;
+    brush.min_x_squeeze = 0.001f;
+    brush.squeeze_log = 1.5f;
+    const DabSteps squeezes(brush);
+    EXPECT_GT(squeezes.squeezes, 1);
+    EXPECT_GE(squeezes.SqueezeAt(squeezes.squeezes - 1).x * 10, 0x10000); // a pixel at least
+}
+
+TEST(Profiles, WaterColourMarksItsRimByEvenValues)
+{
+    EXPECT_EQ(watercolor_edge_value(0, 6), 0);
+    EXPECT_EQ(watercolor_edge_value(0.7, 6) & 1, 0);
+    EXPECT_EQ(watercolor_edge_value(1.5, 6), 255);
+    EXPECT_EQ(watercolor_edge_value(5, 6), 65);
+}
+
+TEST(BuildBrush, RefusesWhatItCannotBuild)
+{
+    SmallHost host(100, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.dab_type = DabType::Captured;
+    EXPECT_EQ(host.Use(brush), kBrushNoCapturedDab);
+    brush.dab_type = DabType::Circular;
+    brush.radius = 20000;
+    EXPECT_EQ(host.Use(brush), kBrushNoMemory);
+    EXPECT_THAT(host.alerts, testing::ElementsAre(292, 11));
+    host.Stroke({SmallHost::At(50, 50)}); // with the dabs of before
+}
+
+TEST(Preview, DrawsTheDabOverItsBackground)
+{
+    constexpr int side = 40;
+    SmallHost host(100, 100);
+    std::vector<uint32_t> pixels(side * side, 0x12345678);
+    display_brush_dab(nullptr, 8 << 16, 0, reinterpret_cast<uint8_t*>(pixels.data()), side, side, side * 4);
+    EXPECT_EQ(pixels[20 * side + 20], 0u);
+    EXPECT_EQ(pixels[0], 0x12345678u);
+    std::fill(pixels.begin(), pixels.end(), 0xFFFFFF);
+    brush_fpu(pixels.data(), side, side, side * 4, 0x10000);
+    EXPECT_EQ(pixels[20 * side + 20], 0u);
+    EXPECT_EQ(pixels[20 * side + 35], 0xFFFFFFu);
+}
+
+TEST(TurnedCell, ExchangesItsSidesWithAQuarterTurn)
+{
+    const Fixed centre[] = {20 << 16, 10 << 16}, position[] = {100 << 16, 100 << 16};
+    const TurnedCell upright({0, 0, 20, 40}, centre, position, 0x10000, 0);
+    EXPECT_EQ(upright.Bounds(), (Rect{90, 80, 110, 120}));
+    EXPECT_EQ(upright.SourceOf(80, 90).x, 0x8000);
+    const TurnedCell turned({0, 0, 20, 40}, centre, position, 0x10000, 0x4000);
+    EXPECT_EQ(turned.Bounds(), (Rect{80, 90, 120, 110}));
+}
+
+TEST(ImageHose, LaysItsCellsInTurn)
+{
+    constexpr uint32_t colors[] = {0xFF0000, 0x00FF00, 0x0000FF};
+    SmallHost host(200, 100);
+    picture_record& nozzle = host.SetCloneSource(30, 10, 0);
+    for (int16_t i = 0; i < 3; ++i)
+        SmallHost::Fill(nozzle.pixels, {0, int16_t(10 * i), 10, int16_t(10 * i + 10)}, colors[i]);
+    int16_t counter = 0;
+    host.hose = {.columns = 3, .width = 10, .height = 10, .rank_counts = {3, 1, 1}, .rank_dimensions = 1};
+    host.hose.rank_counters[0] = &counter;
+    host.hose.nozzle = &nozzle;
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::DuridAzar;
+    brush.radius = 5;
+    brush.advance = 4; // 20 pixels
+    brush.rank1_animator = ExpressionSource::Sequential;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(20, 50), SmallHost::At(65, 50)});
+    EXPECT_EQ(host.Pixel(20, 50), colors[1]);
+    EXPECT_EQ(host.Pixel(40, 50), colors[2]);
+    EXPECT_EQ(host.Pixel(60, 50), colors[0]);
+    EXPECT_EQ(host.Pixel(30, 50), 0xFFFFFFu);
+}
+
+TEST(PluginSuite, TellsTheBrushInItsFixedRecord)
+{
+    SmallHost host(100, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::Multi;
+    host.Use(brush);
+    AIBrushSuite suite{};
+    Bristlon_qelBrushInit(suite);
+    BrushSnapshot record;
+    EXPECT_EQ(suite.snapshot(&record), 0);
+    EXPECT_EQ(record[168], uint8_t(StrokeType::Multi)); // the last field
+    DabBuffer buffer;
+    EXPECT_EQ(suite.thread_buffers(-1, &buffer), plugin_parameter_error);
+    EXPECT_EQ(suite.thread_buffers(0, &buffer), 0);
+    EXPECT_EQ(buffer.width, 24);
+}
