@@ -25,7 +25,8 @@ UnitPoint to_unit_dab(const RoundShape& shape, Fixed x, Fixed y)
     if (is_plain_disc(shape))
         return {x, y};
     if (!shape.squeezed && shape.angle == 0)
-        return {x, Fixed(std::clamp<int64_t>(int64_t(y) * 65536 / shape.thinness, -0x7FFFFFFF, 0x7FFFFFFF))};
+        return {x, Fixed(std::clamp<int64_t>(int64_t(y) * 65536 / (shape.thinness ? shape.thinness : 1), -0x7FFFFFFF,
+                                             0x7FFFFFFF))};
     const DabMatrix& m = shape.inverse;
     return {fixed_mul_round(m[0], x) + fixed_mul_round(m[1], y), fixed_mul_round(m[2], x) + fixed_mul_round(m[3], y)};
 }
