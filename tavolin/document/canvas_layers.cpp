@@ -3,8 +3,11 @@
 #include "platform/drawing/bitmap.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace
 {
@@ -28,6 +31,17 @@ const std::vector<cruiser*>& canvas::CollectSelectedLayers()
     selected_layers.clear();
     collect_members(*this, false, selected_layers);
     return selected_layers;
+}
+
+canvas* canvas::Duplicate()
+{
+    document_write_options options;
+    options.with_preview = false;
+    std::stringstream file;
+    if (write_riff_document(file, *this, options) != 0)
+        return nullptr;
+    file.seekg(0);
+    return read_riff_document(file, "", {});
 }
 
 std::unique_ptr<NativeBitmap> canvas::RenderPreview(int max_width, int max_height)

@@ -110,3 +110,10 @@ void invalidate_frisket_bounds()
     MacInsetRect(&shown, -2, -2);
     document->view->InvalidateWindowRect(shown);
 }
+
+void refresh_outline_if_friskets(DocumentView* view)
+{
+    const canvas* document = view->GetPicture();
+    if (document->selection_is_mask || !list_is_empty(&document->friskets))
+        set_frisket_outline_shown(view, true);
+}

@@ -4,7 +4,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/selection/layer_dropping.h"
+#include "tavolin/selection/floaters.h"
 #include "tavolin/shapes/frisket.h"
 
 namespace

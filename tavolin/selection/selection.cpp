@@ -10,6 +10,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/views/current_tool.h"
 
 #include "riplib/picture_database.h"
 
@@ -159,4 +160,12 @@ void restore_selection_shown(const saved_selection& record)
         document.op_rect = document.mask_bounds;
     set_frisket_draw_mode(2);
     document.path_mode = false;
+}
+
+void ensure_selection_tool()
+{
+    const ToolKind tool = current_tool_kind();
+    if (tool != ToolKind::LayerAdjuster && tool != ToolKind::RectangularSelection && tool != ToolKind::OvalSelection &&
+        tool != ToolKind::Lasso)
+        new_tool(ToolKind::RectangularSelection);
 }

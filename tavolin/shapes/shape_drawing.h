@@ -34,5 +34,6 @@ bool render_shape_pictures(const shape& drawn, picture*& fill, picture*& stroke)
 void shape_compute_bounds(shape& object);
 bool point_in_shape_fill(TNxPoint point, const shape& object); // 16.16 document coordinates
 bool point_on_shape_stroke(TNxPoint point, const shape& object);
+bool point_near_shape_outline(TNxPoint point, const shape& object);
 void offset_shape(shape& object, Fixed dh, Fixed dv);
 shape* copy_shape(const shape& original);

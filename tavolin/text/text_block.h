@@ -5,6 +5,7 @@
 #include "platform/toolbox/types.h"
 #include "tavolin/shapes/shape_drawing.h"
 
+struct EventRecord;
 struct canvas;
 struct text_block;
 struct text_cruiser;
@@ -29,3 +30,14 @@ void text_set_string(text_block& text, const TNxStringUTF8& string);
 
 // An empty text, not yet in the document's stack; null when memory runs out.
 text_cruiser* new_text_layer(TNxPoint position, canvas* document);
+
+// Where a picture point, 16.16, meets a text that may follow a path.
+struct text_hit {
+    bool on_path = false;   // the text follows its path
+    bool inside = false;    // among the letters
+    int16_t path_value = 0; // the nearer to the path the greater; 0: away from it
+};
+text_hit text_hit_test(const text_block& text, TNxPoint point);
+
+// Moves the point of the path that was pressed, until the release, and makes the undo step.
+void drag_text_path(canvas* document, text_cruiser& object, const EventRecord& press);

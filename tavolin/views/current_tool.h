@@ -12,9 +12,20 @@ enum class ToolKind : int16_t {
     OvalSelection = 5,
     Lasso = 6,
     PathAdjuster = 10,
+    ShapePen = 11,
+    QuickCurve = 12,
+    ShapeRectangle = 13,
+    ShapeOval = 14,
+    Text = 15,
+    ShapeSelection = 16,
+    Scissors = 17,
+    AddPoint = 18,
+    RemovePoint = 19,
+    ConvertPoint = 20,
     Cloner = 26,
     RubberStamp = 27,
     PaintBucket = 30,
+    ShapePicking = 34, // the shape selection after a double click
 };
 
 ToolKind current_tool_kind();

@@ -1,0 +1,10 @@
+#pragma once
+
+struct canvas;
+struct cruiser;
+
+// Puts a copy of a layer into another document. False: that does not take it.
+bool transfer_layer_to_document(canvas* target, cruiser* original);
+
+// Asks for a name and moves the layer into the image portfolio. False: it stays.
+bool add_layer_to_portfolio(canvas* document, cruiser* moved);

@@ -1,0 +1,95 @@
+#include "tavolin/document/layer_transfer.h"
+
+#include "platform/toolbox/dialogs.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/materials/image_portfolio.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t naming_dialog = 126;
+constexpr int16_t ok_item = 1;
+constexpr int16_t cancel_item = 2;
+constexpr int16_t name_item = 3;
+constexpr size_t longest_name = 31;
+
+constexpr int16_t name_too_long_message = 335;
+constexpr int16_t not_only_images_message = 540;
+constexpr int16_t holds_plugin_message = 570;
+constexpr int16_t name_exists_alert = 131;
+constexpr int16_t keep_old_button = 2;
+
+bool holds_selected_plugin(canvas& document)
+{
+    return std::ranges::any_of(document.CollectSelectedLayers(),
+                               [](const cruiser* object) { return object->type == CruiserType::PlugIn; });
+}
+
+std::string text_of_item(DialogPtr dialog, int16_t item)
+{
+    Handle handle = nullptr;
+    GetDialogItem(dialog, item, nullptr, &handle, nullptr);
+    uint8_t text[256];
+    GetDialogItemText(handle, text);
+    return pstring_to_string(text);
+}
+
+// Nothing when the user gives up.
+std::optional<std::string> ask_for_name(const std::string& proposal)
+{
+    DialogPtr dialog = GetNewDialog(naming_dialog, nullptr, nullptr);
+    if (!dialog)
+        return std::nullopt;
+    Handle name_field = nullptr;
+    GetDialogItem(dialog, name_item, nullptr, &name_field, nullptr);
+    uint8_t text[256];
+    string_to_pstring(proposal, text);
+    SetDialogItemText(name_field, text);
+    SelectDialogItemText(dialog, name_item, 0, 32767);
+    SetDialogDefaultItem(dialog, ok_item);
+    SetDialogCancelItem(dialog, cancel_item);
+    MacShowWindow(dialog);
+    set_cursor(cursor_arrow);
+    set_menu_bar_modal(true);
+
+    std::optional<std::string> name;
+    for (int16_t item = 0; item != cancel_item && !name;) {
+        ModalDialog(nullptr, &item);
+        std::string written = text_of_item(dialog, name_item);
+        if (item != ok_item || written.empty())
+            continue;
+        if (written.size() > longest_name)
+            show_alert_message(name_too_long_message);
+        else
+            name = std::move(written);
+    }
+    DisposeDialog(dialog);
+    set_menu_bar_modal(false);
+    return name;
+}
+
+} // namespace
+
+bool add_layer_to_portfolio(canvas* document, cruiser* moved)
+{
+    if (!moved)
+        return false;
+    if (!selection_is_image_layers_only(*document)) {
+        show_alert_message(holds_selected_plugin(*document) ? holds_plugin_message : not_only_images_message);
+        return false;
+    }
+    const std::optional<std::string> name = ask_for_name(moved->name);
+    if (!name || (image_portfolio_has(*name) && caution_alert(name_exists_alert) == keep_old_button))
+        return false;
+    list_remove(moved);
+    add_to_image_portfolio(moved, *name);
+    return true;
+}

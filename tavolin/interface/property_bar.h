@@ -1,0 +1,6 @@
+#pragma once
+
+#include <cstdint>
+
+// The sections of the property bar, which follow the current tool. Answers the one shown before.
+int16_t show_property_section(int16_t section);

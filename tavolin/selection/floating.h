@@ -1,0 +1,24 @@
+#pragma once
+
+struct canvas;
+struct cruiser;
+struct picture;
+
+// Lifting selected pixels into a layer of their own, and moving and copying layers.
+
+struct float_options {
+    bool rectangular = false; // the selected rectangle, whatever the mask says
+    bool keep_source = false; // a copy: the pixels also stay where they were
+    bool switch_tool = false;
+    bool with_undo = true;
+};
+
+// From the document or one of its image layers; false: no floater was made.
+bool float_selection_to_layer(canvas* document, picture* source, const float_options& options);
+
+// Also records the move in scripts.
+void move_selected_layers(int dh, int dv);
+void duplicate_selected_layers();
+
+// Takes a layer out of the document, under an undo step of its own when asked.
+void remove_layer(canvas* document, cruiser* removed, bool with_undo);

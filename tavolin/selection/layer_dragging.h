@@ -1,0 +1,17 @@
+#pragma once
+
+struct DocumentView;
+struct EventRecord;
+struct canvas;
+
+struct layer_drag_options {
+    bool copy = false;
+    bool use_current = false;      // whatever lies under the pointer
+    bool inside_selection = false; // the press is known to mean the selection
+};
+
+// The layer adjuster's drag, from the press to the release: of the selected pixels, which float then, or of layers.
+void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options);
+
+// The other document's view under the pointer meanwhile, or null: it draws the outline of what would come.
+DocumentView* drag_target_view();

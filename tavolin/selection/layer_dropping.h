@@ -1,8 +1,0 @@
-#pragma once
-
-struct canvas;
-struct cruiser;
-
-// Merges a floater, or the current layer when that is null, into the image layer that holds it. False when no such
-// layer does. `keep` leaves the floater in its place.
-bool drop_layer(canvas* document, cruiser* floater, bool keep);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "platform/toolbox/menus.h"
+
+#include <vector>
+
+struct EventRecord;
+struct canvas;
+struct cruiser;
+
+// Choosing layers in the document's window. Points are picture points, 16.16.
+
+// Whether a click picks the layer under the pointer; else it keeps the current one.
+bool& auto_select_layer();
+
+struct picked_layer {
+    cruiser* layer = nullptr;
+    bool text_path = false; // the path of a text, not its letters
+};
+picked_layer layer_under_point(const canvas& document, TNxPoint point);
+
+// All that a click there could mean, the uppermost first.
+std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point);
+
+// Appends their names and one for the document itself.
+void build_layer_pick_menu(MenuHandle menu, const canvas& document, TNxPoint point);
+
+// Those that the rectangle touches; `toggle` turns the selection of each around.
+void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle);
+
+// From the press on empty canvas to the release.
+void track_layer_marquee(canvas* document, const EventRecord& press);

@@ -1,0 +1,6 @@
+#pragma once
+
+struct EventRecord;
+
+// The pointer of the drawing tools tells what a press would do to the shape under it.
+void set_cursor_over_shapes(const EventRecord& event);
