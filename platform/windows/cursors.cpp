@@ -1,5 +1,7 @@
+#include "platform/drawing/bitmap.h"
 #include "platform/screen/back_end.h"
 #include "platform/windows/input.h"
+#include "platform/windows/services.h"
 
 namespace
 {
@@ -19,4 +21,24 @@ HCURSOR SetCursor(HCURSOR cursor)
 HCURSOR GetCursor()
 {
     return shown_cursor;
+}
+
+HCURSOR make_cursor_of_icon(HICON icon, const POINT* hot_spot)
+{
+    if (!icon || icon->Empty())
+        return nullptr;
+    auto* cursor = new NativeCursor;
+    cursor->width = icon->Width();
+    cursor->height = icon->Height();
+    cursor->hot_spot = hot_spot ? *hot_spot : POINT{icon->Width() / 2, icon->Height() / 2};
+    cursor->pixels.assign(icon->Row(0), icon->Row(0) + size_t(icon->Width()) * size_t(icon->Height()));
+    return cursor;
+}
+
+bool DestroyCursor(HCURSOR cursor)
+{
+    if (cursor && cursor == shown_cursor)
+        SetCursor(LoadCursor(nullptr, IDC_ARROW));
+    delete cursor;
+    return cursor;
 }

@@ -325,7 +325,10 @@ bool PostMessage(HWND window, UINT message, WPARAM w, LPARAM l)
     MessageQueue& queue = MessageQueue::Instance();
     if (queue.OnWindowThread() && window && !live_window(window))
         return false;
-    queue.Post(message_now(window, message, w, l));
+    MSG posted{window, message, w, l, GetTickCount(), {}};
+    if (queue.OnWindowThread())
+        posted.pt = screen_pointer();
+    queue.Post(posted);
     return true;
 }
 

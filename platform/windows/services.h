@@ -76,6 +76,10 @@ HICON LoadIcon(HMODULE module, const wchar_t* name);
 HCURSOR LoadCursor(HMODULE module, const wchar_t* name); // without a module a standard cursor
 bool DestroyIcon(HICON icon);
 
+// A picture under the pointer, such as what is being dragged. Without a hot spot it is the picture's centre.
+HCURSOR make_cursor_of_icon(HICON icon, const POINT* hot_spot = nullptr);
+bool DestroyCursor(HCURSOR cursor); // not for standard cursors
+
 // Modules hold neither: menus are the toolbox's, and the program matches its keys itself.
 inline HMENU LoadMenu(HMODULE, const wchar_t*)
 {
