@@ -1,6 +1,9 @@
 #include "platform/screen/compose.h"
 
+#include "platform/screen/region.h"
+
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace
@@ -49,6 +52,21 @@ void fill_part(const Surface& frame, const RECT& part, uint32_t colour)
 {
     for (int32_t y = part.top; y < part.bottom; ++y)
         std::fill(frame.row(y) + part.left, frame.row(y) + part.right, colour);
+}
+
+void shade_part(const Surface& frame, const RECT& part, const RECT& window, int size)
+{
+    constexpr float darkest = 0.22f;
+    const RECT caster = moved(window, 0, size / 4);
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+        const float dy = float(std::max({caster.top - y, 0, y - caster.bottom + 1}));
+        uint32_t* row = frame.row(y);
+        for (int32_t x = part.left; x < part.right; ++x) {
+            const float dx = float(std::max({caster.left - x, 0, x - caster.right + 1}));
+            const float near = std::max(0.f, 1 - std::sqrt(dx * dx + dy * dy) / float(size));
+            row[x] = scale_pixel(row[x], uint32_t(255 * (1 - darkest * near * near)));
+        }
+    }
 }
 
 void copy_part(const ComposeStep& step)

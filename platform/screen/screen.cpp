@@ -64,7 +64,17 @@ private:
     struct Layer {
         const ScreenWindow* window;
         NativeRegion part;
+        bool shadow = false;
     };
+
+    static void AddShadow(const ScreenWindow& window, const NativeRegion& open, std::vector<Layer>& layers)
+    {
+        NativeRegion around(window.WithShadow());
+        around.Subtract(NativeRegion(window.place));
+        around.Intersect(open);
+        if (!around.Empty())
+            layers.push_back({&window, std::move(around), true});
+    }
 
     // Goes down until everything is covered, then paints upwards.
     void Compose(const Surface& frame, NativeRegion open) const
@@ -82,11 +92,13 @@ private:
                 part.Intersect(shape);
             }
             part.Intersect(open);
-            if (part.Empty())
-                continue;
-            if (window->opacity == 255 && !window->translucent)
-                open.Subtract(part);
-            layers.push_back({window, std::move(part)});
+            if (!part.Empty()) {
+                if (window->opacity == 255 && !window->translucent)
+                    open.Subtract(part);
+                layers.push_back({window, std::move(part)});
+            }
+            if (window->shadow > 0)
+                AddShadow(*window, open, layers);
         }
         for (const RECT& rect : open.Rects())
             fill_part(frame, rect, desktop_colour);
@@ -99,6 +111,10 @@ private:
         const ScreenWindow& window = *layer.window;
         const Surface pixels = window.Pixels();
         for (const RECT& rect : layer.part.Rects()) {
+            if (layer.shadow) {
+                shade_part(frame, rect, window.place, window.shadow);
+                continue;
+            }
             const ComposeStep step{frame, pixels, window.place.left, window.place.top, rect};
             if (window.translucent)
                 blend_part(step, window.opacity);
@@ -162,7 +178,19 @@ void ScreenWindow::Changed(const NativeRegion& part)
 void ScreenWindow::ChangedOnScreen()
 {
     if (visible)
-        Compositor::Instance().Damage(place);
+        Compositor::Instance().Damage(WithShadow());
+}
+
+RECT ScreenWindow::WithShadow() const
+{
+    return {place.left - shadow, place.top - shadow, place.right + shadow, place.bottom + 2 * shadow};
+}
+
+void ScreenWindow::SetShadow(int size)
+{
+    ChangedOnScreen();
+    shadow = size;
+    ChangedOnScreen();
 }
 
 void ScreenWindow::Show(bool show)

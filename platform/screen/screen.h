@@ -44,6 +44,7 @@ public:
     void SetOpacity(uint8_t opacity);
     void SetTranslucent(bool translucent); // the top byte of a pixel counts as alpha
     void SetClickThrough(bool through);
+    void SetShadow(int size); // pixels around the rectangle; 0: none
     bool Hit(POINT screen_point) const;
 
     void MoveBelow(const ScreenWindow* other); // null: to the top
@@ -53,6 +54,7 @@ private:
     friend class Compositor;
 
     void ChangedOnScreen();
+    RECT WithShadow() const;
 
     RECT place{};
     std::shared_ptr<uint32_t[]> memory;
@@ -61,6 +63,7 @@ private:
     bool visible = false;
     bool translucent = false;
     bool click_through = false;
+    int shadow = 0;
 };
 
 // Shows the desktop in a window of the X display. False when there is none; the program then runs unseen.

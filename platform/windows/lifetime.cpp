@@ -1,4 +1,5 @@
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/classes.h"
@@ -147,6 +148,11 @@ HWND CreateWindowExW(uint32_t extended_style, const wchar_t* class_name, const w
             show_identity(*window);
         }
         window->screen->Place(window->place);
+        const uint32_t pop_up = WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE; // menus and open lists
+        const bool raised =
+            style & (WS_CAPTION | WS_BORDER | WS_DLGFRAME | WS_THICKFRAME) || (extended_style & pop_up) == pop_up;
+        if (raised && !full && !(extended_style & WS_EX_LAYERED))
+            window->screen->SetShadow(theme::scaled(10));
     }
     restack(*window, HWND_TOP);
     calculate_client(*window);
