@@ -13,11 +13,6 @@ constexpr std::pair<uint32_t, int32_t> kWeights[] = {
     {kNxFontWeight500, 500}, {kNxFontWeight200, 200}, {kNxFontWeight100, 100},
 };
 
-FontFace face_of(const TNxFont& font)
-{
-    return find_font(font.faceName, nx_font_weight_from_style(font.style, font.weight), font.style & kNxFontItalic);
-}
-
 TOutlinePoint point(const OutlinePoint& at)
 {
     return {at.x, at.y};
@@ -73,6 +68,14 @@ private:
     std::map<std::pair<char32_t, char32_t>, float> pairs_;
 };
 
+// The face that was found last, and for what.
+struct TNxFont::Realised {
+    TNxStringUTF8 name;
+    int32_t weight;
+    bool italic;
+    FontFace face;
+};
+
 uint32_t nx_font_style_from_weight(int32_t weight)
 {
     if (weight == 400)
@@ -92,12 +95,21 @@ int32_t nx_font_weight_from_style(uint32_t style, int32_t otherWeight)
 TNxFont::TNxFont() = default;
 TNxFont::~TNxFont() = default;
 
+const FontFace& TNxFont::Face() const
+{
+    const int32_t wanted = nx_font_weight_from_style(style, weight);
+    const bool italic = style & kNxFontItalic;
+    if (!realised_ || realised_->name != faceName || realised_->weight != wanted || realised_->italic != italic)
+        realised_.reset(new Realised{faceName, wanted, italic, find_font(faceName, wanted, italic)});
+    return realised_->face;
+}
+
 int32_t TNxFont::BuildOutline(wchar_t character, TNxCharacterMetrics& metrics, void* user)
 {
     if (kind != kNxOutlineFontKind || type != kNxFontTypeSystem)
         return kNxNoOutlineFont;
     GlyphOutline outline;
-    glyph_outline(face_of(*this), char32_t(character), size, &outline);
+    glyph_outline(Face(), char32_t(character), size, &outline);
     for (const OutlineContour& contour : outline.contours)
         trace_contour(contour, callbacks_, user);
     metrics.horizontalAdvance = outline.advance;
@@ -117,13 +129,13 @@ int32_t TNxFont::BuildOutlineWith(const TNxOutlineCallbacks& callbacks, wchar_t 
 float TNxFont::FindKerning(wchar_t first, wchar_t second)
 {
     if (!kerning_)
-        kerning_ = std::make_unique<TNxKerning>(face_of(*this));
+        kerning_ = std::make_unique<TNxKerning>(Face());
     return kerning_->Amount(char32_t(first), char32_t(second)) * size;
 }
 
 int32_t TNxFont::GetMetrics(TNxFontMetrics& out) const
 {
-    const FontMetrics metrics = font_metrics(face_of(*this), float(int32_t(size)));
+    const FontMetrics metrics = font_metrics(Face(), float(int32_t(size)));
     if (metrics.em != 0)
         out = {int32_t(metrics.ascent + 0.5f), int32_t(metrics.descent + 0.5f), int32_t(metrics.widest + 0.5f),
                int32_t(metrics.leading + 0.5f)};

@@ -8,6 +8,7 @@
 #include <memory>
 
 class TNxKerning;
+struct FontFace;
 
 // In the font's size unit; y grows upward.
 struct TOutlinePoint {
@@ -117,6 +118,10 @@ public:
     int32_t pitchAndFamily = 0;
 
 private:
+    struct Realised;
+    const FontFace& Face() const; // the installed face for the names and style of the moment
+
+    mutable std::unique_ptr<Realised> realised_;
     std::unique_ptr<TNxKerning> kerning_; // made on the first request
     TNxOutlineCallbacks callbacks_;
 };

@@ -50,7 +50,8 @@ void TNxString::SetText(std::string_view text)
     byteLength_ = uint32_t(kept.size());
     if (capacity_ == 0)
         return;
-    std::memmove(text_, kept.data(), kept.size());
+    if (!kept.empty())
+        std::memmove(text_, kept.data(), kept.size());
     text_[byteLength_] = 0;
 }
 
@@ -74,8 +75,10 @@ void TNxString::ReplaceBytes(uint32_t offset, uint32_t count, std::string_view w
     const std::string_view tail = inserted.size() < with.size()
                                       ? std::string_view()
                                       : cut_to_bytes(View().substr(offset + count), capacity_ - tailStart);
-    std::memmove(text_ + tailStart, tail.data(), tail.size());
-    std::memcpy(text_ + offset, inserted.data(), inserted.size());
+    if (!tail.empty())
+        std::memmove(text_ + tailStart, tail.data(), tail.size());
+    if (!inserted.empty())
+        std::memcpy(text_ + offset, inserted.data(), inserted.size());
     byteLength_ = uint32_t(tailStart + tail.size());
     if (capacity_)
         text_[byteLength_] = 0;

@@ -45,7 +45,7 @@ bool move_to_trash(const std::wstring& path)
     const std::wstring trash = user_folder(FolderId::trash);
     if (error || trash.empty() || !fs::exists(fs::symlink_status(original, error)))
         return false;
-    const fs::path files = fs::path(wide_to_utf8(trash)) / "files", notes = fs::path(wide_to_utf8(trash)) / "info";
+    const fs::path files = wide_to_utf8(trash), notes = files.parent_path() / "info";
     fs::create_directories(files, error);
     fs::create_directories(notes, error);
 

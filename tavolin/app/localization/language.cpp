@@ -84,12 +84,11 @@ bool has_folder(const std::string& language)
 
 std::string get_ui_language()
 {
-    static std::optional<std::string> decided;
-    if (!decided)
-        decided = chosen_language();
-    if (!decided)
-        decided = mapped_language();
-    return decided && has_folder(*decided) ? *decided : kUsualLanguage;
+    static const std::string decided = [] {
+        const std::optional<std::string> chosen = chosen_language();
+        return chosen ? *chosen : mapped_language().value_or(kUsualLanguage);
+    }();
+    return decided == kUsualLanguage || has_folder(decided) ? decided : kUsualLanguage;
 }
 
 TNxStringUTF8 ui_language_utf8()

@@ -5,6 +5,8 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -51,6 +53,6 @@ bool get_item_short(Handle item, int16_t* value, int16_t minimum, int16_t maximu
     int32_t number = 0;
     if (!get_item_long(item, &number, minimum, maximum))
         return false;
-    *value = int16_t(number);
+    *value = int16_t(std::clamp(number, INT16_MIN, INT16_MAX));
     return true;
 }
