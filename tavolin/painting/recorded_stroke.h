@@ -2,6 +2,8 @@
 
 #include "tavolin/painting/stroke_points.h"
 
+#include <optional>
+
 // A stroke that is kept to be painted again: at a click, at random places, or only for its pressure and tilt.
 struct RecordedStroke {
     StrokePointList list;
@@ -41,3 +43,7 @@ BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first);
 void start_stroke_recording();
 void toggle_stroke_playback();
 void toggle_use_stroke_data();
+
+// Paints the recorded stroke at random places of the selection, all as one undo step. Without a count, until the
+// painter presses Escape.
+void auto_playback(std::optional<int32_t> count = std::nullopt);

@@ -21,7 +21,7 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_mask.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/views/current_tool.h"
 
 namespace
 {
@@ -34,7 +34,7 @@ class StrokeCloneSource
 public:
     StrokeCloneSource() : before(clone_points().clone_source)
     {
-        if (rubber_stamp_is_current())
+        if (current_tool_kind() == ToolKind::RubberStamp)
             clone_points().clone_source = current_document();
     }
     ~StrokeCloneSource() { clone_points().clone_source = before; }

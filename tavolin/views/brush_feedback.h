@@ -9,7 +9,5 @@ bool is_brush_line_mode(); // strokes are straight lines from click to click
 // The outline of the brush under the pointer follows what the engine makes of the pen; all 0 resets it.
 void brush_ghost_call(int size, int angle, int squeeze, int tilt, int bearing, int rotation);
 
-bool rubber_stamp_is_current(); // it clones from the picture that it paints
-
 // How the pen's pressure becomes that of the brush; 16.16.
 void set_pressure_curve(Fixed scale, Fixed power);

@@ -57,6 +57,7 @@ Painter::Painter()
 {
     start_program_once();
     document = new_document(300, 600, L"", 0xFFFFFF, false);
+    document->paper_color = 0xFFFFFF;
     set_current_document(document);
     reset_colors();
     Use(PlainBrush());

@@ -1,0 +1,147 @@
+#include "tavolin/painting/brush_values.h"
+
+#include "bristlon/engine/engine.h"
+#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/dab_preview.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+#include "platform/toolbox/fixed.h"
+
+namespace
+{
+
+enum BrushControl : uint16_t { kGrain = 1, kOpacity = 2, kRadius = 105 };
+enum BrushObject : int16_t { kGrainObject = 49, kOpacityObject = 75 };
+
+constexpr float least_radius = 0.5f;
+constexpr float usual_max_radius = 1000; // when the shipped defaults name none
+
+BrushVariant& edited_variant()
+{
+    return get_variant_swap().ToolVariantOrCurrent();
+}
+
+Fixed to_fixed(float value)
+{
+    return Fixed(double(value) * 65536 + 0.5);
+}
+
+bool is_current(const BrushVariant& variant)
+{
+    return &variant == &current_variant();
+}
+
+// --- The script controls: one row each
+
+struct ValueControl {
+    uint16_t control;
+    const char* keyword;
+    ControlForm form;
+    void (*set)(float value);
+    void (*commit)();
+};
+constexpr ValueControl value_controls[] = {
+    {kRadius, "max_size_slider", ControlForm::Real, set_brush_radius, commit_brush_radius},
+    {kOpacity, "concentration_slider", ControlForm::Percent, set_brush_opacity, commit_brush_opacity},
+    {kGrain, "penetration_slider", ControlForm::Percent, set_brush_grain, commit_brush_grain},
+};
+
+bool play_value(const ScriptCall& call, const ValueControl& control)
+{
+    Fixed value = 0;
+    if (!session_get_long(*call.session, value))
+        return false;
+    if (control.control == kRadius && call.node && call.node->mapping.active)
+        value = FixMul(value, call.node->mapping.scale_h);
+    control.set(value / 65536.0f);
+    control.commit();
+    return true;
+}
+
+template <size_t row>
+bool value_command(const ScriptCall& call)
+{
+    constexpr const ValueControl& control = value_controls[row];
+    Fixed value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(control.keyword, value_command<row>);
+        register_script_control(control.control, value_command<row>, true);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_value(call, control.control, control.form);
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, value) &&
+               script_print_control_value(control.keyword, value, control.form);
+    case ScriptMode::PlayBack:
+        return play_value(call, control);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {value_command<0>, value_command<1>, value_command<2>};
+
+} // namespace
+
+float brush_radius()
+{
+    return edited_variant().radius;
+}
+
+float brush_opacity()
+{
+    return edited_variant().opacity;
+}
+
+float brush_grain()
+{
+    return edited_variant().grain;
+}
+
+void set_brush_radius(float radius)
+{
+    const float greatest = max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
+    edited_variant().radius = std::clamp(radius, least_radius, greatest);
+    show_brush_size(edited_variant().radius);
+    refresh_dab_preview(true);
+}
+
+void set_brush_opacity(float opacity)
+{
+    edited_variant().opacity = std::clamp(opacity, 0.0f, 1.0f);
+    SetObjectsValue(kOpacityObject, to_fixed(brush_opacity()), false);
+}
+
+void set_brush_grain(float grain)
+{
+    edited_variant().grain = std::clamp(grain, 0.0f, 1.0f);
+    SetObjectsValue(kGrainObject, to_fixed(brush_grain()), false);
+}
+
+void commit_brush_radius()
+{
+    record_control_long(kRadius, to_fixed(brush_radius()));
+    if (is_current(edited_variant()))
+        rebuild_brush_dab_if_stale(false);
+}
+
+void commit_brush_opacity()
+{
+    record_control_long(kOpacity, to_fixed(brush_opacity()));
+    if (is_current(edited_variant()))
+        set_brush_state_opacity(to_fixed(brush_opacity()));
+}
+
+void commit_brush_grain()
+{
+    record_control_long(kGrain, to_fixed(brush_grain()));
+    if (is_current(edited_variant()))
+        set_brush_state_grain(to_fixed(brush_grain()));
+}

@@ -1,0 +1,66 @@
+#include "tavolin/painting/dab_preview.h"
+
+#include "bristlon/dabs/preview.h"
+#include "platform/toolbox/fixed.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
+
+#include <numbers>
+
+namespace
+{
+
+constexpr int16_t preview_object = 23;
+constexpr uint32_t ground = 0xDCDCDC;
+
+DabPreviewMode mode = DabPreviewMode::Dab;
+
+Fixed to_fixed(float value)
+{
+    return Fixed(double(value) * 65536 + 0.5);
+}
+
+} // namespace
+
+DabPreviewMode dab_preview_mode()
+{
+    return mode;
+}
+
+void cycle_dab_preview_mode()
+{
+    mode = mode == DabPreviewMode::Dab     ? DabPreviewMode::Sizes
+           : mode == DabPreviewMode::Sizes ? DabPreviewMode::Squeeze
+                                           : DabPreviewMode::Dab;
+    RedrawObjects(preview_object, true);
+}
+
+void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoom)
+{
+    std::fill_n(pixels, size_t(height) * size_t(width), ground);
+    const int16_t row_bytes = int16_t(width * 4);
+    const BrushVariant& variant = current_variant();
+    if (mode == DabPreviewMode::Dab || variant.dab_type == DabType::SinglePixel) {
+        const std::vector<uint8_t>& captured = engine_state().captured_dab.pixels;
+        display_brush_dab(captured.empty() ? nullptr : captured.data(), FixMul(to_fixed(variant.radius), zoom),
+                          to_fixed(variant.base_angle), reinterpret_cast<uint8_t*>(pixels), height, width, row_bytes);
+    } else if (mode == DabPreviewMode::Squeeze) {
+        display_brush_squeeze(pixels, height, width, row_bytes, zoom);
+    } else {
+        brush_fpu(pixels, height, width, row_bytes, zoom);
+    }
+}
+
+void refresh_dab_preview(bool redraw_now)
+{
+    if (!brush_outline_differs())
+        return;
+    note_brush_outline();
+    RedrawObjects(preview_object, redraw_now);
+}
+
+std::string format_brush_angle(Fixed angle)
+{
+    return std::to_string(std::lround(angle / 65536.0 * 180 / std::numbers::pi));
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <string>
+
+// The small picture of the current brush's tip: one dab, its outline at the largest and smallest size, or at the
+// largest and smallest squeeze.
+enum class DabPreviewMode { Dab, Sizes, Squeeze };
+DabPreviewMode dab_preview_mode();
+void cycle_dab_preview_mode(); // a click on it
+
+// Rows of 0x00RRGGBB on a light ground; `zoom` is that of the picture, 16.16.
+void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoom);
+
+// After any change of the variant: redraws the preview when it looks different now.
+void refresh_dab_preview(bool redraw_now);
+
+// Whole degrees of an angle in radians, 16.16.
+std::string format_brush_angle(Fixed angle);
