@@ -1,15 +1,11 @@
 #include "nxcore/files/platform_utilities.h"
 
 #include "nxcore/files/file.h"
+#include "platform/windows/services.h"
 
 #include <algorithm>
 #include <filesystem>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <thread>
 #include <time.h>
-
-extern char** environ;
 
 namespace
 {
@@ -63,14 +59,7 @@ uint32_t TNxPlatformUtilities::TickCount()
 
 int32_t TNxPlatformUtilities::OpenURLInBrowser(const TNxStringUTF8& url)
 {
-    std::string address = url;
-    if (!may_open(address))
-        return kNxCannotOpen;
-    std::string program = "xdg-open";
-    char* const arguments[] = {program.data(), address.data(), nullptr};
-    pid_t child = 0;
-    if (posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
-        return kNxCannotOpen;
-    std::thread([child] { waitpid(child, nullptr, 0); }).detach(); // it may live as long as the browser
-    return kNxGood;
+    constexpr intptr_t kLargestFailure = 32;
+    const bool opened = may_open(url) && ShellExecuteW(nullptr, L"open", url, nullptr, nullptr, 0) > kLargestFailure;
+    return opened ? int32_t(kNxGood) : int32_t(kNxCannotOpen);
 }
