@@ -3,14 +3,18 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/io/native/document_progress.h"
 
 #include "riplib/picture_database.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace
 {
+
+constexpr int16_t filling_title = 47; // of the program's messages
 
 constexpr uint32_t no_ink = 0xBF000000; // the float -0.5
 constexpr uint32_t no_ink_colour = 0xFF000000;
@@ -57,7 +61,7 @@ void clip_run(int& from, int& to, int& count, int source_size, int destination_s
 
 } // namespace
 
-void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, bool whole_pixels, bool)
+void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, bool whole_pixels, bool show_progress)
 {
     const Rect area = common_rect(filled, {0, 0, target->height, target->width});
     if (is_empty_rect(area) || !database_ref_is_valid(target->pixels))
@@ -66,6 +70,9 @@ void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, boo
     const int count = rect_width(area);
     std::vector<uint32_t> row(count);
     const std::vector<PlaneFill> others = other_planes(*target);
+    std::optional<document_progress> progress;
+    if (show_progress)
+        progress.emplace(filling_title, rect_height(area));
     for (int v = area.top; v < area.bottom; ++v) {
         std::ranges::fill(row, colour);
         if (whole_pixels)
@@ -76,6 +83,8 @@ void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, boo
             std::ranges::fill(row, other.value);
             other.plane->pb_put(v, area.left, count, row.data());
         }
+        if (progress)
+            progress->Advance();
     }
 }
 
