@@ -61,6 +61,8 @@ bool ITileManager::init_tiles()
                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (memory == MAP_FAILED)
         return false;
+    // Tiles are taken in order, so large pages fill up, and the system has to provide far fewer of them.
+    madvise(memory, size_t(tile_stride) * pool_size, MADV_HUGEPAGE);
     memory_ = static_cast<uint8_t*>(memory);
     tiles_ = std::make_unique<ITile[]>(pool_size);
     for (int i = 0; i < pool_size; i++)
