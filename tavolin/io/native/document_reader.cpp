@@ -237,7 +237,7 @@ private:
         }
         ReadFurtherChannels(*made, top, left);
         const int level = read_layer_parameters(*record_, *made);
-        made->link_url = read_note_resources(*record_);
+        read_picture_resources(*record_, *made);
 
         if (awaiting_source_) {
             GiveSource(std::move(made));

@@ -79,6 +79,32 @@ void read_wrap(canvas& document, const block& bytes)
     document.wrap_value4 = get_native<int16_t>(bytes, 8);
 }
 
+constexpr size_t ruler_block_size = 14;
+
+block ruler_block(canvas& document)
+{
+    block bytes(ruler_block_size);
+    bytes[0] = document.ruler.shown;
+    bytes[1] = document.ruler.snap;
+    put_native(bytes, 2, document.ruler.unit);
+    put_native(bytes, 4, document.ruler.origin);
+    bytes[12] = document.guides.shown;
+    bytes[13] = document.guides.further_flag;
+    return bytes;
+}
+
+void read_rulers(canvas& document, const block& bytes)
+{
+    if (bytes.size() < ruler_block_size)
+        return;
+    document.ruler.shown = bytes[0] != 0;
+    document.ruler.snap = bytes[1] != 0;
+    document.ruler.unit = get_native<int16_t>(bytes, 2);
+    document.ruler.origin = get_native<TNxPoint>(bytes, 4);
+    document.guides.shown = bytes[12] != 0;
+    document.guides.further_flag = bytes[13] != 0;
+}
+
 // The lights of the relief: one count, 20 lights of 32 bytes, and the settings of the surface.
 void swap_eimp_block(block& bytes)
 {
@@ -243,6 +269,7 @@ constexpr document_block document_blocks[] = {
     {resource_type("PCOL"), "Paper Color", paper_colour_block, read_paper_colour},
     {resource_type("QWPG"), "Paper Texture", paper_texture_block, read_paper_texture_block},
     {resource_type("WRAP"), "", wrap_block, read_wrap},
+    {resource_type("RULR"), "", ruler_block, read_rulers},
     {resource_type("EIMP"), "", impasto_block, read_impasto},
     {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
     {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},
@@ -261,7 +288,7 @@ void write_document_resources(riff_record_writer& writer, canvas& document, bool
         write(resource_type("RETP"), "Preview", preview_block(document));
     for (const document_block& row : document_blocks)
         write(row.type, row.name, row.write(document));
-    write_note_resources(writer, document.link_url);
+    write_picture_resources(writer, document);
 }
 
 void read_document_resources(riff_record_reader& reader, canvas& document)
@@ -269,5 +296,7 @@ void read_document_resources(riff_record_reader& reader, canvas& document)
     for (const document_block& row : document_blocks)
         if (const block bytes = reader.ReadResource(row.type); !bytes.empty())
             row.read(document, bytes);
-    document.link_url = read_note_resources(reader);
+    read_picture_resources(reader, document);
+    // The selection itself lies in the pixels.
+    document.selection_is_mask = !list_is_empty(&document.friskets);
 }

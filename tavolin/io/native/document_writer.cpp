@@ -253,7 +253,7 @@ private:
         WriteChannels(writer, object);
         write_channel_resources(writer, object);
         write_layer_parameters(writer, object, level, document_.current_layer == &object);
-        write_note_resources(writer, object.link_url);
+        write_picture_resources(writer, object);
         return writer.Finish(has_next);
     }
 

@@ -5,8 +5,10 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/shapes/frisket_block.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace
 {
@@ -123,6 +125,74 @@ void read_channel_resources(riff_record_reader& reader, picture& owner)
         read_text_resource(reader, resource_type("UniN"), id, channel.name);
         id++;
     }
+}
+
+// --- Annotations and paths
+
+namespace
+{
+
+constexpr size_t annotation_size = 40;
+constexpr size_t annotation_text = 8; // where its old form starts
+
+void write_annotations(riff_record_writer& writer, const picture& owner)
+{
+    std::vector<uint8_t> records, texts;
+    for (const annotation& note : list_members<annotation>(owner.annotations)) {
+        std::vector<uint8_t> record(annotation_size);
+        put_native(record, 0, note.area);
+        const std::string text = w_to_utf8(note.text);
+        std::copy_n(text.begin(), std::min(text.size(), annotation_size - annotation_text - 1),
+                    record.begin() + annotation_text);
+        records.insert(records.end(), record.begin(), record.end());
+        texts.insert(texts.end(), text.begin(), text.end());
+        texts.push_back(0);
+    }
+    if (records.empty())
+        return;
+    writer.WriteResource(resource_type("ANNO"), 0, "Annotations", records);
+    writer.WriteResource(resource_type("ANOU"), 0, "Annotations", texts);
+}
+
+void read_annotations(riff_record_reader& reader, picture& owner)
+{
+    const std::vector<uint8_t> records = reader.ReadResource(resource_type("ANNO"));
+    const std::vector<uint8_t> texts = reader.ReadResource(resource_type("ANOU"));
+    auto text = texts.begin();
+    for (size_t place = 0; place + annotation_size <= records.size(); place += annotation_size) {
+        auto* note = new annotation;
+        note->area = get_native<Rect>(records, place);
+        const auto old_text = records.begin() + ptrdiff_t(place + annotation_text);
+        note->text = mb_to_w(std::string(old_text, std::find(old_text, old_text + 32, 0)));
+        const auto end = std::find(text, texts.end(), 0);
+        if (text != end)
+            note->text = utf8_to_w(std::string(text, end));
+        text = end == texts.end() ? end : end + 1;
+        list_append(&owner.annotations, note);
+    }
+}
+
+} // namespace
+
+void write_picture_resources(riff_record_writer& writer, const picture& owner)
+{
+    write_annotations(writer, owner);
+    if (!list_is_empty(&owner.friskets)) {
+        const std::vector<uint32_t> block = build_frisket_block(owner.friskets, 0);
+        writer.WriteResource(resource_type("QWKT"), 0, "Friskets",
+                             {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
+    }
+    write_note_resources(writer, owner.link_url);
+}
+
+void read_picture_resources(riff_record_reader& reader, picture& owner)
+{
+    read_annotations(reader, owner);
+    const std::vector<uint8_t> friskets = reader.ReadResource(resource_type("QWKT"));
+    std::vector<uint32_t> block(friskets.size() / 4);
+    std::memcpy(block.data(), friskets.data(), block.size() * 4);
+    read_frisket_block(owner.friskets, block, true);
+    owner.link_url = read_note_resources(reader);
 }
 
 // --- Layers

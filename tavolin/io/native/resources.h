@@ -29,8 +29,13 @@ bool read_text_resource(riff_record_reader& reader, OSType type, int16_t id, TNx
 void write_note_resources(riff_record_writer& writer, const TNxStringUTF8& note);
 TNxStringUTF8 read_note_resources(riff_record_reader& reader);
 
+// Also turns the values of channels around that need it.
 void write_channel_resources(riff_record_writer& writer, const picture& owner);
-void read_channel_resources(riff_record_reader& reader, picture& owner); // also turns values around that need it
+void read_channel_resources(riff_record_reader& reader, picture& owner);
+
+// Annotations, selection paths and the note.
+void write_picture_resources(riff_record_writer& writer, const picture& owner);
+void read_picture_resources(riff_record_reader& reader, picture& owner);
 
 // --- Of layers and groups. `level` is 1 for those that stand in the document itself.
 void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current);

@@ -5,6 +5,7 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -153,6 +154,37 @@ TEST_F(NativeDocuments, KeepChannelsMasksAndRelief)
     layer_read.layer_mask->database->pb_get_mask_packed(30 - area.top, 40 - area.left, 3, found, false);
     EXPECT_THAT(found, testing::ElementsAre(1, 2, 3)) << "a mask stays in its place";
     EXPECT_EQ(layer_read.depth_plane->GetPixel(layer_read.content_v + 5, layer_read.content_h + 6), depth);
+}
+
+TEST_F(NativeDocuments, KeepSelectionPathsAnnotationsAndRulers)
+{
+    auto* path = new frisket;
+    path->flags = frisket_flag::inverted;
+    path->name = L"Path";
+    path->points = {{0, 0}, {0x50000, 0}, {0, 0x60000}, {0, 0}};
+    auto* hole = new frisket;
+    hole->control_points = {{0x10000, {0, 0}, {0, 0x10000}, {0x10000, 0}}, {0x10000, {0x20000, 0}, {}, {}}};
+    list_append(&path->children, hole);
+    list_append(&document->friskets, path);
+    auto* note = new annotation;
+    note->area = {1, 2, 3, 4};
+    note->text = L"Ultramarin \x2013 dunkel";
+    list_append(&document->annotations, note);
+    document->ruler.origin = {0x10000, 0x20000};
+
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_EQ(list_count(&read->friskets), 1);
+    const frisket& same = *list_members<frisket>(read->friskets).begin();
+    EXPECT_EQ(same.name, L"Path");
+    EXPECT_EQ(same.points, path->points);
+    EXPECT_TRUE(same.flags & frisket_flag::inverted);
+    EXPECT_TRUE(same.flags & frisket_flag::active);
+    ASSERT_EQ(list_count(&same.children), 1);
+    EXPECT_GT((*list_members<frisket>(same.children).begin()).points.size(), 10u) << "drawn from its curves";
+    const annotation& same_note = *list_members<annotation>(read->annotations).begin();
+    EXPECT_EQ(same_note.area, note->area);
+    EXPECT_EQ(same_note.text, note->text);
+    EXPECT_EQ(read->ruler.origin, document->ruler.origin);
 }
 
 TEST_F(NativeDocuments, HaveTheStatedLayout)
