@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/materials/image_portfolio.h"
+#include "tavolin/selection/floating.h"
 
 #include <algorithm>
 #include <optional>
@@ -89,7 +90,8 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     const std::optional<std::string> name = ask_for_name(moved->name);
     if (!name || (image_portfolio_has(*name) && caution_alert(name_exists_alert) == keep_old_button))
         return false;
-    list_remove(moved);
-    add_to_image_portfolio(moved, *name);
+    if (!store_in_image_portfolio(*moved, *name))
+        return false;
+    remove_layer(document, moved, true);
     return true;
 }

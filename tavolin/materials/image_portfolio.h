@@ -14,5 +14,5 @@ WindowRecord* image_portfolio_window(Rect* drop_area);
 
 bool image_portfolio_has(const std::string& name);
 
-// Takes over the layer. True: it took the place of one with that name.
-bool add_to_image_portfolio(cruiser* stored, const std::string& name);
+// Keeps a copy, in the place of one with that name. False when it cannot be written.
+bool store_in_image_portfolio(const cruiser& original, const std::string& name);
