@@ -16,9 +16,12 @@ std::vector<BrushSavePnt> zigzag(int step)
     return points;
 }
 
-void SoftRoundDabs(benchmark::State& state)
+// On the document, or on a layer that starts transparent.
+void soft_round_dabs(benchmark::State& state, bool on_layer)
 {
     SmallHost host(width, height);
+    if (on_layer)
+        host.AddLayer();
     BrushVariant brush = SmallHost::PlainBrush();
     brush.radius = float(state.range(0));
     brush.opacity = 0.5f;
@@ -37,6 +40,17 @@ void SoftRoundDabs(benchmark::State& state)
     state.counters["pixels"] = benchmark::Counter(pixels, benchmark::Counter::kIsRate);
 }
 
+void SoftRoundDabs(benchmark::State& state)
+{
+    soft_round_dabs(state, false);
+}
+
+void SoftRoundDabsOnLayer(benchmark::State& state)
+{
+    soft_round_dabs(state, true);
+}
+
 } // namespace
 
 BENCHMARK(SoftRoundDabs)->Arg(5)->Arg(20)->Arg(60)->Arg(250)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(SoftRoundDabsOnLayer)->Arg(5)->Arg(20)->Arg(60)->Arg(250)->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 // Single pixels, 0xTTRRGGBB. On a layer TT is the transparency: 0 opaque, 255 clear.
@@ -83,13 +84,21 @@ constexpr OverWhite split_pixel_over_white(uint32_t pixel)
     return {transparency, seen(red_of(pixel)), seen(green_of(pixel)), seen(blue_of(pixel))};
 }
 
+// 255 / (255 - transparency) in 15 bits of fraction; 0 for a clear pixel.
+inline constexpr std::array<int32_t, 256> opacity_reciprocals = [] {
+    std::array<int32_t, 256> reciprocals{};
+    for (int32_t i = 0; i < 255; ++i)
+        reciprocals[size_t(i)] = 0x7F8000 / (255 - i);
+    return reciprocals;
+}();
+
 // Its inverse: the pixel that looks so. What no colour of that transparency can show makes it less transparent.
 constexpr uint32_t encode_over_white(const OverWhite& seen)
 {
     if (seen.transparency == 0 || seen.transparency == 255)
         return pack_pixel(seen.transparency, seen.red, seen.green, seen.blue);
     const int32_t least = std::min({seen.transparency, seen.red, seen.green, seen.blue});
-    const int32_t scale = 0x7F8000 / (255 - least);
+    const int32_t scale = opacity_reciprocals[size_t(least)];
     const auto own = [=](int32_t channel) { return (scale * (channel - least) + 0x4000) >> 15; };
     return pack_pixel(least, own(seen.red), own(seen.green), own(seen.blue));
 }

@@ -6,6 +6,13 @@
 
 #include <array>
 
+// Such loops are compiled a second time for processors with wider vectors. Sanitizers cannot start with that choice.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define WIDE_LOOPS
+#else
+#define WIDE_LOOPS __attribute__((target_clones("avx2", "default")))
+#endif
+
 namespace bristlon
 {
 
@@ -28,16 +35,29 @@ struct DitherTable {
 };
 DitherTable dither;
 
-// The channels of a pixel as it looks on white, moved toward a colour.
-uint32_t mix_over_white(uint32_t pixel, uint32_t color, int32_t weight, int32_t rounding)
+// Layer pixels as they look on white, moved toward colours, and made less transparent. What a pixel without
+// transparency needs comes out of the same sums.
+WIDE_LOOPS void mix_over_white(uint32_t* __restrict pixels, const uint32_t* __restrict colors,
+                               const uint16_t* __restrict weights, const int16_t* __restrict rounding, int count)
 {
-    OverWhite seen = split_pixel_over_white(pixel);
-    const auto mix = [=](int32_t from, int32_t to) { return from + ((((to - from) * weight >> 9) + rounding) >> 6); };
-    seen.transparency = transparency_under_paint(seen.transparency, weight >> 7);
-    seen.red = mix(seen.red, red_of(color));
-    seen.green = mix(seen.green, green_of(color));
-    seen.blue = mix(seen.blue, blue_of(color));
-    return encode_over_white(seen);
+    for (int i = 0; i < count; ++i) {
+        const uint32_t pixel = pixels[i], color = colors[i];
+        const int32_t weight = weights[i], coverage = weight >> 7, term = rounding[4 * i];
+        const int32_t opacity = 255 - int32_t(pixel >> 24), seen_weight = opacity * 257;
+        const auto mixed = [=](int32_t own, int32_t to) {
+            const int32_t from = 255 - (((255 - own) * seen_weight + 0x8000) >> 16);
+            return from + ((((to - from) * weight >> 9) + term) >> 6);
+        };
+        const int32_t red = mixed(red_of(pixel), red_of(color));
+        const int32_t green = mixed(green_of(pixel), green_of(color));
+        const int32_t blue = mixed(blue_of(pixel), blue_of(color));
+        const int32_t transparency = 255 - (((255 - coverage) * seen_weight + 0x8000) >> 16) - coverage;
+        const int32_t least = std::min(std::min(transparency, red), std::min(green, blue));
+        const int32_t scale = opacity_reciprocals[size_t(least)];
+        const auto own = [=](int32_t channel) { return (scale * (channel - least) + 0x4000) >> 15; };
+        const uint32_t painted = pack_pixel(least, own(red), own(green), own(blue));
+        pixels[i] = coverage ? painted : pixel;
+    }
 }
 
 } // namespace
@@ -63,7 +83,8 @@ Rounding dithered(const StoreRowRec& run)
     return dither.terms.data() + 4 * (place % DitherTable::places);
 }
 
-void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding, int count)
+WIDE_LOOPS void mix_pixels(uint32_t* pixels, const uint32_t* colors, const uint16_t* weights, Rounding rounding,
+                           int count)
 {
     // Four lanes a pixel in 16 bits. A difference times 128 keeps its sign, and the upper half of its product with a
     // weight of 15 bits carries six bits of fraction.
@@ -90,10 +111,9 @@ void mix_layer_pixels(uint32_t* pixels, const uint32_t* colors, uint16_t* weight
         transparent |= weights[i] ? pixels[i] : 0;
     }
     if (transparent >> 24 == 0)
-        return mix_pixels(pixels, colors, weights, rounding, count);
-    for (int i = 0; i < count; ++i)
-        if (weights[i])
-            pixels[i] = mix_over_white(pixels[i], colors[i], weights[i], rounding[4 * i]);
+        mix_pixels(pixels, colors, weights, rounding, count);
+    else
+        mix_over_white(pixels, colors, weights, rounding, count);
 }
 
 void mix_run(const StoreRowRec& run, const BrushStateRec& state, const uint32_t* colors, uint16_t* weights,
