@@ -158,9 +158,13 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     CBrush* brush = dynamic_brush();
     if (!brush)
         return;
-    set_depth_amount(expressed(variant().depth, depth_expression(), {const_cast<BrushSavePnt*>(&point), 0, 0, 0}));
-    brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
+    const uint16_t draws = variant().z_drawing_mask;
+    stroke.paints_depth =
+        (draws & ImpastoDrawFlags::DrawDepth) && database_ref_is_valid(context.stroke_layer()->depth_plane);
+    stroke.paints_color = !stroke.paints_depth || (draws & ImpastoDrawFlags::DrawColor);
     dynamic_step.MoveTo(moved_by_offset(point, params), 0, 0, 0);
+    set_depth_amount(expressed(variant().depth, depth_expression(), dynamic_step.state));
+    brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
     dynamic_step.stepped_at = point;
     brush->StrokeTo(nullptr, &dynamic_step.state, true, false, option_key);
 }

@@ -18,6 +18,10 @@ struct StrokeState {
     Fixed resat_distance = 0;    // way since the start
     float resat = 1;             // how much new paint dabs get, which may run out
     DabMatrix dab_matrix{};      // forward transform of the dab in use
+
+    // What a dynamic brush lays down in this stroke.
+    bool paints_color = true;
+    bool paints_depth = false;
 };
 extern StrokeState stroke;
 
