@@ -53,7 +53,13 @@ bool find_cell(const StructuredCloneParams& hose, int64_t index, Rect* cell)
     return true;
 }
 
-// Writes rows of samples into what the stroke paints on.
+// Work rows, kept from dab to dab.
+struct HoseRows {
+    std::vector<uint32_t> samples, target, selection;
+};
+HoseRows rows;
+
+// Writes the row of samples into what the stroke paints on.
 class NozzleWriter
 {
 public:
@@ -86,8 +92,9 @@ public:
     }
 
     // The run lies in the target.
-    void Write(int v, int h, std::vector<uint32_t>& samples)
+    void Write(int v, int h)
     {
+        std::vector<uint32_t>& samples = rows.samples;
         if (channel_)
             return WriteChannel(v, h, samples);
         if (recolors_)
@@ -187,7 +194,8 @@ private:
     const BrushStateRec& state_;
     const bool recolors_, fades_;
     IPictureDatabase* channel_ = nullptr;
-    std::vector<uint32_t> row_, selection_;
+    std::vector<uint32_t>& row_ = rows.target;
+    std::vector<uint32_t>& selection_ = rows.selection;
 };
 
 // The target's pixels among those of a rectangle; false for none.
@@ -205,11 +213,11 @@ bool lay_upright(picture_record* target, const StructuredCloneParams& hose, cons
     NozzleWriter writer(target);
     if (!writer.Touch(*area))
         return false;
-    std::vector<uint32_t> samples;
+    std::vector<uint32_t>& samples = rows.samples;
     for (int v = area->top; v < area->bottom; ++v) {
         samples.resize(size_t(area->right - area->left));
         hose.nozzle->pixels->pb_get(v + down, area->left + across, int(samples.size()), samples.data());
-        writer.Write(v, area->left, samples);
+        writer.Write(v, area->left);
     }
     return true;
 }
@@ -232,7 +240,7 @@ bool lay_turned(picture_record* target, const StructuredCloneParams& hose, const
         return false;
 
     const TurnedCell::SourcePoint step = turned.Step();
-    std::vector<uint32_t> samples;
+    std::vector<uint32_t>& samples = rows.samples;
     for (int v = area->top; v < area->bottom; ++v) {
         const auto [covered_first, covered_last] = turned.ColumnsOf(v);
         const int first = std::max<int>(covered_first, area->left), last = std::min<int>(covered_last, area->right);
@@ -246,7 +254,7 @@ bool lay_turned(picture_record* target, const StructuredCloneParams& hose, const
             from.x += step.x;
             from.y += step.y;
         }
-        writer.Write(v, first, samples);
+        writer.Write(v, first);
     }
     return true;
 }

@@ -54,7 +54,8 @@ bool ready_buffers()
         ready &=
             grow(buffers.bordered_grain, (height + 2) * (width + 2)) && grow(buffers.filtered_grain, height * width);
     if (use_pixel_well())
-        ready &= grow(buffers.well_color, well_size) && grow(buffers.well_pickup, well_size);
+        ready &= grow(buffers.well_color, well_size) && grow(buffers.well_pickup, well_size) &&
+                 grow(buffers.layer_row, size_t(well.right - well.left));
     if (use_pixel_well_depth())
         ready &= grow(buffers.well_depth, well_size) && grow(buffers.well_depth_pickup, well_size);
     return ready;

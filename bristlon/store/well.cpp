@@ -67,15 +67,15 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
     if (!database_ref_is_valid(layer->pixels))
         return;
     if (state.pick_up_on_layer) {
-        std::vector<uint32_t> own(size_t(area.right - area.left));
+        uint32_t* const own = buffers.layer_row.data();
         host.layer_float_combine_setup(layer, 0);
         const CombineProc combine = engine_irip->GetFloatCombineProc();
         read_block(area, layer->height, layer->width, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
             host.get_image_row_extended(context.stroke_document(), layer, int16_t(v + layer->origin_v),
                                         int16_t(h + layer->origin_h), int16_t(count), row);
-            layer->pixels->pb_get(v, h, count, own.data());
+            layer->pixels->pb_get(v, h, count, own);
             engine_irip->SetCombineCoordinates(h, v);
-            combine(row, own.data(), int16_t(count));
+            combine(row, own, int16_t(count));
         });
         return;
     }
