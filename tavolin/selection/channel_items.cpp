@@ -1,6 +1,7 @@
 #include "tavolin/selection/channels.h"
 
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/interface/objects.h"
@@ -223,6 +224,22 @@ channel_item* get_channel_by_index(int index, bool skip_layer_items)
             row += item && item->kind == skipped;
         }
     return channel_item_at_row(document, row + index - 1);
+}
+
+int append_channel_menu_items(MenuHandle menu)
+{
+    const canvas* document = current_document();
+    const int count = document ? channel_item_count(document) : 0;
+    if (count > 1 && CountMenuItems(menu) > 0)
+        append_menu_line(menu);
+    int place_of_current = 0;
+    for (int row = 1; row < count; ++row) {
+        const channel_item* item = channel_item_at_row(document, row);
+        append_menu_text(menu, item->name);
+        if (item == document->current_channel_item)
+            place_of_current = row;
+    }
+    return place_of_current;
 }
 
 void refresh_channels_palette()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/channel.h"
+#include "platform/toolbox/menus.h"
 
 struct canvas;
 struct cruiser;
@@ -40,6 +41,7 @@ channel_item* channel_item_at_row(const canvas* document, int row); // from 0
 channel_item* find_channel_item(ChannelKind kind, int index);
 int channel_item_index(const channel_item* item); // -1: not in the list
 channel_item* get_channel_by_index(int index, bool skip_layer_items);
+int append_channel_menu_items(MenuHandle menu); // all but the composite; the place of the current one, or 0
 bool current_item_is_layer_mask(const cruiser* owner, const canvas* document);
 bool picture_has_shown_mask(const cruiser* owner);
 const mask_channel* find_shown_mask(const cruiser* owner);

@@ -19,6 +19,7 @@
 #include "tavolin/selection/layer_picking.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/transform_handles.h"
+#include "tavolin/shapes/frisket.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/guide_snapping.h"
@@ -293,4 +294,13 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
         give_to_document(document, target, floated && options.copy);
     else if (delta.h || delta.v)
         move_selected_layers(delta.h, delta.v);
+}
+
+void context_click_in_document(canvas* document, const EventRecord& press)
+{
+    Point pressed = press.where;
+    GlobalToLocal(&pressed);
+    if (point_in_selection(document, document->WindowToPicturePoint(pressed)))
+        set_frisket_outline_shown(document->view, false);
+    drag_layers(document, press, {.use_current = true, .inside_selection = true});
 }

@@ -13,5 +13,8 @@ struct layer_drag_options {
 // The layer adjuster's drag, from the press to the release: of the selected pixels, which float then, or of layers.
 void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options);
 
+// A press of the selection tools' context menu: on the selection it drags that, without outlines.
+void context_click_in_document(canvas* document, const EventRecord& press);
+
 // The other document's view under the pointer meanwhile, or null: it draws the outline of what would come.
 DocumentView* drag_target_view();

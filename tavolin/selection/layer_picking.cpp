@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
@@ -170,15 +171,11 @@ picked_layer layer_under_point(const canvas& document, TNxPoint point)
 
 void build_layer_pick_menu(MenuHandle menu, const canvas& document, TNxPoint point)
 {
-    const auto append = [menu](const std::wstring& text) {
-        MacAppendMenu(menu, ConstPascal("\1 "));
-        SetMenuItemTextUnicode(menu, CountMenuItems(menu), text);
-    };
     for (const picked_layer& hit : layers_under_point(document, point))
-        append(hit.layer->name);
+        append_menu_text(menu, hit.layer->name);
     std::wstring canvas_name;
     get_ind_string_w(canvas_name, interface_texts, canvas_text);
-    append(canvas_name);
+    append_menu_text(menu, canvas_name);
     MacInsertMenu(menu, pop_up_menu);
 }
 

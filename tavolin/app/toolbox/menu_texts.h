@@ -1,0 +1,7 @@
+#pragma once
+
+#include "platform/toolbox/menus.h"
+
+// Any text, also one with the marks of menu definitions.
+void append_menu_text(MenuHandle menu, const std::wstring& text);
+void append_menu_line(MenuHandle menu);
