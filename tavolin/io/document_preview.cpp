@@ -1,9 +1,12 @@
 #include "tavolin/io/document_preview.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixel_handle.h"
 #include "tavolin/document/row_compositing.h"
+#include "tavolin/io/native/record_reader.h"
+#include "tavolin/io/native/resources.h"
 
 #include <algorithm>
 #include <vector>
@@ -58,5 +61,21 @@ Handle build_document_preview(canvas* document)
         for (int h = 0; h < document->width; h += step)
             *out++ = transparent ? over(row[size_t(h)], checkerboard(v, h)) : row[size_t(h)] & 0xFFFFFF;
     }
+    return preview;
+}
+
+Handle read_riff_preview(std::istream& stream)
+{
+    const auto record = riff_record_reader::Open(stream, 0);
+    const std::vector<uint8_t> stored = record ? record->ReadResource(resource_type("RETP")) : std::vector<uint8_t>();
+    if (stored.size() < sizeof(Rect))
+        return nullptr;
+    const Rect bounds = get_native<Rect>(stored, 0);
+    const int height = bounds.bottom - bounds.top, width = bounds.right - bounds.left;
+    if (height < 1 || width < 1 || stored.size() < sizeof(Rect) + size_t(height) * size_t(width) * 4)
+        return nullptr;
+    const Handle preview = new_pixel_handle(height, width);
+    if (preview)
+        std::copy_n(&stored[sizeof(Rect)], size_t(height) * size_t(width) * 4, *preview + sizeof(Rect));
     return preview;
 }

@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/types.h"
 
+#include <iosfwd>
+
 struct canvas;
 
 // The small picture of a document that its file carries: at most 120 pixels a side, made of every so many pixels of
@@ -10,3 +12,6 @@ Handle build_document_preview(canvas* document);
 
 // Every which pixel a preview at that scale (16.16) takes: 1, or a divisor of a tile's side.
 int preview_step(Fixed scale);
+
+// The preview in a native file, without reading the document: a pixel handle of the caller's, or null.
+Handle read_riff_preview(std::istream& stream);

@@ -235,6 +235,13 @@ TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
     uint32_t pixel;
     std::memcpy(&pixel, *preview + 8 + 4 * (100 + 1), 4);
     EXPECT_EQ(pixel, document->pixels->GetPixel(5, 5) & 0xFFFFFF);
+
+    SaveAndOpen();
+    std::istringstream stream(file);
+    const Handle stored = read_riff_preview(stream);
+    ASSERT_TRUE(stored);
+    EXPECT_TRUE(std::equal(*preview, *preview + GetHandleSize(preview), *stored));
+    DisposeHandle(stored);
     DisposeHandle(preview);
 }
 
