@@ -199,6 +199,8 @@ private:
     Rect RecordArea() const
     {
         const record_header& header = record_->header();
+        if (header.top + header.height > INT16_MAX || header.left + header.width > INT16_MAX)
+            throw reading_failed{message_damaged};
         return {header.top, header.left, int16_t(header.top + header.height), int16_t(header.left + header.width)};
     }
 

@@ -67,19 +67,18 @@ bool riff_record_reader::ReadTables()
         stream_.seekg(header_.levels * (kind_ == pixel_kind::level_quads ? 4 : 1), std::ios::cur);
     for (int level = 0; header_.levels != wanted_levels && level < 256; level++)
         level_map_.push_back(uint8_t(std::min((wanted_levels - 1) * level / (header_.levels - 1), 255)));
-    if (header_.table_entries <= 0)
+    if (header_.table_entries <= 0) {
+        code_.emplace();
         return bool(stream_);
+    }
     std::vector<uint8_t> bytes(size_t(header_.table_entries) * 4);
     if (!ReadBytes(bytes.data(), bytes.size()))
         return false;
     std::vector<std::array<uint16_t, 2>> table;
     for (size_t i = 0; i < bytes.size(); i += 4)
         table.push_back({read16(&bytes[i]), read16(&bytes[i + 2])});
-    std::optional<huffman_code> code = huffman_code::FromTable(table);
-    if (!code)
-        return false;
-    code_ = std::move(*code);
-    return true;
+    code_ = huffman_code::FromTable(table);
+    return code_.has_value();
 }
 
 std::optional<int64_t> riff_record_reader::next() const
@@ -157,7 +156,7 @@ row_result riff_record_reader::ReadRow(void* pixels)
         std::copy_n(row_header, sizeof row_header, coded_.begin());
         if (length > 4 && !ReadBytes(&coded_[4], size_t(length) - 4))
             return row_result::stream_failed;
-        if (!decode_row(code_, coded_, bytes_))
+        if (!decode_row(*code_, coded_, bytes_))
             return row_result::damaged;
         differences_->ToPixels(bytes_, target);
     }

@@ -47,7 +47,7 @@ private:
     int64_t end_ = 0; // of the stream
     record_header header_;
     std::vector<uint8_t> level_map_; // empty: levels stay as they are
-    huffman_code code_;
+    std::optional<huffman_code> code_;
     pixel_kind kind_ = pixel_kind::colour;
     int row_ = 0;
     std::optional<row_differences> differences_;

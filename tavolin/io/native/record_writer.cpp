@@ -71,13 +71,13 @@ void riff_record_writer::BuildCodeTable(const row_source& read_row)
     code_ = huffman_code(counts);
 
     big_endian_writer table;
-    for (const std::array<uint16_t, 2>& entry : code_.table()) {
+    for (const std::array<uint16_t, 2>& entry : code_->table()) {
         table.Add(entry[0]);
         table.Add(entry[1]);
     }
     WriteBytes(table.bytes());
-    header_.table_entries = int16_t(code_.table().size());
-    header_.channel_table += uint32_t(code_.table().size()) * 4;
+    header_.table_entries = int16_t(code_->table().size());
+    header_.channel_table += uint32_t(code_->table().size()) * 4;
     header_.channels[0] = header_.channel_table + uint32_t(slots_.size()) * 8;
     WriteBytes(std::vector<uint8_t>(slots_.size() * 8));
 }
@@ -97,7 +97,7 @@ void riff_record_writer::BeginChannel(pixel_kind kind, int slot)
 void riff_record_writer::WriteRow(const void* pixels)
 {
     if (compressed_) {
-        encode_row(code_, differences_->FromPixels(pixels), coded_);
+        encode_row(*code_, differences_->FromPixels(pixels), coded_);
     } else if (bytes_per_pixel(kind_) == 1) {
         const auto* bytes = static_cast<const uint8_t*>(pixels);
         coded_.assign(bytes, bytes + header_.width);
@@ -150,7 +150,9 @@ bool riff_record_writer::Finish(bool has_next)
         WriteBytes(std::array<uint8_t, 4>{});
     PadToEven();
     const int64_t length = Offset();
-    if (!stream_ || length > UINT32_MAX)
+    if (length > UINT32_MAX) // offsets do not reach further
+        stream_.setstate(std::ios::badbit);
+    if (!stream_)
         return false;
     header_.next = has_next ? uint32_t(length) : 0;
     stream_.seekp(start_);

@@ -56,7 +56,7 @@ private:
     std::vector<channel_entry> slots_;
     bool compressed_;
     bool has_resources_ = false;
-    huffman_code code_;
+    std::optional<huffman_code> code_;
     std::optional<row_differences> differences_;
     std::vector<uint8_t> coded_;
     pixel_kind kind_ = pixel_kind::colour;

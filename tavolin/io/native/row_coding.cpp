@@ -144,7 +144,7 @@ huffman_code::huffman_code(const histogram& counts)
 std::optional<huffman_code> huffman_code::FromTable(std::span<const std::array<uint16_t, 2>> table)
 {
     constexpr uint16_t old_leaf = 0xFFFF;
-    huffman_code code;
+    huffman_code code(no_table{});
     code.table_.assign(table.begin(), table.end());
     for (std::array<uint16_t, 2>& entry : code.table_) {
         for (uint16_t& value : entry) {

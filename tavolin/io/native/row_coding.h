@@ -63,6 +63,10 @@ public:
     bool Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const;
 
 private:
+    struct no_table {
+    };
+    explicit huffman_code(no_table) {}
+
     static constexpr int longest_code = 31;
     static constexpr int looked_up_bits = 11;
 
