@@ -23,6 +23,6 @@ bool composite_warning();
 void prepare_stroke_undo(int16_t name_id);
 void stroke_prepare_undo_callback();
 
-enum class StrokeCaller { Replay, AlongSelection };
+enum class StrokeCaller { Pen, Replay, AlongSelection };
 // Everything that may refuse a stroke; the user has been told why.
 bool check_stroke_preconditions(StrokeCaller caller);

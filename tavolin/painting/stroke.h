@@ -16,4 +16,5 @@ void sample_stroke_clone_color(Point document_point);
 
 // The engine reports every dab, which is shown at most thirty times a second unless `force` is set.
 void stroke_dab_painted(const Rect* rect, bool painted, bool force);
-void stroke_flush_display();
+void stroke_show_painted(); // what has waited for its turn
+void stroke_flush_display(); // the same, and what the end of a stroke adds

@@ -73,6 +73,13 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
         flush_pending();
 }
 
+void stroke_show_painted()
+{
+    const StrokeState& stroke = stroke_state();
+    if (stroke.paint_picture && stroke.flush_enabled && !stroke.pending_rect.empty)
+        flush_pending();
+}
+
 void stroke_flush_display()
 {
     StrokeState& stroke = stroke_state();

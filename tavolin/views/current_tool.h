@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// The tool that takes the pen, by its kind.
+// The tool that takes the pen, by its kind. Scripts store the numbers.
 enum class ToolKind : int16_t {
     None = 0,
     Brush = 1,
@@ -11,6 +11,9 @@ enum class ToolKind : int16_t {
     RectangularSelection = 4,
     OvalSelection = 5,
     Lasso = 6,
+    PolygonSelection = 7,
+    MagicWand = 8,
+    Crop = 9,
     PathAdjuster = 10,
     ShapePen = 11,
     QuickCurve = 12,
@@ -22,11 +25,34 @@ enum class ToolKind : int16_t {
     AddPoint = 18,
     RemovePoint = 19,
     ConvertPoint = 20,
+    Dodge = 21,
+    Burn = 22,
+    DivineProportion = 23,
+    LayoutGrid = 24,
+    PerspectiveGrid = 25,
     Cloner = 26,
     RubberStamp = 27,
+    Eraser = 28,
+    Dropper = 29,
     PaintBucket = 30,
-    ShapePicking = 34, // the shape selection after a double click
+    Magnifier = 31,
+    Hand = 32,
+    RotatePage = 33,
+    ShapePicking = 34, // the shape selection after a double click; shows the same button
 };
+inline constexpr int16_t last_tool_kind = 34;
+
+constexpr bool is_tool_kind(int kind)
+{
+    return kind >= 1 && kind <= last_tool_kind;
+}
+
+// Pens, shape selection, scissors and the point tools.
+constexpr bool is_path_tool(ToolKind kind)
+{
+    return kind == ToolKind::ShapePen || kind == ToolKind::QuickCurve || kind == ToolKind::ShapePicking ||
+           (kind >= ToolKind::ShapeSelection && kind <= ToolKind::ConvertPoint);
+}
 
 ToolKind current_tool_kind();
-void new_tool(ToolKind kind); // makes one of that kind current
+void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse

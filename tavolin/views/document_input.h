@@ -2,10 +2,20 @@
 
 #include "platform/toolbox/events.h"
 
-// What the event loop hands to the documents.
+struct DocMouseEvent;
 
-// Keys while a document is in front: shortcuts of commands and tools.
+// Where the pointer and the keys go while documents are open: to the current tool, to the rulers, to what is being
+// typed, or to the shortcuts.
+
+void edit_area_mouse_down(const DocMouseEvent& event);
+void edit_area_mouse_move(const DocMouseEvent& event);
+void edit_area_mouse_up(const DocMouseEvent& event);
+void edit_area_adjust_cursor(const DocMouseEvent& event);
+
 void document_key_down(const EventRecord& event);
+
+// While a gesture paints or picks a colour, work that can wait has to.
+bool is_document_busy();
 
 // Marching outlines and the like; how long the loop may sleep, in ticks.
 uint32_t document_idle_step();

@@ -133,13 +133,10 @@ void attach_window(WindowKindRec& record, WindowPtr window)
     record.remembered_visible = false;
     record.owner_id = GetRefConId(window);
     SetWRefCon(window, Ref(&record));
-    WindowKindRec* place = &list_head();
-    if (record.HasFlag(kDocumentWindowKind)) {
-        place = place->next;
-        while (place != &list_head() && !place->HasFlag(kDocumentWindowKind))
-            place = place->next;
-    }
-    link_after(*place->prev, record);
+    if (record.HasFlag(kDocumentWindowKind))
+        move_record_to_front(record);
+    else
+        link_after(*list_head().prev, record);
 }
 
 void detach_window(WindowKindRec& record)
@@ -151,7 +148,10 @@ void detach_window(WindowKindRec& record)
 void move_record_to_front(WindowKindRec& record)
 {
     unlink(record);
-    link_after(list_head(), record);
+    WindowKindRec* place = list_head().next;
+    while (record.HasFlag(kDocumentWindowKind) && place != &list_head() && !place->HasFlag(kDocumentWindowKind))
+        place = place->next;
+    link_after(*place->prev, record);
 }
 
 WindowKindRec* window_kind_rec(WindowPtr window)

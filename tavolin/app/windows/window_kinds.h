@@ -67,7 +67,7 @@ void install_window_kind_procs(WindowKindRec& record, uint32_t kind);
 
 void attach_window(WindowKindRec& record, WindowPtr window);
 void detach_window(WindowKindRec& record);
-void move_record_to_front(WindowKindRec& record);
+void move_record_to_front(WindowKindRec& record); // documents stay behind the palettes
 
 // Null for a window without one.
 WindowKindRec* window_kind_rec(WindowPtr window);

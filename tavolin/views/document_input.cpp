@@ -1,0 +1,69 @@
+#include "tavolin/views/document_input.h"
+
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/tool_holder.h"
+
+using Tools::current_tool;
+
+namespace
+{
+
+constexpr uint32_t marquee_sleep = 4;
+constexpr uint32_t quiet_sleep = 100;
+
+bool in_tool_area(const DocMouseEvent& event)
+{
+    const Rect area = event.editArea->GetToolRect();
+    return MacPtInRect(event.WindowPoint(), &area);
+}
+
+} // namespace
+
+bool is_document_busy()
+{
+    return current_tool().HasPainted();
+}
+
+void edit_area_mouse_down(const DocMouseEvent& event)
+{
+    if (current_tool().HasPainted())
+        return;
+    if (in_tool_area(event))
+        current_tool().MouseDown(event);
+}
+
+void edit_area_mouse_move(const DocMouseEvent& event)
+{
+    current_tool().MouseMove(event);
+}
+
+void edit_area_mouse_up(const DocMouseEvent& event)
+{
+    current_tool().MouseUp(event);
+    current_tool().EndGesture();
+}
+
+void edit_area_adjust_cursor(const DocMouseEvent& event)
+{
+    if (event.editArea != get_current_edit_area())
+        return;
+    if (in_tool_area(event)) {
+        current_tool().AdjustCursor(event);
+        return;
+    }
+    set_cursor(cursor_arrow);
+    current_tool().HideFeedback(*event.editArea, true);
+}
+
+void document_key_down(const EventRecord&) {}
+
+uint32_t document_idle_step()
+{
+    DbryEditArea* const area = get_current_edit_area();
+    if (!area || !area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
+        return quiet_sleep;
+    draw_selection_marquee(area, true);
+    return marquee_sleep;
+}

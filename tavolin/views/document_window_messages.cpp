@@ -1,0 +1,166 @@
+#include "tavolin/views/document_window.h"
+
+#include "platform/not_built.h"
+#include "platform/toolbox/port.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/views/document_controls.h"
+#include "tavolin/views/document_input.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/port_scope.h"
+#include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_zoom.h"
+
+// What the window system tells a document window. Pointer and pen go to the current tool without a detour through the
+// toolbox's events, which would cost time while painting.
+
+namespace
+{
+
+constexpr int document_slot = 36; // of the native window: its DbryDocWindow
+constexpr uintptr_t idle_timer = 1;
+constexpr UINT idle_delay = 500;
+constexpr POINT least_size = {40, 60};
+constexpr POINT least_pad_size = {737, 581};
+
+LRESULT document_procedure(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    auto* const window = reinterpret_cast<DbryDocWindow*>(GetWindowLong(native, document_slot));
+    try {
+        const LRESULT answer = window->HandleMessage(message, wparam, lparam);
+        Tools::ToolHolder::Instance().FreeRetiredTools();
+        return answer;
+    } catch (const NotBuilt& missing) {
+        report_not_built(missing);
+        return 0;
+    }
+}
+
+void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
+{
+    KillTimer(native, id);
+    const DocMouseEvent event = DocMouseEvent::FromCursor();
+    if (event.IsValid() && !is_document_busy() && Tools::current_tool().UsesBrush())
+        run_if_built([&] { edit_area_adjust_cursor(event); });
+}
+
+// Turns of the wheel that make no whole notch yet.
+int whole_notches(int delta)
+{
+    static int remainder = 0;
+    remainder += delta;
+    const int notches = remainder / WHEEL_DELTA;
+    remainder %= WHEEL_DELTA;
+    return notches;
+}
+
+} // namespace
+
+WNDPROC DbryDocWindow::TakeMessages()
+{
+    SetWindowLong(m_window->native, document_slot, intptr_t(this));
+    return WNDPROC(SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(document_procedure)));
+}
+
+LRESULT DbryDocWindow::PassOn(UINT message, WPARAM wparam, LPARAM lparam)
+{
+    return CallWindowProc(m_shell_procedure, m_window->native, message, wparam, lparam);
+}
+
+void DbryEditArea::StartIdleTimer()
+{
+    SetTimer(m_window->native, idle_timer, idle_delay, idle_step);
+}
+
+void DbryDocWindow::Paint()
+{
+    Tools::CTool& tool = Tools::current_tool();
+    if (m_edit_area == get_current_edit_area())
+        tool.HideFeedback(*m_edit_area, false);
+    if (!tool.AllowsPartialRedraw())
+        m_edit_area->Invalidate();
+    BeginUpdate(m_window);
+    const RgnHandle part = NewRgn();
+    CopyRgn(m_window->visRgn, part);
+    if (!EmptyRgn(part))
+        run_if_built([&] { render_view_rect(m_edit_area, nullptr, part); });
+    DisposeRgn(part);
+    EndUpdate(m_window);
+    m_edit_area->StartIdleTimer();
+}
+
+LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
+{
+    const HWND native = m_window->native;
+    switch (message) {
+    case WM_PAINT:
+        Paint();
+        return 0;
+    case WM_ERASEBKGND:
+        return 1;
+    case WM_SIZE:
+        FitToWindow();
+        return PassOn(message, wparam, lparam);
+    case WM_CLOSE:
+        close_document(&m_document);
+        return 0;
+    case WM_CHILDACTIVATE:
+        if (m_edit_area != get_current_edit_area()) {
+            if (DbryDocWindow* const before = current_document_window())
+                before->Activate(false);
+            BringToFront();
+            Activate(true);
+        }
+        return PassOn(message, wparam, lparam);
+    case WM_GETMINMAXINFO:
+        reinterpret_cast<MINMAXINFO*>(lparam)->min_track =
+            m_edit_area->IsBrushCreatorPad() ? least_pad_size : least_size;
+        return 0;
+    case WM_HSCROLL:
+        m_horizontal_scroll_bar->Scroll(wparam);
+        return 0;
+    case WM_VSCROLL:
+        m_vertical_scroll_bar->Scroll(wparam);
+        return 0;
+    case WM_SETCURSOR:
+        if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && !is_document_busy())
+            edit_area_adjust_cursor(event);
+        return 1;
+    case WM_MOUSEMOVE:
+        reset_idle_timer();
+        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
+            edit_area_mouse_move(event);
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+        reset_idle_timer();
+        Tools::current_tool().HideFeedback(*m_edit_area, false);
+        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
+            edit_area_mouse_down(event);
+        if (Tools::current_tool().HasPainted())
+            SetCapture(native);
+        return 0;
+    case WM_LBUTTONUP:
+        reset_idle_timer();
+        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
+            edit_area_mouse_up(event);
+        if (GetCapture() == native)
+            ReleaseCapture();
+        return 0;
+    case WM_MOUSELEAVE:
+        Tools::current_tool().HideFeedback(*m_edit_area, true);
+        return 1;
+    case WM_MOUSEWHEEL: {
+        const uint32_t modifiers = (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) |
+                                   (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) | (current_key_modifiers() & optionKey);
+        wheel_on_current_document(modifiers, whole_notches(int16_t(high_word(wparam))));
+        return 0;
+    }
+    default:
+        return PassOn(message, wparam, lparam);
+    }
+}

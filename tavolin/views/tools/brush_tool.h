@@ -1,0 +1,54 @@
+#pragma once
+
+#include "tavolin/views/brush_resize.h"
+#include "tavolin/views/tools/stroke_path.h"
+#include "tavolin/views/tools/stroke_point_filter.h"
+#include "tavolin/views/tools/tool.h"
+
+namespace Tools
+{
+
+// What a press of the brush means, by the keys that are held with it.
+enum class BrushClick { Paint, Layer, PickColour, Resize, CloneSource, CloneDestination };
+
+// Paints. Also the base of the tools that paint with a brush of their own.
+class CBrushTool : public CTool
+{
+public:
+    using CTool::CTool;
+    ~CBrushTool() override;
+
+    void MouseDown(const DocMouseEvent& event) override;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void AdjustCursor(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+
+    void Activate(ToolKind previous) override;
+    void Deactivate(ToolKind next) override;
+    void HideFeedback(DbryEditArea& area, bool leaving) override;
+
+    bool UsesBrush() const override { return true; }
+
+protected:
+    BrushClick ClickMeaning(const DocMouseEvent& event) const;
+
+private:
+    bool BeginStroke(const DocMouseEvent& event);
+    bool PrepareBrush(const DocMouseEvent& event);
+    void StartTracking(const DocMouseEvent& event);
+    void ReadPen(const DocMouseEvent& event);
+    void EndStroke(const DocMouseEvent& event);
+
+    // The eraser shape becomes a brush of liquid ink while it works on such a layer.
+    void SubstituteLiquidInk();
+    void UndoLiquidInk();
+
+    BrushResize m_resize;
+    StrokePath m_path;
+    StrokePointFilter m_points;
+    bool m_tracking = false;
+    bool m_liquid_ink = false;
+};
+
+} // namespace Tools

@@ -1,0 +1,45 @@
+#include "tavolin/commands/command_scope.h"
+
+#include "tavolin/views/tools/tool_holder.h"
+
+namespace
+{
+
+struct ScopeState {
+    int depth = 0;
+    bool suspended = false; // the tool, by the outermost scope
+};
+
+ScopeState& scopes()
+{
+    static ScopeState state;
+    return state;
+}
+
+} // namespace
+
+bool CommandScope::Enter(int command)
+{
+    ScopeState& state = scopes();
+    Tools::CTool& tool = Tools::current_tool();
+    if (state.depth == 0 && tool.MustCommitBefore(command)) {
+        ++state.depth; // what the tool does to finish is no command of its own
+        const bool committed = tool.Commit();
+        --state.depth;
+        if (!committed)
+            return false;
+        Tools::current_tool().Suspend();
+        state.suspended = true;
+    }
+    ++state.depth;
+    return true;
+}
+
+void CommandScope::Leave()
+{
+    ScopeState& state = scopes();
+    if (--state.depth > 0 || !state.suspended)
+        return;
+    state.suspended = false;
+    Tools::current_tool().Resume();
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_mouse_event.h"
+
+#include <memory>
+
+struct cruiser;
+
+namespace Tools
+{
+
+// What the pointer, the pen and the keys do in a document. One tool is current; see tool_holder.h.
+class CTool
+{
+public:
+    explicit CTool(ToolKind kind) : kind(kind) {}
+    virtual ~CTool() = default;
+    CTool(const CTool&) = delete;
+    CTool& operator=(const CTool&) = delete;
+
+    ToolKind Kind() const { return kind; }
+    bool HasPainted() const { return painted; } // from a press that changes the document until the gesture ends
+
+    // --- The pointer. Moves also come while no button is down.
+    virtual void MouseDown(const DocMouseEvent& event);
+    virtual void MouseMove(const DocMouseEvent&) {}
+    virtual void MouseUp(const DocMouseEvent& event);
+    virtual void AdjustCursor(const DocMouseEvent&) {}
+    virtual void TrackModal(const DocMouseEvent&) {} // a whole gesture, for effect previews
+    virtual void CancelStroke() { painted = false; }
+    virtual void EndGesture() { painted = false; }
+
+    // --- Keys; true: taken
+    virtual bool EnterKey() { return false; }
+    virtual bool EscapeKey() { return false; }
+    virtual void KeyDown(const DocMouseEvent&) {}
+    virtual void KeyUp(const DocMouseEvent&) {}
+
+    // --- Becoming current and leaving
+    virtual void Activate(ToolKind /*previous*/) {}
+    virtual void Deactivate(ToolKind /*next*/) {}
+    virtual bool KeepsStateFor(ToolKind /*temporary*/) const { return false; }
+
+    // --- Commands. A tool with unfinished work finishes it first, or refuses.
+    virtual bool MustCommitBefore(int /*command*/) const { return false; }
+    virtual bool Commit() { return true; }
+    virtual void Suspend() {}
+    virtual void Resume() {}
+    virtual void DocumentSwitched() {}
+    virtual void TargetReleased(cruiser*) {}
+    virtual void ResetTool() {}
+    virtual void CommitTransform() {}
+    virtual void CancelTransform() {}
+
+    // --- Marks in the window. They are hidden before other drawing and drawn again after it.
+    virtual void HideFeedback(DbryEditArea&, bool /*leaving*/) {}
+    virtual void DrawFeedback(DbryEditArea&) {}
+    virtual bool AllowsPartialRedraw() const { return true; }
+
+    virtual bool UsesBrush() const { return false; }
+    virtual bool UsesOwnVariant() const { return false; }
+
+protected:
+    // Helpers that tools share.
+    void LayerClick(DocMouseEvent event);        // a click with Command or Option on a layer or its handles
+    bool ShapeClick(const DocMouseEvent& event); // Option picks a colour: true
+    void SetLayerCursor(const DocMouseEvent& event);
+    void SetPathCursor(const DocMouseEvent& event);
+
+    bool painted = false;
+    bool layerClickPending = false; // the next layer click or cursor ignores the Command key
+
+private:
+    const ToolKind kind;
+};
+
+// Null for a kind that does not exist.
+std::unique_ptr<CTool> CreateTool(ToolKind kind);
+
+} // namespace Tools

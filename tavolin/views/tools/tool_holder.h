@@ -1,0 +1,49 @@
+#pragma once
+
+#include "tavolin/views/tools/tool.h"
+
+#include <vector>
+
+namespace Tools
+{
+
+// Owns the current tool, and those that a temporary one has pushed aside: the hand while the space bar is down.
+class ToolHolder
+{
+public:
+    static ToolHolder& Instance();
+
+    CTool& Current() { return *current; }
+
+    // The present tool has agreed. Kinds that do not exist change nothing.
+    ToolKind SetTool(ToolKind kind);
+
+    bool PushTemporaryTool(ToolKind kind); // false: it is current already, or the tool refused
+    void PopTemporaryTool();
+
+    bool CommitCurrent() { return current->Commit(); }
+    void DrawFeedback(DbryEditArea& area);
+
+    // A tool may be replaced from within its own operations; it lives until the event is over.
+    void FreeRetiredTools() { retired.clear(); }
+
+private:
+    ToolHolder();
+    void Retire(std::unique_ptr<CTool> tool) { retired.push_back(std::move(tool)); }
+
+    struct Stacked {
+        std::unique_ptr<CTool> tool;
+        bool kept_state; // neither committed nor deactivated
+    };
+
+    std::unique_ptr<CTool> current;
+    std::vector<Stacked> stacked;
+    std::vector<std::unique_ptr<CTool>> retired;
+};
+
+inline CTool& current_tool()
+{
+    return ToolHolder::Instance().Current();
+}
+
+} // namespace Tools

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/views/document_window.h"
+#include "tavolin/views/document_windows.h"
+#include "tests/tavolin/painting/painter.h"
+
+// A white document of 600 by 300 pixels in a window that fills a screen of its own.
+struct DocumentOnScreen : Painter {
+    DocumentOnScreen()
+    {
+        InitGraf(nullptr);
+        EXPECT_TRUE(open_document_window(document));
+        screen.RunUntilIdle();
+    }
+    ~DocumentOnScreen() override
+    {
+        close_all_documents(false);
+        document = nullptr;
+    }
+
+    DbryEditArea& Area() { return *get_current_edit_area(); }
+    document_view_state& View() { return document->view_state; }
+
+    POINT OnScreen(int16_t h, int16_t v)
+    {
+        const Point place = document->PictureToWindowPoint({v, h});
+        POINT point = {place.h, place.v};
+        ClientToScreen(document->window->native, &point);
+        return point;
+    }
+
+    // From one point of the picture to another.
+    void Drag(Point from, Point to, int steps = 8)
+    {
+        screen.Drag(OnScreen(from.h, from.v), OnScreen(to.h, to.v), steps);
+        screen.RunUntilIdle();
+    }
+
+    uint32_t Shown(int16_t h, int16_t v)
+    {
+        const POINT point = OnScreen(h, v);
+        return screen.Pixel(point.x, point.y);
+    }
+
+    MemoryScreen screen{1024, 768};
+};
