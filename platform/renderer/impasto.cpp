@@ -153,31 +153,36 @@ bool CEmap::sample_environment(int16_t, int16_t, int16_t[3])
     return false;
 }
 
-void CEmap::get_emap(int16_t x, int16_t y, int16_t terms[4])
+// Between the four directions around.
+CEmap::light_terms CEmap::LightAt(int16_t x, int16_t y) const
 {
-    std::fill_n(terms, 4, int16_t(0));
+    light_terms terms = {};
     if (!map)
-        return;
-    // Between the four directions around.
+        return terms;
     const float limit = float(size - 1);
     const float column = std::clamp((1 + x / one) * float(radius), 0.0f, limit);
     const float row = std::clamp((1 - y / one) * float(radius), 0.0f, limit);
     const int left = std::min(int(column), size - 2), top = std::min(int(row), size - 2);
     const float across = column - float(left), down = row - float(top);
     const int16_t(*texel)[4] = map + top * size + left;
-    for (int i = 0; i < 4; i++) {
+    for (size_t i = 0; i < terms.size(); i++) {
         const float upper = float(texel[0][i]) + across * float(texel[1][i] - texel[0][i]);
         const float lower = float(texel[size][i]) + across * float(texel[size + 1][i] - texel[size][i]);
-        terms[i] = int16_t(std::lround(upper + down * (lower - upper)));
+        terms[i] = (upper + down * (lower - upper)) / one;
     }
+    return terms;
+}
+
+void CEmap::get_emap(int16_t x, int16_t y, int16_t terms[4])
+{
+    std::ranges::transform(LightAt(x, y), terms, to_term);
 }
 
 // --- Shading
 
 uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface, const int16_t colour[3])
 {
-    int16_t terms[4];
-    get_emap(normal[0], normal[1], terms);
+    const light_terms terms = LightAt(normal[0], normal[1]);
     const float own_colour = float(surface->picture) / one;
     const float gloss = float(surface->shine) / one;
     int16_t mirrored[3];
@@ -186,9 +191,9 @@ uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface
     uint32_t shaded = 0;
     for (int i = 0; i < 3; i++) {
         const float paint = full_channel + own_colour * float(colour[i] - full_channel);
-        const float light = float(terms[i + 1]) / one;
+        const float light = terms[size_t(i) + 1];
         // Matte paint takes the light into its colour, glossy paint throws it back as it is.
-        float result = paint * (float(terms[0]) / one + light * (1 - gloss)) + full_channel * light * gloss;
+        float result = paint * (terms[0] + light * (1 - gloss)) + full_channel * light * gloss;
         if (mirrors)
             result += float(surface->refl) / one * (float(mirrored[i]) - result);
         shaded = shaded << 8 | to_byte(result);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -81,6 +82,9 @@ public:
     void unpack_emap_impasto(const void* packed);
 
 private:
+    using light_terms = std::array<float, 4>; // base, red, green, blue
+    light_terms LightAt(int16_t x, int16_t y) const;
+
     std::vector<int16_t> texels_; // behind `map`
 };
 

@@ -32,16 +32,20 @@ float share_of_ink(uint32_t cell, float amount)
     return strength % 2 == 0 ? share : 1 - amount * (1 - share);
 }
 
+struct DensityTables {
+    const int16_t* densities = getAbsorptionTable();
+    const uint8_t* channels = getDensityTable();
+};
+
 class Ink
 {
 public:
-    Ink(uint32_t cell, float amount)
+    Ink(const DensityTables& tables, uint32_t cell, float amount) : tables_(tables)
     {
-        const int16_t* densities = getAbsorptionTable();
         const float share = share_of_ink(cell, amount);
         const Channels colour = channels_of(cell);
         for (size_t i = 0; i < 3; i++)
-            added_[i] = int(share * float(densities[colour[i]]));
+            added_[i] = int(share * float(tables.densities[colour[i]]));
     }
 
     // A channel to which nothing is added keeps its exact value, which the tables alone would not.
@@ -50,12 +54,13 @@ public:
         Channels result = paper;
         for (size_t i = 0; i < 3; i++)
             if (added_[i] != 0)
-                result[i] = getDensityTable()[std::clamp(getAbsorptionTable()[paper[i]] + added_[i], 0,
-                                                         density_table_size - 1)];
+                result[i] =
+                    tables_.channels[std::clamp(tables_.densities[paper[i]] + added_[i], 0, density_table_size - 1)];
         return result;
     }
 
 private:
+    const DensityTables& tables_;
     Channels added_;
 };
 
@@ -84,14 +89,16 @@ uint32_t ink_on_layer(const Ink& ink, uint32_t pixel)
 
 void applyWetPaint(uint32_t* pixels, const uint32_t* wet, int32_t count, float amount)
 {
+    const DensityTables tables;
     for (int32_t i = 0; i < count; i++)
         if (wet[i] != 0)
-            pixels[i] = pixel_from(pixels[i] >> 24, Ink(wet[i], amount).Over(channels_of(pixels[i])));
+            pixels[i] = pixel_from(pixels[i] >> 24, Ink(tables, wet[i], amount).Over(channels_of(pixels[i])));
 }
 
 void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float amount)
 {
+    const DensityTables tables;
     for (int32_t i = 0; i < count; i++)
         if (wet[i] != 0)
-            pixels[i] = ink_on_layer(Ink(wet[i], amount), pixels[i]);
+            pixels[i] = ink_on_layer(Ink(tables, wet[i], amount), pixels[i]);
 }

@@ -192,13 +192,19 @@ bool IPictureDatabase::FindDatabaseTileBounds(int& top, int& left, int& bottom, 
 
 void IPictureDatabase::FillExtraData(int width, int height, uint32_t value)
 {
-    const int grid_width = columns_ * tile_size;
-    const int grid_height = rows_ * tile_size;
-    const std::vector<uint32_t> values(size_t(std::max(grid_width, grid_height)), value);
-    for (int column = width; column < grid_width; column++)
-        pb_put_column(0, column, grid_height, values.data());
-    for (int row = height; row < grid_height; row++)
-        pb_put(row, 0, grid_width, values.data());
+    for (int row = 0; row < rows_; row++) {
+        for (int column = 0; column < columns_; column++) {
+            const int inside_h = std::clamp(width - column * tile_size, 0, tile_size);
+            const int inside_v = std::clamp(height - row * tile_size, 0, tile_size);
+            const ITileControl& control = Control(column, row);
+            if ((inside_h == tile_size && inside_v == tile_size) ||
+                (control.IsConstant() && control.GetConstValue() == value))
+                continue;
+            const LockedTile tile(*this, column, row, true);
+            for (int v = 0; tile && v < tile_size; v++)
+                std::fill(tile->GetRow(v) + (v < inside_v ? inside_h : 0), tile->GetRow(v + 1), value);
+        }
+    }
 }
 
 // --- Tiles

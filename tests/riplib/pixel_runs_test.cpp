@@ -161,6 +161,15 @@ TEST(PictureDatabase, MovesItsTilesWhenItIsResized)
     EXPECT_FALSE(picture->resize_database(0, -2, 0, 0));
 }
 
+TEST(PictureDatabase, FillsWhatItsTilesHoldBeyondThePicture)
+{
+    const Picture picture = make_picture(250, 245, 7);
+    picture->FillExtraData(250, 245, 9);
+    EXPECT_THAT(row_of(*picture, 244, 248, 4), ElementsAre(7, 7, 9, 9));
+    EXPECT_THAT(row_of(*picture, 245, 0, 480), Each(9));
+    EXPECT_TRUE(picture->GetTileControl(0)->IsConstant());
+}
+
 TEST(PictureDatabase, DescribesItsTilesAsText)
 {
     const Picture picture = make_picture(240, 240, 0xFF);
