@@ -15,8 +15,8 @@ constexpr uint64_t one = uint64_t(1) << 32;
 // The side of the square for each whole reduction. Every one divides a tile.
 constexpr int square_sides[] = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
 
-// No run of a reduced view is longer: it stays in a tile.
-constexpr int longest_run = tile_size;
+// No run of a reduced view is longer: it stays in a tile, at most along the diagonal.
+constexpr int longest_run = tile_size * 3 / 2;
 
 uint64_t rounded_up_quotient(uint64_t value, uint64_t divisor)
 {

@@ -85,7 +85,8 @@ TEST(Resampling, CubicEdgesOvershootWithinTheChannel)
     resample_job job;
     job.cubic = true;
     const Rows edge = {{grey(0), grey(0), grey(255), grey(255)}};
-    for (const uint32_t pixel : resampled(edge, 1, 16, job)[0])
+    const Rows enlarged = resampled(edge, 1, 16, job);
+    for (const uint32_t pixel : enlarged[0])
         EXPECT_TRUE((pixel & 0xFF) == pixel >> 24);
 }
 

@@ -52,9 +52,10 @@ TEST_F(ViewRendering, AveragesPixelsWhenReduced)
 TEST_F(ViewRendering, BlendsTranslucentLayersOnceAtTileBorders)
 {
     add_layer({-40, -40, 440, 640}, half_blue);
-    const view_matrix turned = {56756, 32768, -32768, 56756}; // 30 degrees
-    for (const Fixed zoom : {one / 3, one * 7 / 10, one, one * 3 / 2, 3 * one})
-        for (const view_matrix& matrix : {view_matrix{}, turned}) {
+    const view_matrix turned = {56756, 32768, -32768, 56756};   // 30 degrees
+    const view_matrix diagonal = {46341, 46341, -46341, 46341}; // runs through a tile are longest
+    for (const Fixed zoom : {one / 3, one * 79 / 100, one, one * 3 / 2, 3 * one})
+        for (const view_matrix& matrix : {view_matrix{}, turned, diagonal}) {
             view.Show(zoom, matrix);
             const uint32_t blended = view.At(20, 20);
             for (const uint32_t pixel : view.pixels)
