@@ -2,11 +2,50 @@
 
 #include "bristlon/engine/state.h"
 
+#include <numbers>
+
+namespace
+{
+
+constexpr float two_pi = 2 * std::numbers::pi_v<float>;
+
+// As the document has it, whichever way its view is turned.
+float document_angle(Fixed turns)
+{
+    const float view = float(bristlon::context.view_rotation()) / 65536;
+    float angle = float(turns) / 65536 * two_pi;
+    if (view == 0)
+        return angle;
+    angle -= view;
+    if (angle < 0)
+        angle += two_pi;
+    return angle >= two_pi ? angle - two_pi : angle;
+}
+
+} // namespace
+
+PointGeometry point_geometry(const BrushTrackingState& state)
+{
+    const BrushSavePnt& pen = *state.point;
+    const auto fraction = [](Fixed value) { return float(value) / 65536; };
+    PointGeometry geometry;
+    geometry.x = fraction(pen.x);
+    geometry.y = fraction(pen.y);
+    geometry.pressure = fraction(pen.pressure);
+    geometry.pressure_cubed = geometry.pressure * geometry.pressure * geometry.pressure;
+    geometry.bearing = document_angle(pen.bearing);
+    geometry.tilt = fraction(pen.tilt) * std::numbers::pi_v<float> / 2;
+    geometry.wheel = fraction(pen.wheel);
+    geometry.rotation = document_angle(pen.rotation);
+    return geometry;
+}
+
 void CBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
 {
     target = layer;
     source = document;
     node = channel;
+    ink_layer = nullptr;
 }
 
 uint32_t CBrush::GetColor() const

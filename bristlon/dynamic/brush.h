@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/stroke.h"
+#include "bristlon/shared/random.h"
 #include "nxcore/geometry/rect.h"
 
 #include <array>
@@ -10,6 +11,19 @@
 struct DynamicBrushShared;
 struct channel_item;
 struct picture_record;
+
+// The generator of the dynamic brushes: numbers from 0 to just below 1.
+struct BrushRandom {
+    int32_t state = 0; // a replayed stroke starts from the one that was recorded
+
+    float Next()
+    {
+        constexpr int32_t usual = 0x1234567;
+        if (state <= 0)
+            state = usual;
+        return float(random_state_next(state) >> 7) * 0x1p-24f;
+    }
+};
 
 // A pen point in the units of the dynamic brushes: pixels, fractions and radians.
 struct PointGeometry {
@@ -21,6 +35,7 @@ struct PointGeometry {
     float wheel = 0;
     float rotation = 0;
 };
+PointGeometry point_geometry(const BrushTrackingState& state);
 
 // A brush that paints by itself instead of laying prebuilt dabs. There is one for every dynamic dab type, made once;
 // what it keeps from stroke to stroke belongs to that dab type.
@@ -70,7 +85,7 @@ struct DynamicBrushTable {
 
 // What the application and the brushes share.
 struct DynamicBrushShared {
-    uint32_t color = 0;        // the main colour, 0x00RRGGBB
-    int32_t random_state = 0;  // of the brushes' generator; set when a recorded stroke is replayed
+    uint32_t color = 0; // the main colour, 0x00RRGGBB
+    BrushRandom random;
     CBrush* current = nullptr; // chosen by the application
 };

@@ -1,14 +1,50 @@
 #include "bristlon/dynamic/dynamic_brushes.h"
 
-#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/bristle_brush.h"
+#include "bristlon/dynamic/knife_brush.h"
+#include "bristlon/dynamic/spray_brush.h"
+#include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
 
 namespace
 {
 
-// Dab types 5 to 26 in their order, as places in the table.
-constexpr int8_t brush_of_dab_type[] = {0, 1, 6, 7, 2, 3, 8, 4, 5, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21};
-constexpr int first_dynamic_type = int(DabType::CamelHair);
+using MakeBrush = std::unique_ptr<CBrush> (*)(int type, DynamicBrushShared& shared);
+
+template <class Brush>
+std::unique_ptr<CBrush> make(int type, DynamicBrushShared& shared)
+{
+    return std::make_unique<Brush>(type, shared);
+}
+
+// The brushes by their place in the table.
+constexpr struct {
+    DabType dab_type;
+    MakeBrush make;
+} brush_kinds[DynamicBrushTable::size] = {
+    {DabType::CamelHair, make<CBristleBrush>},
+    {DabType::Flat, make<CBristleBrush>},
+    {DabType::Airbrush, nullptr},
+    {DabType::PixelAirbrush, nullptr},
+    {DabType::Projection, nullptr},
+    {DabType::Rendered, nullptr},
+    {DabType::PaletteKnife, make<CKnifeBrush>},
+    {DabType::BristleSpray, make<CSprayBrush>},
+    {DabType::LineAirbrush, nullptr},
+    {DabType::LiquidInkCamelHair, make<CBristleBrush>},
+    {DabType::LiquidInkFlat, make<CBristleBrush>},
+    {DabType::LiquidInkPaletteKnife, make<CKnifeBrush>},
+    {DabType::LiquidInkBristleSpray, make<CSprayBrush>},
+    {DabType::LiquidInkAirbrush, nullptr},
+    {DabType::WaterColorCamelHair, make<CBristleBrush>},
+    {DabType::WaterColorFlat, make<CBristleBrush>},
+    {DabType::WaterColorPaletteKnife, make<CKnifeBrush>},
+    {DabType::WaterColorBristleSpray, make<CSprayBrush>},
+    {DabType::WaterColorAirbrush, nullptr},
+    {DabType::BlendCamelHair, nullptr},
+    {DabType::BlendFlat, nullptr},
+    {DabType::DigitalOilTool, nullptr},
+};
 
 DynamicBrushShared shared_record;
 DynamicBrushTable brush_table;
@@ -17,8 +53,10 @@ DynamicBrushTable brush_table;
 
 CBrush* DynamicBrushTable::ForDabType(int dab_type) const
 {
-    const int place = dab_type - first_dynamic_type;
-    return place >= 0 && place < size ? brushes[size_t(brush_of_dab_type[place])].get() : nullptr;
+    for (size_t place = 0; place < brushes.size(); ++place)
+        if (int(brush_kinds[place].dab_type) == dab_type)
+            return brushes[place].get();
+    return nullptr;
 }
 
 namespace bristlon
@@ -26,6 +64,10 @@ namespace bristlon
 
 void create_dynamic_brushes()
 {
+    shared_record.random.state = random_state();
+    for (size_t place = 0; place < brush_table.brushes.size(); ++place)
+        if (brush_kinds[place].make)
+            brush_table.brushes[place] = brush_kinds[place].make(int(place), shared_record);
     *context.dynamic_brush_slot = &shared_record;
     *context.dynamic_brush_table = &brush_table;
 }
@@ -44,3 +86,16 @@ void reload_dynamic_brush(uint32_t color)
 }
 
 } // namespace bristlon
+
+void select_dynamic_brush()
+{
+    using namespace bristlon;
+    const DabType type = variant().dab_type;
+    if (is_classic_dab(type))
+        return;
+    if (type >= DabType::CamelHair && type <= DabType::DigitalOilTool)
+        shared_record.current = brush_table.ForDabType(int(type));
+    else if (!shared_record.current)
+        shared_record.current = brush_table.brushes[0].get();
+    reload_dynamic_brush(*context.main_color);
+}

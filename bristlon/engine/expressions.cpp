@@ -171,6 +171,21 @@ Expression depth_expression()
     return expression(variant().depth_animator, BehaviorFlags::DepthInvert, variant().direction_depth);
 }
 
+Expression feature_size_expression()
+{
+    return expression(variant().feature_size_animator, BehaviorFlags::FeatureSizeInvert, variant().direction_feature);
+}
+
+Expression flow_expression()
+{
+    return expression(variant().flow_animator, BehaviorFlags::FlowInvert, variant().direction_flow);
+}
+
+Expression volume_expression()
+{
+    return expression(variant().volume_animator, BehaviorFlags::VolumeInvert, variant().direction_volume);
+}
+
 Expression rank_expression(int rank)
 {
     const ExpressionSource sources[] = {variant().rank1_animator, variant().rank2_animator, variant().rank3_animator};

@@ -40,6 +40,9 @@ Expression color_expression();
 Expression bleed_expression();
 Expression resaturation_expression();
 Expression depth_expression();
+Expression feature_size_expression();
+Expression flow_expression();
+Expression volume_expression();
 Expression rank_expression(int rank); // 0 to 2
 
 // value x expression, as 16.16

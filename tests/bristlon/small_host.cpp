@@ -1,6 +1,7 @@
 #include "tests/bristlon/small_host.h"
 
 #include "bristlon/dabs/build.h"
+#include "bristlon/engine/paper.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/well.h"
 #include "bristlon/wet/digital_wet.h"
@@ -258,6 +259,23 @@ DauberyGlobalFunctions make_functions()
     f.sample_picture_bicubic = [](picture_record* picture, Fixed h, Fixed v) {
         return pixel_of(picture, 0, h >> 16, v >> 16);
     };
+    f.sample_image_bilinear = f.sample_image_pixel = f.sample_composited_bilinear = f.sample_picture_bicubic;
+    f.sample_composited_below_bilinear = [](picture_record* document, picture_record*, Fixed h, Fixed v) {
+        return pixel_of(document, 0, h >> 16, v >> 16);
+    };
+    f.sample_depth = [](picture_record* picture, Fixed h, Fixed v) {
+        return pixel_of(picture, kDepthDatabase, h >> 16, v >> 16);
+    };
+    f.composite_layer_pixel = [](picture_record*, uint32_t* destination, const uint32_t* source) {
+        RIP_fc_opacity_mask_flat(destination, source, 1);
+    };
+    f.layer_float_combine_setup = [](picture_record*, int) {};
+    f.get_image_row_extended = [](picture_record* document, picture_record*, int16_t v, int16_t h, int16_t count,
+                                  uint32_t* row) { document->pixels->pb_get_extended(v, h, count, row); };
+    f.get_grain_run = [](int16_t v, int16_t h, int16_t count, uint8_t* grain) {
+        for (int i = 0; i < count; ++i)
+            grain[i] = bristlon::paper_grain_at(h + i, v);
+    };
     f.track_clone_source = [](Point) { return 0; };
     f.get_database_pixel = [](picture_record* picture, int type, int16_t h, int16_t v) {
         return pixel_of(picture, type, h, v);
@@ -319,6 +337,15 @@ DauberyGlobalFunctions make_functions()
     f.cmyk_preview_color = [](uint32_t*) {};
     f.is_brush_line_mode = [] { return false; };
     f.clear_mixer_pickup = f.stroke_flush_display = [] {};
+    f.get_mixer_pickup = [](void*, void*, uint8_t*) { return false; };
+    f.set_mixer_pickup = [](const void*, uint8_t) {};
+    f.set_mixer_grid = [](const uint32_t*) {};
+    f.mixer_grid_active = [] { return false; };
+    f.sample_mixer_grid = [](float, float) { return 0u; };
+    f.max_brush_radius = [] {
+        static float radius = 2500;
+        return &radius;
+    };
     f.tile_memory_prep = [](int64_t) { return true; };
     f.stroke_dab_painted = [](const Rect* rect, bool, bool) { app.host->painted.push_back(*rect); };
     f.map_tilt = [](double tilt) { return tilt; };
@@ -421,6 +448,7 @@ int SmallHost::Use(const BrushVariant& brush)
     const int result = build_brush(nullptr, nullptr);
     set_pen_type();
     set_standard_store_level_procs();
+    select_dynamic_brush();
     return result;
 }
 

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "bristlon/dynamic/segment.h"
+
+#include <cstdint>
+#include <vector>
+
+struct DynamicBrushShared;
+
+namespace bristlon
+{
+
+// One bristle: its place in the brush, the paint that it carries, and where it is. Positions are pixels of the target.
+struct BrushBristle {
+    float offset_x = 0, offset_y = 0; // from the pen at full size: pixels; of a spray, radii
+    float u = 0, v = 0;               // in the unit disc
+    float weight = 1;                 // strength
+    float size_factor = 1;            // of its ink stamps
+    float volume_factor = 1;
+    float thickness = 1;  // of oil bristles
+    float tip_factor = 1; // how firmly a deformable tip presses it down
+
+    float x = 0, y = 0;
+    float prev_x = 0, prev_y = 0; // a step ago
+    SegmentLine last_segment;
+    bool has_last = false;
+
+    uint32_t loaded_color = 0; // 0x00RRGGBB
+    uint32_t color = 0;        // what it lays down
+    uint32_t trail_color = 0;  // what it carries on to the next step; oil has the amount in the top byte
+    uint32_t depth = 0x8000;
+    float paint_load = 0;
+
+    SegmentLine Way() const { return {prev_x, prev_y, x, y}; }
+};
+
+// Spreads bristles over the brush's disc, as densely as its feature size says. The same variant and generators give
+// the same bristles, and the generators are left as they are. `by_radius` measures the offsets in radii.
+std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared, bool by_radius);
+
+// The same number of bristles with nothing but their random properties, for a brush that places them itself.
+std::vector<BrushBristle> loose_bristles(const DynamicBrushShared& shared, size_t count);
+
+// Distance between neighbouring bristles, pixels.
+float bristle_spacing();
+
+} // namespace bristlon

@@ -1,0 +1,123 @@
+#include "bristlon/dynamic/canvas_color.h"
+
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/engine/clone_color.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/host/channel.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "riplib/picture_database.h"
+
+namespace bristlon
+{
+
+namespace
+{
+
+uint32_t on_white(uint32_t pixel)
+{
+    const OverWhite seen = split_pixel_over_white(pixel);
+    return pack_pixel(0, seen.red, seen.green, seen.blue);
+}
+
+uint32_t grey(uint32_t value)
+{
+    return value * 0x010101;
+}
+
+// A point of the target in its document.
+void move_to_document(const CBrush& brush, Fixed& x, Fixed& y)
+{
+    if (brush.target == brush.source)
+        return;
+    x += brush.target->origin_h * 65536;
+    y += brush.target->origin_v * 65536;
+}
+
+} // namespace
+
+uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
+{
+    const BrushStateRec& state = brush_state();
+    if (state.pick_up_on_layer && pixel >> 24) {
+        uint32_t below = host.get_composited_pixel_below(
+            brush.source, brush.target, int16_t(h + brush.target->origin_h), int16_t(v + brush.target->origin_v));
+        host.composite_layer_pixel(brush.target, &below, &pixel);
+        return below & 0xFFFFFF;
+    }
+    return state.transparency_mode ? on_white(pixel) : pixel & 0xFFFFFF;
+}
+
+uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
+{
+    const channel_item* node = brush.node;
+    if (node && node->kind >= ChannelKind::DocumentChannel && node->channel)
+        return grey(node->channel->database->GetMaskPixel(y >> 16, x >> 16) >> 24);
+
+    const uint32_t pixel = host.sample_image_pixel(brush.target, x, y);
+    const BrushStateRec& state = brush_state();
+    if (state.pick_up_on_layer && pixel >> 24) {
+        move_to_document(brush, x, y);
+        uint32_t below = host.sample_composited_below_bilinear(brush.source, brush.target, x, y);
+        host.composite_layer_pixel(brush.target, &below, &pixel);
+        return below & 0xFFFFFF;
+    }
+    return state.transparency_mode ? on_white(pixel) : pixel & 0xFFFFFF;
+}
+
+uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
+{
+    if (takes_clone_color())
+        return clone_pixel_at({int16_t(y >> 16), int16_t(x >> 16)}, false);
+    const float resat = variant().resat;
+    if (resat == 1)
+        return own;
+    const uint32_t under = target_color_at(brush, x, y);
+    return resat == 0 ? under : blend_pixels_f(under, own, resat);
+}
+
+bool takes_clone_color()
+{
+    return variant().clone_sample && context.clone_source();
+}
+
+uint32_t mapped_clone_color(float x, float y)
+{
+    picture_record* source = context.clone_source();
+    Fixed here[2] = {to_fixed(x), to_fixed(y)}, there[2];
+    const picture_record* layer = context.stroke_layer();
+    if (!paints_document()) {
+        here[0] = fixed_sum(here[0], layer->origin_h * 65536);
+        here[1] = fixed_sum(here[1], layer->origin_v * 65536);
+    }
+    map_clone_fixed(here, there);
+    return source->is_canvas ? host.sample_composited_bilinear(source, there[0], there[1])
+                             : host.sample_image_bilinear(source, there[0], there[1]);
+}
+
+uint32_t sample_source_image(float down, float across, uint32_t fallback)
+{
+    picture_record* source = context.clone_source();
+    if (!source)
+        return fallback;
+    const Fixed h = to_fixed(across * float(source->width)), v = to_fixed(down * float(source->height));
+    return source->is_canvas ? host.sample_composited_bilinear(source, h, v)
+                             : host.sample_picture_bicubic(source, h, v);
+}
+
+uint32_t vary_color(uint32_t color)
+{
+    const ColorVariabilityProc vary = *context.color_variability_proc_saved;
+    if (!vary || !vary(BrushCMPMessage::IsActive, nullptr, nullptr))
+        return color;
+    if (!vary(BrushCMPMessage::WorksInHLS, nullptr, nullptr)) {
+        vary(BrushCMPMessage::Vary, nullptr, &color);
+        return color;
+    }
+    uint32_t hls = rgb_to_hls(color);
+    vary(BrushCMPMessage::Vary, nullptr, &hls);
+    return hls_to_rgb(hls);
+}
+
+} // namespace bristlon

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "bristlon/host/brush_state.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace bristlon
+{
+
+// What the dynamic brushes do to a single cell. An amount of 65536 gives all of the new value, 0 leaves the cell as
+// it is; what is beyond these ends counts as the end.
+
+constexpr int32_t full_amount = 65536;
+
+constexpr int32_t moved_toward(int32_t from, int32_t to, int32_t amount)
+{
+    return from + int32_t(((int64_t(to) - from) * amount + 0x8000) >> 16);
+}
+
+// A byte and a number of 0 to 255: the weight of a selection.
+constexpr int32_t weighed_by_byte(int32_t amount, int32_t byte)
+{
+    const int64_t weighed = int64_t(amount) * byte;
+    return int32_t((weighed + (weighed >> 8)) >> 8);
+}
+
+// A channel, a mask, or one byte of a pixel moves toward the colour's lowest byte.
+constexpr uint8_t lerp_byte(uint32_t color, uint8_t byte, int32_t amount)
+{
+    return uint8_t(moved_toward(byte, int32_t(color & 0xFF), std::clamp(amount, 0, full_amount)));
+}
+
+// Colour. On the document the pixel's own top byte is the selection; on a layer whose transparency is painted, the
+// paint also makes it less transparent.
+uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, const BrushStateRec& state);
+
+// The same on any transparent pixel; a clear one takes exactly the colour.
+uint32_t mix_paint_transparent(uint32_t color, uint32_t pixel, int32_t amount);
+
+// Impasto: raises or lowers the depth, and smooths it toward `level` where the dab type and the brush do that.
+uint32_t deposit_depth(uint32_t level, uint32_t depth, int32_t amount, const BrushStateRec& state);
+
+// Watercolour: three densities of 10 bits, and the water that carries them.
+uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const BrushStateRec& state);
+float add_wetness(float water, int32_t amount);
+
+} // namespace bristlon

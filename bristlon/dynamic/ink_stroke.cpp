@@ -1,0 +1,281 @@
+#include "bristlon/dynamic/ink_stroke.h"
+
+#include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/deposit.h"
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/dynamic/step_plan.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/wet/blur.h"
+#include "riplib/picture_database.h"
+
+#include <bit>
+#include <cmath>
+
+namespace bristlon
+{
+
+namespace
+{
+
+constexpr int most_stamps = 10001; // of one bristle in one step
+constexpr float full_blur = 10;    // pixels
+
+float random_share()
+{
+    return float(random_u16()) / 65536;
+}
+
+// A value of which a random part may be missing.
+float varied(float randomness)
+{
+    return 1 - randomness + randomness * random_share();
+}
+
+// What a type of liquid ink does to the amount of ink and to its colour, in this order.
+struct InkSteps {
+    bool soften_ink = false, soften_color = false;
+    int add = 0; // 1 lays ink, -1 takes it away
+    bool erase = false;
+    bool color = false;
+};
+
+InkSteps steps_of(LiquidInkType type)
+{
+    switch (type) {
+    case LiquidInkType::InkPlusColor:
+        return {.add = 1, .color = true};
+    case LiquidInkType::InkOnly:
+        return {.add = 1};
+    case LiquidInkType::ColorOnly:
+        return {.color = true};
+    case LiquidInkType::SoftenInkPlusColor:
+        return {.soften_ink = true, .soften_color = true};
+    case LiquidInkType::SoftenInkOnly:
+        return {.soften_ink = true};
+    case LiquidInkType::SoftenColorOnly:
+        return {.soften_color = true};
+    case LiquidInkType::Resist:
+        return {.add = -1};
+    case LiquidInkType::Erase:
+        return {.erase = true};
+    case LiquidInkType::PresoftenedInkPlusColor:
+        return {.soften_ink = true, .add = 1, .color = true};
+    }
+    return {};
+}
+
+// How strongly a stamp covers each cell.
+class InkFootprint
+{
+public:
+    InkFootprint(const InkStamp& stamp, float wider)
+        : x_(stamp.x),
+          y_(stamp.y),
+          inner_(std::max(0.0f, (1 - stamp.softness) * (stamp.radius + wider))),
+          outer_((1 + stamp.softness) * (stamp.radius + wider)),
+          band_(outer_ - inner_)
+    {
+    }
+
+    float WeightAt(float x, float y) const
+    {
+        const float dx = x - x_, dy = y - y_, square = dx * dx + dy * dy;
+        if (square > outer_ * outer_)
+            return 0;
+        if (square < inner_ * inner_)
+            return 1;
+        const float outward = band_ > 0 ? (std::sqrt(square) - inner_) / band_ : 1;
+        return 1 - (3 - 2 * outward) * outward * outward;
+    }
+
+    TNxRect Bounds() const { return pixels_around(x_ - outer_, y_ - outer_, x_ + outer_, y_ + outer_); }
+
+private:
+    const float x_, y_, inner_, outer_, band_;
+};
+
+// Colours are stamped around the middles of the pixels, and half a pixel wider than the ink.
+constexpr float color_margin = 0.5f;
+
+// Ink or colours under a stamp, blurred.
+template <class Image, class Cell>
+class BlurredArea
+{
+public:
+    BlurredArea(const picture_database& plane, const TNxRect& area, float radius)
+        : area_(area), cells_(size_t(area.GetArea())), scratch_(cells_.size())
+    {
+        for (int v = area.top; v < area.bottom; ++v)
+            plane->pb_get(v, area.left, area.GetWidth(), reinterpret_cast<uint32_t*>(&At(area.left, v)));
+        Image{area.GetHeight(), area.GetWidth(), cells_.data(), scratch_.data()}.Blur(radius);
+    }
+
+    Cell& At(int h, int v) { return cells_[size_t((v - area_.top) * area_.GetWidth() + h - area_.left)]; }
+
+private:
+    const TNxRect area_;
+    std::vector<Cell> cells_, scratch_;
+};
+
+template <class Visit>
+void for_cells(const TNxRect& window, const Visit& visit)
+{
+    for (int v = window.top; v < window.bottom; ++v)
+        for (int h = window.left; h < window.right; ++h)
+            visit(h, v);
+}
+
+template <class Change>
+void change_ink(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const Change& change)
+{
+    const InkFootprint footprint(stamp, 0);
+    for_cells(window, [&](int h, int v) {
+        const float weight = footprint.WeightAt(float(h), float(v));
+        if (weight == 0)
+            return;
+        uint32_t& cell = tile.InkAmount(h, v);
+        const float ink = std::bit_cast<float>(cell);
+        cell = std::bit_cast<uint32_t>(ink + change(ink, h, v) * weight * tile.SelectionAt(h, v));
+    });
+}
+
+// `color(h, v)` comes over the cells' own.
+template <class Color>
+void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const Color& color)
+{
+    const InkFootprint footprint(stamp, color_margin);
+    for_cells(window, [&](int h, int v) {
+        const float weight = footprint.WeightAt(float(h) + 0.5f, float(v) + 0.5f);
+        if (weight == 0)
+            return;
+        uint32_t& cell = tile.InkColor(h, v);
+        cell = mix_paint_transparent(color(h, v), cell, to_fixed(weight * stamp.opacity * tile.SelectionAt(h, v)));
+    });
+}
+
+void lay_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const InkSteps& steps)
+{
+    if (steps.add)
+        change_ink(tile, window, stamp, [&](float, int, int) { return stamp.strength * float(steps.add); });
+    if (steps.erase) {
+        constexpr float no_ink = -0.5f;
+        change_ink(tile, window, stamp, [&](float ink, int, int) { return (no_ink - ink) * stamp.strength; });
+    }
+    if (steps.color)
+        change_color(tile, window, stamp, [&](int, int) { return stamp.color; });
+}
+
+using InkPlan = StepPlan<InkStamp>;
+
+// Softening reads beyond its own pixels, so it goes stamp by stamp.
+void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, const InkSteps& steps)
+{
+    const picture_record& layer = *brush.ink_layer;
+    const auto under = [&](float wider) {
+        TNxRect area = InkFootprint(stamp, wider).Bounds();
+        area.Intersect({0, 0, layer.width, layer.height}, true);
+        return area;
+    };
+    const auto on_tiles = [&](const TNxRect& area, const auto& paint) {
+        plan.tiles().ForTilesUnder(area, [&](size_t index) {
+            const PaintedTile& tile = plan.tiles().tiles()[index];
+            TNxRect window = area;
+            if (window.Intersect(tile.area(), true))
+                paint(tile, window);
+        });
+    };
+    if (const TNxRect area = under(0); steps.soften_ink && !area.Empty()) {
+        BlurredArea<FloatImage, float> blurred(layer.depth_plane, area, stamp.ink_blur);
+        on_tiles(area, [&](const PaintedTile& tile, const TNxRect& window) {
+            change_ink(tile, window, stamp, [&](float ink, int h, int v) { return blurred.At(h, v) - ink; });
+        });
+    }
+    if (const TNxRect area = under(color_margin); steps.soften_color && !area.Empty()) {
+        BlurredArea<BlurImage, uint32_t> blurred(layer.wet_plane, area, stamp.color_blur);
+        on_tiles(area, [&](const PaintedTile& tile, const TNxRect& window) {
+            change_color(tile, window, stamp, [&](int h, int v) { return blurred.At(h, v); });
+        });
+    }
+    on_tiles(under(color_margin),
+             [&](const PaintedTile& tile, const TNxRect& window) { lay_stamp(tile, window, stamp, steps); });
+}
+
+} // namespace
+
+InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const
+{
+    const BrushVariant& brush = variant();
+    const float full = brush.volume_animator == ExpressionSource::None ? 1 : expression_value(volume_expression(), at);
+    const float volume = (full * (1 - brush.min_volume) + brush.min_volume) * brush.volume;
+    InkStamp stamp;
+    stamp.x = float(at.point->x) / 65536;
+    stamp.y = float(at.point->y) / 65536;
+    stamp.radius = size * varied(brush.random_size);
+    stamp.softness = brush.smoothness;
+    stamp.strength = varied(brush.random_volume) * bristle.volume_factor * volume;
+    stamp.color = takes_clone_color() ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
+    stamp.opacity = float(brush_state().opacity.value) / 65536;
+    return stamp;
+}
+
+void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current)
+{
+    const BrushVariant& brush = variant();
+    const float pressure = float(current.point->pressure) / 65536;
+    const float dx = bristle.x - trail.x, dy = bristle.y - trail.y;
+    const float length = std::sqrt(dx * dx + dy * dy);
+    constexpr float usual_fraction = 0.0129852f, smallest = 0.01f;
+    const float fraction = brush.bristle_fraction > 0 ? brush.bristle_fraction : usual_fraction;
+    const float size = std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
+
+    float way = 0;
+    for (int laid = 0; laid < most_stamps && way + trail.spacing < length; ++laid) {
+        way += trail.spacing;
+        trail.spacing = std::max(brush.advance * size, 0.0f);
+        const float share = way / length;
+        BrushSavePnt point = *current.point;
+        point.x = to_fixed(trail.x + dx * share);
+        point.y = to_fixed(trail.y + dy * share);
+        const float pressed = trail.pressure + (pressure - trail.pressure) * share;
+        point.pressure = to_fixed(pressed);
+        InkStamp& stamp = stamps_.emplace_back(
+            BristleStamp(bristle, size, {&point, current.distance, current.step_x, current.step_y}));
+        stamp.ink_blur =
+            full_blur * (brush.liquid_ink_type == LiquidInkType::PresoftenedInkPlusColor ? pressure : pressed);
+        stamp.color_blur = full_blur * pressure;
+    }
+    trail = {bristle.x, bristle.y, pressure, std::max(trail.spacing - (length - way), 0.0f)};
+}
+
+void InkStroke::Drop(float x, float y, float radius, uint32_t color, float opacity)
+{
+    const BrushVariant& brush = variant();
+    stamps_.push_back({x, y, radius, brush.smoothness, brush.volume * opacity, color, opacity, full_blur * opacity,
+                       full_blur * opacity});
+}
+
+void InkStroke::Paint(TNxRect& dirty) const
+{
+    const InkSteps steps = steps_of(variant().liquid_ink_type);
+    InkPlan plan(brush_, TileOp::AllLayers);
+    std::vector<InkStamp> copies;
+    for (const InkStamp& stamp : stamps_)
+        for (const WrappedCopies::Step& copy : plan.copies()) {
+            InkStamp& moved = copies.emplace_back(stamp);
+            moved.x += float(copy.h);
+            moved.y += float(copy.v);
+            plan.Add(InkFootprint(moved, color_margin).Bounds(), moved);
+        }
+    if (steps.soften_ink || steps.soften_color) {
+        for (const InkStamp& stamp : copies)
+            soften(brush_, plan, stamp, steps);
+    } else {
+        plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp) {
+            lay_stamp(tile, window, stamp, steps);
+        });
+    }
+    dirty.Union(plan.painted());
+}
+
+} // namespace bristlon

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/brush.h"
+
+#include <vector>
+
+namespace bristlon
+{
+
+// Where a bristle laid its last stamp of ink, and how far it goes before the next.
+struct InkTrail {
+    float x = 0, y = 0;
+    float pressure = 0;
+    float spacing = 0; // pixels
+};
+
+// One round stamp on a layer of liquid ink, with a soft edge.
+struct InkStamp {
+    float x = 0, y = 0;
+    float radius = 0;
+    float softness = 0; // width of the edge, in radii
+    float strength = 0; // amount of ink
+    uint32_t color = 0;
+    float opacity = 0;                  // of the colour
+    float ink_blur = 0, color_blur = 0; // how far stamps that soften reach, pixels
+};
+
+// The stamps that a brush lays on its ink layer in one step, by the variant's type of liquid ink.
+class InkStroke
+{
+public:
+    explicit InkStroke(const CBrush& brush) : brush_(brush) {}
+
+    // Lays stamps along the way of a bristle since its last one.
+    void Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current);
+
+    void Drop(float x, float y, float radius, uint32_t color, float opacity);
+
+    void Paint(TNxRect& dirty) const;
+
+private:
+    InkStamp BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const;
+
+    const CBrush& brush_;
+    std::vector<InkStamp> stamps_;
+};
+
+} // namespace bristlon

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace bristlon
+{
+
+// A thin line from where an element of a brush was to where it is now. It is one pixel wide, measured across, and its
+// ends are weighed so that the lines of one element follow each other without a dark joint.
+struct SegmentLine {
+    float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+
+    bool RunsAcross() const { return std::abs(y1 - y0) < std::abs(x1 - x0); } // more than up or down
+    SegmentLine Moved(int32_t h, int32_t v) const
+    {
+        return {x0 + float(h), y0 + float(v), x1 + float(h), y1 + float(v)};
+    }
+
+    // Steps over the pixel that both lines would paint where `previous` turns into this one.
+    SegmentLine JoinedTo(const SegmentLine& previous) const;
+};
+
+// What a line lays down at one place: a colour or a depth, and how much of it (16.16).
+struct SegmentShade {
+    uint32_t value = 0;
+    int32_t opacity = 0;
+};
+
+// A line cut into the rows, or columns, that it crosses; positions are 16.16 pixels.
+class SegmentScan
+{
+public:
+    explicit SegmentScan(const SegmentLine& line);
+
+    // All pixels that the line can touch; empty for a line without length, or out of every picture's reach.
+    TNxRect Bounds() const;
+
+    // Calls `visit(h, v, coverage)` with a coverage of 1 to 256 for the pixels in the window, and before each row or
+    // column `shade(t)`, t from 0 to 65536 along the line; where that gives no opacity, nothing is visited.
+    template <class Shade, class Visit>
+    void Walk(const TNxRect& window, const Shade& shade, const Visit& visit) const
+    {
+        if (across_)
+            WalkRows(
+                window.left, window.right, window.top, window.bottom, shade,
+                [&](int row, int place, int coverage, const SegmentShade& here) { visit(row, place, coverage, here); });
+        else
+            WalkRows(
+                window.top, window.bottom, window.left, window.right, shade,
+                [&](int row, int place, int coverage, const SegmentShade& here) { visit(place, row, coverage, here); });
+    }
+
+private:
+    static constexpr int whole = 256;
+
+    template <class Shade, class Visit>
+    void WalkRows(int first_row, int end_row, int first_place, int end_place, const Shade& shade,
+                  const Visit& visit) const
+    {
+        const int end = std::min(end_row_, end_row);
+        for (int row = std::max(first_row_, first_row); row < end; ++row) {
+            const double way = row - low_;
+            const SegmentShade here = shade(TAt(way));
+            if (here.opacity <= 0)
+                continue;
+            const int64_t middle = int64_t((place_ + way * slope_) * 65536);
+            const int64_t left = middle - half_width_, right = middle + half_width_;
+            const int first = int(left >> 16), last = int((right + 0xFFFF) >> 16) - 1;
+            const int stop = std::min(last + 1, end_place);
+            for (int place = std::max(first, first_place); place < stop; ++place) {
+                int coverage = whole - 1;
+                if (first == last)
+                    coverage = whole;
+                else if (place == first)
+                    coverage = int(((int64_t(first) + 1) * 65536 - left) >> 9) * 2;
+                else if (place == last)
+                    coverage = int((right - int64_t(last) * 65536) >> 9) * 2;
+                if (here.opacity <= 65536)
+                    coverage = int(int64_t(coverage) * here.opacity >> 16);
+                coverage = AtEnds(row, coverage);
+                if (coverage > 0)
+                    visit(row, place, coverage, here);
+            }
+        }
+    }
+
+    int32_t TAt(double way) const
+    {
+        const double t = std::clamp(way * inverse_length_, 0.0, 1.0);
+        return int32_t((forward_ ? t : 1 - t) * 65536 + 0.5);
+    }
+
+    // The line covers only a part of its first and last row. The line before has covered what lies behind the start:
+    // what is laid here brings the coverage from there to the full one.
+    int AtEnds(int row, int coverage) const
+    {
+        if (row != first_row_ && row != end_row_ - 1)
+            return coverage;
+        const int low = row == first_row_ ? low_part_ : 0, high = row == end_row_ - 1 ? high_part_ : whole;
+        const int before = forward_ ? low : whole - high, until = forward_ ? high : whole - low;
+        const int rest = whole * whole - coverage * before;
+        return rest > 0 ? coverage * (until - before) * whole / rest : 0;
+    }
+
+    bool across_ = false; // rows are columns of the picture
+    bool forward_ = true; // from the low end to the high one
+    int first_row_ = 0, end_row_ = 0;
+    int low_part_ = 0;      // of the first row, before the line
+    int high_part_ = whole; // of the last row, up to the line's end
+    double low_ = 0, inverse_length_ = 0;
+    double place_ = 0, slope_ = 0;
+    int32_t half_width_ = 0x8000;
+};
+
+} // namespace bristlon

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/step_tiles.h"
+#include "bristlon/dynamic/wrapped_copies.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace bristlon
+{
+
+// What a step of a brush puts down, with the tiles under it. Every pixel gets it in the order in which it was added,
+// however many threads take part: they share out the picture and not the items.
+template <class Item>
+class StepPlan
+{
+public:
+    StepPlan(const CBrush& brush, TileOp op)
+        : tiles_(brush, op), picture_(0, 0, brush.target->width, brush.target->height), copies_(brush.source)
+    {
+    }
+
+    const StepTiles& tiles() const { return tiles_; }
+    const WrappedCopies& copies() const { return copies_; }
+    const TNxRect& painted() const { return painted_; } // invalid while there is nothing
+
+    // `bounds` holds all that painting the item can touch.
+    void Add(TNxRect bounds, const Item& item)
+    {
+        if (bounds.Empty() || !bounds.Intersect(picture_, true))
+            return;
+        tiles_.Cover(bounds);
+        placed_.resize(tiles_.tiles().size());
+        painted_.Union(bounds);
+        ++count_;
+        tiles_.ForTilesUnder(bounds, [&](size_t tile) { placed_[tile].push_back({bounds, item}); });
+    }
+
+    // Calls `paint(tile, window, item)`; it paints what lies in the window.
+    template <class Paint>
+    void PaintAll(const Paint& paint) const
+    {
+        constexpr int strip_rows = 40, strips = tile_size / strip_rows;
+        constexpr size_t items_worth_a_team = 400;
+        const int parts = int(placed_.size()) * strips;
+#pragma omp parallel for schedule(dynamic) if (count_ >= items_worth_a_team)
+        for (int part = 0; part < parts; ++part) {
+            const PaintedTile& tile = tiles_.tiles()[size_t(part / strips)];
+            TNxRect strip = tile.area();
+            strip.top += part % strips * strip_rows;
+            strip.bottom = std::min(strip.bottom, strip.top + strip_rows);
+            for (const Placed& placed : placed_[size_t(part / strips)]) {
+                const TNxRect window = {
+                    std::max(strip.left, placed.bounds.left), std::max(strip.top, placed.bounds.top),
+                    std::min(strip.right, placed.bounds.right), std::min(strip.bottom, placed.bounds.bottom)};
+                if (!window.Empty())
+                    paint(tile, window, placed.item);
+            }
+        }
+    }
+
+private:
+    struct Placed {
+        TNxRect bounds;
+        Item item;
+    };
+
+    StepTiles tiles_;
+    const TNxRect picture_;
+    const WrappedCopies copies_;
+    std::vector<std::vector<Placed>> placed_; // by tile
+    TNxRect painted_ = TNxRect::kInvalid;
+    size_t count_ = 0;
+};
+
+// The pixels from one position to another, as far as any picture goes.
+inline TNxRect pixels_around(float left, float top, float right, float bottom)
+{
+    static constexpr float farthest = 1e6f;
+    const auto low = [](float value) { return int32_t(std::floor(std::clamp(value, -farthest, farthest))); };
+    const auto high = [](float value) { return int32_t(std::ceil(std::clamp(value, -farthest, farthest))); };
+    if (!(left <= right && top <= bottom)) // also when one is no number
+        return TNxRect::kEmpty;
+    return {low(left), low(top), high(right), high(bottom)};
+}
+
+} // namespace bristlon

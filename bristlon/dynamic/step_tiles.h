@@ -1,0 +1,103 @@
+#pragma once
+
+#include "bristlon/store/tiles.h"
+#include "bristlon/store/touch.h"
+#include "nxcore/geometry/rect.h"
+#include "riplib/tile.h"
+
+#include <cstdint>
+#include <vector>
+
+struct CBrush;
+
+namespace bristlon
+{
+
+// What a brush paints its colour into: pixels, the channel or mask that is edited, or, where the brush can, the
+// densities and the water of a watercolour layer.
+TileOp color_op(const CBrush& brush);
+TileOp wet_color_op(const CBrush& brush);
+
+// One tile that a step of a dynamic brush paints, whatever its cells are. Positions are pixels of the picture.
+class PaintedTile
+{
+public:
+    enum class Kind { Pixels, TopBytes, Bytes, WaterColor, Depth, LiquidInk };
+
+    PaintedTile(const CBrush& brush, const tileinfo& info);
+
+    // Readied as a whole; otherwise there is nothing to paint on.
+    bool IsReady() const;
+
+    // `amount` runs to 65536, before the selection weighs it.
+    void Paint(int h, int v, uint32_t value, int32_t amount) const;
+
+    // Liquid ink is painted by its own rules.
+    uint32_t& InkColor(int h, int v) const { return cells_[Place(h, v)]; }
+    uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; } // a float
+    float SelectionAt(int h, int v) const;                                       // 0 to 1
+
+    Kind kind() const { return kind_; }
+    const TNxRect& area() const { return area_; } // ends at the edge of the picture
+    uint32_t CellAt(int h, int v) const { return cells_[Place(h, v)]; }
+    uint8_t ByteAt(int h, int v) const { return *BytePlace(h, v); }
+
+private:
+    ptrdiff_t Place(int h, int v) const { return ptrdiff_t(v - area_.top) * tile_size + (h - area_.left); }
+    uint8_t* BytePlace(int h, int v) const
+    {
+        return reinterpret_cast<uint8_t*>(cells_ + ptrdiff_t(v - area_.top) * tile_size) + (h - area_.left);
+    }
+    int32_t SelectionByte(int h, int v) const;
+
+    Kind kind_;
+    TNxRect area_;
+    uint32_t* cells_ = nullptr;
+    uint32_t* companions_ = nullptr; // the water of watercolour, the amounts of ink
+    const BrushStateRec* state_;
+    const IPictureDatabase* selection_ = nullptr; // where the pixels painted on do not carry it
+    int selection_h_ = 0, selection_v_ = 0;       // of the picture's first pixel there
+};
+
+// The tiles that one step of a stroke paints: in memory, locked and ready for undo, so that several threads can paint
+// on them, each its own part. They are let go at the end.
+class StepTiles
+{
+public:
+    StepTiles(const CBrush& brush, TileOp op);
+    ~StepTiles();
+    StepTiles(const StepTiles&) = delete;
+    StepTiles& operator=(const StepTiles&) = delete;
+
+    // Readies what is under an area and was not yet.
+    void Cover(const TNxRect& area);
+
+    const std::vector<PaintedTile>& tiles() const { return tiles_; }
+
+    // Calls `visit(index of the tile)` for every painted tile under an area that was covered.
+    template <class Visit>
+    void ForTilesUnder(const TNxRect& area, const Visit& visit) const
+    {
+        const TNxRect cells = CellsUnder(area);
+        for (int row = cells.top; row < cells.bottom; ++row)
+            for (int column = cells.left; column < cells.right; ++column)
+                if (const int16_t tile = tile_of_[size_t(row * columns_ + column)]; tile >= 0)
+                    visit(size_t(tile));
+    }
+
+private:
+    static constexpr int16_t not_covered = -2, refused = -1;
+
+    TNxRect CellsUnder(const TNxRect& area) const;
+    int16_t Ready(int column, int row);
+
+    const CBrush& brush_;
+    const TileOp op_;
+    const StrokeUndo undo_;
+    int cell_width_, columns_, rows_;
+    std::vector<int16_t> tile_of_; // by row and column
+    std::vector<PaintedTile> tiles_;
+    std::vector<Rect> held_;
+};
+
+} // namespace bristlon
