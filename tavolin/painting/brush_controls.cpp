@@ -3,24 +3,474 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/store/methods.h"
-#include "tavolin/painting/engine_state.h"
+#include "platform/toolbox/fixed.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/dab_preview.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <variant>
 
 namespace
 {
 
-Fixed to_cell(float field)
+using V = BrushVariant;
+
+// --- Where a control keeps its value
+
+struct ScaledField {
+    float V::*field;
+    float scale; // of the control's value to the field's
+};
+struct BehaviorBit {
+    uint32_t mask;
+};
+struct ImpastoBit {
+    uint16_t mask;
+};
+struct TaperField { // how far the brush paints before it runs dry, as a logarithm
+};
+struct AllDirections { // one amount for every value that the stroke's direction can drive
+};
+using ControlField =
+    std::variant<float V::*, int16_t V::*, uint16_t V::*, bool V::*, ExpressionSource V::*, BrushSource V::*,
+                 LiquidInkType V::*, ColorVariabilityType V::*, ImpastoDepthMethod V::*, ScaledField, BehaviorBit,
+                 ImpastoBit, TaperField, AllDirections>;
+
+constexpr Fixed endless_taper = 10 << 16;
+constexpr float V::*direction_amounts[] = {
+    &V::direction_angle,        &V::direction_bleed, &V::direction_color,  &V::direction_depth,   &V::direction_feature,
+    &V::direction_flow,         &V::direction_grain, &V::direction_jitter, &V::direction_opacity, &V::direction_rank,
+    &V::direction_resaturation, &V::direction_size,  &V::direction_volume,
+};
+
+enum ControlForms { Percent = 1, Degrees = 2, Real = 3, Integer = 4, CheckBox, PopUp };
+
+enum Effects : uint16_t {
+    kDab = 0x1,       // its shape
+    kTransform = 0x2, // its angle and squeeze
+    kMethod = 0x4,
+    kStore = 0x8, // how dabs are scattered and coloured
+    kDynamicBrush = 0x10,
+    kPreview = 0x20,
+    kPicture = 0x40, // wet paint looks different
+};
+
+struct BrushControl {
+    uint16_t id;
+    const char* keyword;
+    ControlForms form;
+    ControlField field;
+    int16_t object; // that shows it; -1: none
+    uint16_t effects = 0;
+
+    bool IsWide() const { return form <= Integer; }
+};
+
+const BrushControl brush_controls[] = {
+    {106, "min_radius_fraction_slider", Real, &V::min_radius_fraction, 81, kDab | kPreview},
+    {27, "percent_of_size_slider", Real, &V::radius_log, 82, kDab | kDynamicBrush | kPreview},
+    {9, "advance_slider", Real, &V::advance, 154},
+    {10, "min_advance_slider", Real, &V::min_advance, 153},
+    {109, "continuous_time_deposition", CheckBox, &V::continuous_time_deposition, 113},
+    {31, "thinness_slider", Percent, &V::thinness, 12, kDab | kTransform | kPreview},
+    {28, "base_angle_slider", Degrees, &V::base_angle, 10, kDab | kTransform | kPreview},
+    {29, "delta_angle_slider", Degrees, &V::delta_angle, 11, kDab | kTransform | kPreview},
+    {30, "angle_delta_slider", Degrees, &V::min_angle, 13, kDab | kTransform | kPreview},
+    {187, "vmin_squeeze", Integer, &V::max_y_squeeze, 481, kDab | kPreview},
+    {188, "vmax_squeeze", Integer, &V::min_y_squeeze, 482, kDab | kPreview},
+    {189, "hmin_squeeze", Integer, &V::max_x_squeeze, 483, kDab | kPreview},
+    {190, "hmax_squeeze", Integer, &V::min_x_squeeze, 484, kDab | kPreview},
+    {191, "hmsqueeze_step", Integer, &V::squeeze_log, 485, kDab},
+    {192, "transition_start", Integer, &V::transition_start, 486, kPreview},
+    {193, "transition_finish", Integer, &V::transition_finish, 486, kPreview},
+    {107, "brush_source", PopUp, &V::brush_source, 84},
+    {45, "random_grain", CheckBox, BehaviorBit{0x4}, 50},
+    {39, "edge_soften", CheckBox, BehaviorBit{0x20}, 283},
+    {175, "boost_slider", Integer, &V::boost, 15},
+    {95, "spread_slider", Degrees, &V::spread, 85},
+    {97, "flow_slider", Real, &V::flow, 48},
+    {98, "min_flow_slider", Percent, &V::min_flow, 57},
+    {103, "feature_size_slider", Percent, &V::feature_size, 47, kDynamicBrush},
+    {134, "min_feature_size_slider", Percent, &V::min_feature_size, 56},
+    {139, "bristle_fraction_slider", Percent, &V::bristle_fraction, 16},
+    {140, "bristle_random_volume_slider", Percent, &V::bristle_random_volume, 18, kDynamicBrush},
+    {141, "bristle_random_size_slider", Percent, &V::bristle_random_size, 17, kDynamicBrush},
+    {138, "random_size_slider", Percent, &V::random_size, 77},
+    {137, "random_volume_slider", Percent, &V::random_volume, 78},
+    {130, "smoothness_slider", Percent, &V::smoothness, 83},
+    {131, "volume_slider", Percent, &V::volume, 89},
+    {132, "min_volume_slider", Percent, &V::min_volume, 59},
+    {41, "contact_slider", Degrees, &V::contact_angle, 281},
+    {42, "bristle_scale_slider", Percent, &V::bristle_scale, 280},
+    {43, "turn_angle_slider", Degrees, &V::turn, 284},
+    {38, "spread_bristles", CheckBox, &V::pressure_radius, 282},
+    {60, "clumpiness_slider", Percent, &V::rand_rad, 5, kDab | kPreview},
+    {59, "thickness_slider", Percent, &V::factor, 9, kDab | kPreview},
+    {61, "hair_scale_slider", Real, &V::speckle_scale, 6, kDab | kPreview},
+    {62, "scale_size_slider", Percent, &V::scale_size, 8, kDab},
+    {8, "jitter_slider", Real, &V::jitter, 152, kStore},
+    {11, "n_multi_slider", Real, &V::njitter, 7},
+    {111, "n_multi_slider", Real, &V::ncubicintermediates, 230},
+    {104, "damping_slider", Percent, &V::damping, 24},
+    {99, "mouse_pressure_slider", Percent, &V::mouse_pressure, 62},
+    {100, "mouse_tilt_slider", Degrees, ScaledField{&V::mouse_tilt, 1.57079f}, 63, kPreview},
+    {101, "mouse_bearing_slider", Degrees, ScaledField{&V::mouse_bearing, 6.28318f}, 61, kPreview},
+    {102, "mouse_wheel_slider", Percent, &V::mouse_wheel, 64},
+    {14, "clone_jitter_amount_slider", Real, &V::clone_jitter_amount, 98},
+    {15, "clone_jitter_time_slider", Real, &V::clone_jitter_time_threshold, 101},
+    {46, "random_cloning", CheckBox, BehaviorBit{0x10}, 100},
+    {18, "use_clone_color", CheckBox, &V::clone_sample, 326},
+    {12, "resaturation_slider", Percent, &V::resat, 79},
+    {13, "bleed_slider", Percent, &V::bleed, 14},
+    {44, "resat_taper_slider", Real, TaperField{}, 44},
+    {84, "two_dimensional_well", CheckBox, BehaviorBit{0x40}, 325},
+    {166, "multi_color_brush_loading", CheckBox, BehaviorBit{0x200000}, 394},
+    {108, "color_variability_type", PopUp, &V::color_variability_type, 111, kStore | kDynamicBrush},
+    {35, "hue_variability_slider", Percent, &V::h_jitter, 149, kStore | kDynamicBrush},
+    {36, "saturation_variability_slider", Percent, &V::s_jitter, 150, kStore | kDynamicBrush},
+    {34, "value_variability_slider", Percent, &V::v_jitter, 151, kStore | kDynamicBrush},
+    {133, "liquid_ink_type", PopUp, &V::liquid_ink_type, 52},
+    {168, "oil_load_slider", Integer, &V::oil_load, 66},
+    {169, "oil_viscosity_slider", Integer, &V::oil_viscosity, 67},
+    {170, "oil_blend_slider", Integer, &V::oil_blend, 68},
+    {171, "oil_bristling_slider", Integer, &V::oil_bristling, 69},
+    {172, "oil_clumpiness_slider", Integer, &V::oil_clumpiness, 70},
+    {173, "oil_trailoff_slider", Integer, &V::oil_trailoff, 71},
+    {174, "oil_wetness_slider", Integer, &V::oil_wetness, 72},
+    {176, "subtractive_color", CheckBox, &V::oil_subtractive, 73},
+    {177, "dirty_mode", CheckBox, &V::oil_dirty_mode, 74},
+    {119, "impasto_draw_to", PopUp, &V::z_drawing_mask, 216, kMethod},
+    {120, "impasto_depth_method", PopUp, &V::z_drawing_type, 215, kMethod},
+    {121, "impasto_invert", CheckBox, ImpastoBit{0x4}, 217},
+    {122, "impasto_negative_depth", CheckBox, ImpastoBit{0x8}, 218},
+    {112, "impasto_depth_slider", Percent, &V::depth, 214},
+    {113, "impasto_smoothing_slider", Percent, &V::smoothing, 219},
+    {123, "impasto_plow_slider", Percent, &V::plow, 220},
+    {142, "wetness_slider", Integer, &V::wetness, 90},
+    {143, "pickup_slider", Percent, &V::pickup, 76},
+    {144, "dry_rate_slider", Percent, &V::dry_rate, 45},
+    {145, "evaporation_threshold_slider", Percent, &V::evaporation_threshold, 46},
+    {146, "diffusion_amount_slider", Percent, &V::diffusion_amount, 28},
+    {147, "capillary_factor_slider", Real, &V::capillary_factor, 20},
+    {148, "grain_soak_in_slider", Percent, &V::grain_soak_in, 51},
+    {149, "diffuse_direc_amount_slider", Percent, &V::diffuse_direction_amount, 27},
+    {150, "diffuse_accurate", CheckBox, &V::diffuse_accurate, 25},
+    {167, "delayed_diffuse", CheckBox, &V::delayed_diffuse, 26},
+    {16, "wet_fringe_slider", Real, &V::wet_fringe, 345, kPicture},
+    {49, "post_diffuse_slider", Real, &V::post_diffuse, 344},
+    {19, "expression_palette_radius", PopUp, &V::radius_animator, 176},
+    {85, "expression_size_invert", CheckBox, BehaviorBit{0x8}, 177},
+    {20, "expression_palette_jitter", PopUp, &V::jitter_animator, 170},
+    {86, "expression_jitter_invert", CheckBox, BehaviorBit{0x80}, 171},
+    {21, "expression_palette_penetration", PopUp, &V::grain_animator, 168},
+    {88, "expression_grain_invert", CheckBox, BehaviorBit{0x200}, 169},
+    {22, "expression_palette_concentration", PopUp, &V::opacity_animator, 172},
+    {87, "expression_opacity_invert", CheckBox, BehaviorBit{0x100}, 173},
+    {23, "expression_palette_color", PopUp, &V::graduation_animator, 160, kStore},
+    {89, "expression_color_invert", CheckBox, BehaviorBit{0x400}, 161},
+    {24, "expression_palette_angle", PopUp, &V::angle_animator, 156},
+    {90, "expression_angle_invert", CheckBox, BehaviorBit{0x800}, 157},
+    {47, "expression_palette_resaturation", PopUp, &V::resat_animator, 174},
+    {91, "expression_resaturation_invert", CheckBox, BehaviorBit{0x1000}, 175},
+    {48, "expression_palette_bleed", PopUp, &V::bleed_animator, 158},
+    {92, "expression_bleed_invert", CheckBox, BehaviorBit{0x2000}, 159},
+    {82, "expression_palette_feature_size", PopUp, &V::feature_size_animator, 164},
+    {93, "expression_feature_size_invert", CheckBox, BehaviorBit{0x4000}, 165},
+    {83, "expression_palette_flow", PopUp, &V::flow_animator, 166},
+    {94, "expression_flow_invert", CheckBox, BehaviorBit{0x8000}, 167},
+    {114, "expression_palette_depth", PopUp, &V::depth_animator, 162},
+    {115, "expression_depth_invert", CheckBox, BehaviorBit{0x10000}, 163},
+    {135, "expression_palette_volume", PopUp, &V::volume_animator, 178},
+    {136, "expression_volume_invert", CheckBox, BehaviorBit{0x100000}, 179},
+    {52, "rank_1", PopUp, &V::rank1_animator, 236},
+    {53, "rank_2", PopUp, &V::rank2_animator, 238},
+    {54, "rank_3", PopUp, &V::rank3_animator, 240},
+    {116, "expression_rank_1_invert", CheckBox, BehaviorBit{0x20000}, 237},
+    {117, "expression_rank_2_invert", CheckBox, BehaviorBit{0x40000}, 239},
+    {118, "expression_rank_3_invert", CheckBox, BehaviorBit{0x80000}, 241},
+    {110, "direction_slider", Percent, AllDirections{}, 29},
+    {152, "direction_angle_slider", Percent, &V::direction_angle, 29},
+    {153, "direction_bleed_slider", Percent, &V::direction_bleed, 30},
+    {154, "direction_color_slider", Percent, &V::direction_color, 31},
+    {155, "direction_depth_slider", Percent, &V::direction_depth, 32},
+    {156, "direction_feature_slider", Percent, &V::direction_feature, 33},
+    {157, "direction_flow_slider", Percent, &V::direction_flow, 34},
+    {158, "direction_grain_slider", Percent, &V::direction_grain, 35},
+    {159, "direction_jitter_slider", Percent, &V::direction_jitter, 36},
+    {160, "direction_opacity_slider", Percent, &V::direction_opacity, 37},
+    {161, "direction_rank_slider", Percent, &V::direction_rank, 38},
+    {162, "direction_resaturation_slider", Percent, &V::direction_resaturation, 39},
+    {163, "direction_size_slider", Percent, &V::direction_size, 40},
+    {164, "direction_volume_slider", Percent, &V::direction_volume, 41},
+    {179, "deformable_brush", CheckBox, BehaviorBit{0x400000}, 432, kDynamicBrush},
+    {180, "fanness_slider", Percent, &V::dm_fanness, 433, kDab | kTransform | kDynamicBrush | kPreview},
+    {181, "roundness_slider", Percent, &V::dm_roundness, 434, kDab | kTransform | kDynamicBrush | kPreview},
+    {182, "profile_slider", Percent, &V::dm_profile, 435, kDab | kTransform | kDynamicBrush | kPreview},
+    {183, "length_slider", Percent, &V::dm_length, 436, kDab | kTransform | kDynamicBrush | kPreview},
+    {184, "rigidity_slider", Percent, &V::dm_rigidity, 437, kDab | kTransform | kDynamicBrush | kPreview},
+    {185, "friction_slider", Percent, &V::dm_friction, 438, kDab | kTransform | kDynamicBrush | kPreview},
+    {186, "height_min_slider", Percent, &V::dm_height_min, 439, kDab | kTransform | kDynamicBrush | kPreview},
+};
+constexpr size_t control_count = std::size(brush_controls);
+
+Fixed to_fixed(double value)
 {
-    return Fixed(double(field) * 65536 + 0.5);
+    return Fixed(std::clamp(value * 65536 + 0.5, double(INT32_MIN), double(INT32_MAX)));
 }
+
+// --- Reading and changing the fields
+
+struct ReadField {
+    const V& variant;
+    bool wide;
+
+    Fixed operator()(float V::*field) const { return to_fixed(variant.*field); }
+    Fixed operator()(int16_t V::*field) const { return variant.*field * (wide ? 65536 : 1); }
+    Fixed operator()(const ScaledField& scaled) const { return to_fixed(variant.*scaled.field * scaled.scale); }
+    Fixed operator()(const BehaviorBit& bit) const { return (variant.behavior_flags & bit.mask) != 0; }
+    Fixed operator()(const ImpastoBit& bit) const { return (variant.z_drawing_mask & bit.mask) != 0; }
+    Fixed operator()(const TaperField&) const
+    {
+        const bool tapers = variant.tapering_resat && variant.resat_taper_dist > 0;
+        return tapers ? to_fixed(std::log(variant.resat_taper_dist)) : endless_taper;
+    }
+    Fixed operator()(const AllDirections&) const { return to_fixed(variant.direction_angle); }
+    template <class Number>
+    Fixed operator()(Number V::*field) const
+    {
+        return Fixed(variant.*field);
+    }
+};
+
+struct ChangeField {
+    V& variant;
+    Fixed value;
+    bool wide;
+
+    void operator()(float V::*field) const { variant.*field = float(value / 65536.0); }
+    void operator()(int16_t V::*field) const
+    {
+        variant.*field = int16_t(wide ? (int64_t(value) + 0x8000) >> 16 : value);
+    }
+    void operator()(bool V::*field) const { variant.*field = value != 0; }
+    void operator()(const ScaledField& scaled) const { variant.*scaled.field = float(value / 65536.0 / scaled.scale); }
+    void operator()(const BehaviorBit& bit) const { SetBit(variant.behavior_flags, bit.mask); }
+    void operator()(const ImpastoBit& bit) const { SetBit(variant.z_drawing_mask, bit.mask); }
+    void operator()(const TaperField&) const
+    {
+        variant.tapering_resat = value != endless_taper;
+        if (variant.tapering_resat)
+            variant.resat_taper_dist = float(std::exp(value / 65536.0));
+    }
+    void operator()(const AllDirections&) const
+    {
+        for (float V::*const amount : direction_amounts)
+            variant.*amount = float(value / 65536.0);
+    }
+    template <class Number>
+    void operator()(Number V::*field) const
+    {
+        variant.*field = Number(value);
+    }
+
+private:
+    template <class Word>
+    void SetBit(Word& word, Word mask) const
+    {
+        word = Word(value != 0 ? word | mask : word & ~mask);
+    }
+};
+
+const BrushControl* control_of(uint16_t id)
+{
+    const auto found = std::find_if(std::begin(brush_controls), std::end(brush_controls),
+                                    [=](const auto& one) { return one.id == id; });
+    return found == std::end(brush_controls) ? nullptr : found;
+}
+
+Fixed value_of(const BrushControl& control, const V& variant)
+{
+    return std::visit(ReadField{variant, control.IsWide()}, control.field);
+}
+
+void show_control(const BrushControl& control, const V& variant)
+{
+    if (control.object < 0)
+        return;
+    const Fixed value = value_of(control, variant);
+    if (control.IsWide())
+        SetObjectsValue(control.object, value, false);
+    else if (control.form == CheckBox)
+        SetObjectsState(control.object, value != 0, false);
+    else
+        SetObjectsShortValue(control.object, int16_t(value - 1), false); // menus count from 0
+}
+
+// The transition of the tilt never ends before it starts: the value that is changed takes the other along.
+void keep_transition_in_order(V& variant, const BrushControl& control)
+{
+    if (variant.transition_start <= variant.transition_finish)
+        return;
+    if (std::string_view(control.keyword) == "transition_start")
+        variant.transition_finish = variant.transition_start;
+    else
+        variant.transition_start = variant.transition_finish;
+}
+
+void take_effect(const BrushControl& control)
+{
+    if (control.effects & kTransform)
+        update_transform();
+    if (control.effects & kMethod) {
+        set_pen_type();
+        check_paint_target();
+    }
+    if (control.effects & kStore)
+        set_standard_store_level_procs();
+    if (control.effects & kDynamicBrush)
+        select_dynamic_brush();
+    if (control.effects & kDab)
+        rebuild_brush_dab_if_stale(true);
+    if (control.effects & kPicture && current_document())
+        invalidate_picture_rect(current_document(), nullptr);
+}
+
+void record_control(const BrushControl& control, Fixed value)
+{
+    if (control.IsWide())
+        record_control_long(control.id, value);
+    else
+        record_control_short(control.id, int16_t(value));
+}
+
+// --- Script commands, one for each control
+
+bool read_value(const ScriptCall& call, const BrushControl& control, Fixed& value)
+{
+    if (control.IsWide())
+        return session_get_long(*call.session, value);
+    int16_t number = 0;
+    if (!session_get_short(*call.session, number))
+        return false;
+    value = number;
+    return true;
+}
+
+bool parse_value(const ScriptCall& call, const BrushControl& control)
+{
+    if (control.form == CheckBox)
+        return script_parse_control_checkbox(call, control.id);
+    if (control.form == PopUp)
+        return script_parse_control_short(call, control.id);
+    return script_parse_control_value(call, control.id, ControlForm(control.form));
+}
+
+bool print_value(const BrushControl& control, Fixed value)
+{
+    if (control.form == CheckBox)
+        return script_print_control_checkbox(control.keyword, value != 0);
+    if (control.form == PopUp)
+        return script_print_name_int(control.keyword, int16_t(value));
+    return script_print_control_value(control.keyword, value, ControlForm(control.form));
+}
+
+bool run_control_command(const ScriptCall& call, const BrushControl& control, ScriptCommandProc proc)
+{
+    Fixed value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(control.keyword, proc);
+        register_script_control(control.id, proc, control.IsWide());
+        return true;
+    case ScriptMode::ParseText:
+        return parse_value(call, control);
+    case ScriptMode::PrintText:
+        return read_value(call, control, value) && print_value(control, value);
+    case ScriptMode::PlayBack:
+        if (!read_value(call, control, value))
+            return false;
+        if (call.node && call.node->mapping.active && std::string_view(control.keyword) == "min_advance_slider")
+            value = FixMul(value, call.node->mapping.scale_h);
+        set_brush_control(control.id, value);
+        commit_brush_control(control.id);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+template <size_t row>
+bool control_command(const ScriptCall& call)
+{
+    return run_control_command(call, brush_controls[row], control_command<row>);
+}
+
+template <size_t... rows>
+ScriptCommands control_commands(std::index_sequence<rows...>)
+{
+    return {control_command<rows>...};
+}
+
+const ScriptCommands commands = control_commands(std::make_index_sequence<control_count>());
 
 } // namespace
 
+bool has_brush_control(uint16_t id)
+{
+    return control_of(id) != nullptr;
+}
+
+uint16_t find_brush_control(std::string_view keyword)
+{
+    const auto found = std::find_if(std::begin(brush_controls), std::end(brush_controls),
+                                    [=](const auto& control) { return keyword == control.keyword; });
+    return found == std::end(brush_controls) ? uint16_t(0) : found->id;
+}
+
+Fixed brush_control_value(uint16_t id)
+{
+    const BrushControl* const control = control_of(id);
+    return control ? value_of(*control, get_variant_swap().ToolVariantOrCurrent()) : 0;
+}
+
+void set_brush_control(uint16_t id, Fixed value)
+{
+    const BrushControl* const control = control_of(id);
+    if (!control)
+        return;
+    V& variant = get_variant_swap().ToolVariantOrCurrent();
+    std::visit(ChangeField{variant, value, control->IsWide()}, control->field);
+    keep_transition_in_order(variant, *control);
+    show_control(*control, variant);
+    if (control->effects & kPreview)
+        refresh_dab_preview(true);
+}
+
+void commit_brush_control(uint16_t id)
+{
+    const BrushControl* const control = control_of(id);
+    if (!control)
+        return;
+    record_control(*control, brush_control_value(id));
+    if (&get_variant_swap().ToolVariantOrCurrent() == &current_variant())
+        take_effect(*control);
+}
+
 void apply_variant_to_controls()
 {
-    const BrushVariant& variant = current_variant();
+    const V& variant = current_variant();
     update_transform();
-    set_brush_state_grain(to_cell(variant.grain));
-    set_brush_state_opacity(to_cell(variant.opacity));
+    for (const BrushControl& control : brush_controls)
+        show_control(control, variant);
+    set_brush_state_grain(to_fixed(variant.grain));
+    set_brush_state_opacity(to_fixed(variant.opacity));
     set_pen_type();
     set_standard_store_level_procs();
     select_dynamic_brush();

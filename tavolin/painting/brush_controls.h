@@ -1,4 +1,25 @@
 #pragma once
 
-// Brings every brush control, and the engine, in line with the current variant.
+#include "platform/toolbox/types.h"
+
+#include <string_view>
+
+// Every value of a brush that a painter can change has a number and a name, which scripts use too. Values are 16.16 in
+// the unit of their field for sliders (angles in radians), 0 or 1 for check boxes, and the stored number for pop-ups.
+// They act on the brush that the current tool paints with.
+//
+// Size, opacity and grain have functions of their own in brush_values.h.
+
+bool has_brush_control(uint16_t id);
+uint16_t find_brush_control(std::string_view keyword); // 0: none
+
+Fixed brush_control_value(uint16_t id);
+
+// While a slider moves: the brush, its preview and whatever shows the value follow.
+void set_brush_control(uint16_t id, Fixed value);
+
+// When it is let go: the engine takes the value over, and it is written into scripts.
+void commit_brush_control(uint16_t id);
+
+// Brings every control, and the engine, in line with the current variant.
 void apply_variant_to_controls();

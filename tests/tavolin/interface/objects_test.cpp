@@ -44,16 +44,16 @@ TEST(InterfaceObjects, HaveNames)
 TEST(PaletteObjectProxy, JoinsNamedValuesAndInterfaceObjects)
 {
     DataSourceRegistry& registry = DataSourceRegistry::Instance();
-    const std::string name = "proxy <Fixed> update-category='Damping' default=1.5;";
+    const std::string name = "proxy <Fixed> update-category='AP Speed' default=1.5;";
     IDataSource* source = registry.Find(name);
     ASSERT_NE(source, nullptr);
     EXPECT_EQ(registry.Find(name), source);
-    auto* value = find_source<int32_t>("ds-proxy-Damping-");
+    auto* value = find_source<int32_t>("ds-proxy-AP Speed-");
     ASSERT_NE(value, nullptr);
     EXPECT_EQ(value->GetValue(), 0x18000);
-    SetObjectsValue(24, 7, false);
+    SetObjectsValue(418, 7, false);
     EXPECT_EQ(value->GetValue(), 7);
-    const palette_obj* object = find_object_by_id(24);
+    const palette_obj* object = find_object_by_id(418);
     value->SetValue(9);
     EXPECT_TRUE(object->HasFixedValue());
     EXPECT_EQ(object->GetFixedValue(), 9);
@@ -66,7 +66,7 @@ TEST(PaletteObjectProxy, JoinsNamedValuesAndInterfaceObjects)
         Listener listener;
         source->AddListener(&listener, false);
     }
-    EXPECT_EQ(find_object_by_id(24), nullptr) << "ended with its last listener";
+    EXPECT_EQ(find_object_by_id(418), nullptr) << "ended with its last listener";
 }
 
 TEST(PaletteObjectProxy, AnswersClicksWithACommand)

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+class ScriptStorage;
+
+// The file that keeps scripts: a directory of entries, each a chain of pages, and perhaps a thumbnail. Changes are
+// written at once, the data before the directory, so that a crash costs at most the script that was being recorded.
+class ScriptLibrary : public std::enable_shared_from_this<ScriptLibrary>
+{
+public:
+    static constexpr size_t longest_name = 31;
+    static constexpr size_t thumbnail_size = 16392;
+
+    // A library that is open already is shared. A missing or empty file becomes a new library; null for one that is
+    // damaged or cannot be written.
+    static std::shared_ptr<ScriptLibrary> Open(const std::wstring& path);
+    ~ScriptLibrary();
+    ScriptLibrary(const ScriptLibrary&) = delete;
+
+    struct EntryFlags {
+        static constexpr uint16_t Automatic = 1;
+        static constexpr uint16_t BeingWritten = 0x100;
+    };
+    struct Entry {
+        std::string name;
+        uint16_t flags = 0;
+        bool in_use = false;
+        uint32_t time = 0; // seconds as GetDateTime tells them
+        uint32_t size = 0;
+        uint32_t first_page = 0;
+        uint32_t thumbnail_page = 0;
+    };
+
+    // Entries keep their index until they are deleted.
+    std::vector<int> Entries() const;
+    const Entry* Find(int index) const;           // null: there is none
+    int FindNamed(const std::string& name) const; // -1: none
+    bool Rename(int index, const std::string& name);
+    bool SetFlags(int index, uint16_t flags);
+    bool Delete(int index); // not while it is being written
+
+    std::vector<uint8_t> ReadThumbnail(int index) const; // empty: none
+    bool WriteThumbnail(int index, std::span<const uint8_t> thumbnail);
+
+    std::unique_ptr<ScriptStorage> WriteNew(const std::string& name); // null: no room
+    std::unique_ptr<ScriptStorage> Read(int index);
+
+    // --- For the scripts themselves. Pages hold `page_room` bytes; page 0 is the directory.
+    static constexpr uint32_t page_size = 65536;
+    static constexpr uint32_t page_room = page_size - 8;
+    uint32_t AddPage(uint32_t after, std::span<const uint8_t> bytes); // 0: the disk is full
+    bool RewritePage(uint32_t page, uint32_t next, std::span<const uint8_t> bytes);
+    bool ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>& bytes) const;
+    bool UpdateEntry(int index, const Entry& entry);
+
+private:
+    ScriptLibrary(int descriptor, std::wstring path) : file(descriptor), where(std::move(path)) {}
+    bool Create();
+    bool Load();
+    bool WriteHeader();
+    uint32_t TakePage();
+    void FreePages(uint32_t first);
+    int FreeSlot();
+
+    const int file;
+    const std::wstring where;
+    uint32_t page_count = 1;
+    uint32_t first_free_page = 0;
+    std::vector<Entry> entries; // by slot, from 1; slot 0 is the header
+};
+
+// The library that new scripts go to; null: none is open.
+std::shared_ptr<ScriptLibrary>& current_script_library();

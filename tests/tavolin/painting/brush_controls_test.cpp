@@ -1,0 +1,80 @@
+#include "tavolin/painting/brush_controls.h"
+
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_text.h"
+#include "tests/tavolin/painting/painter.h"
+
+namespace
+{
+
+class BrushControls : public Painter
+{
+protected:
+    void SetUp() override { session_init(); }
+
+    static bool Call(ScriptMode mode, ScriptSession& session, ScriptTextCursor* text = nullptr, uint16_t id = 0)
+    {
+        ScriptRecordHeader header;
+        if (mode != ScriptMode::ParseText) {
+            EXPECT_EQ(session_get_header(session, header), ScriptRead::Done);
+            id = header.word2;
+        }
+        return script_control(id).proc({.mode = mode, .session = &session, .header = header, .text = text});
+    }
+};
+
+} // namespace
+
+TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
+{
+    int count = 0;
+    for (uint16_t id = 1; id < 194; ++id) {
+        if (!has_brush_control(id))
+            continue;
+        ++count;
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        const BrushVariant before = current_variant();
+        const Fixed wanted = script_control(id).wide ? 0x14000 : 1;
+        set_brush_control(id, wanted);
+        const Fixed reached = brush_control_value(id);
+        EXPECT_NEAR(reached, wanted, script_control(id).wide ? 0xC000 : 0) << id; // some fields are whole numbers
+        session->live = true;
+        commit_brush_control(id);
+        session->live = false;
+        current_variant() = before;
+        EXPECT_TRUE(Call(ScriptMode::PlayBack, *session_reopen(*session))) << id;
+        EXPECT_EQ(brush_control_value(id), reached) << id;
+        Use(before);
+    }
+    EXPECT_EQ(count, 143);
+}
+
+TEST_F(BrushControls, ReadAndWriteTheirLineOfText)
+{
+    std::string printed;
+    set_script_text_sink([&](std::string_view text) { printed += text; });
+    const std::pair<const char*, const char*> lines[] = {{"spread_slider", "29 degrees"},
+                                                         {"bleed_slider", "45 percent"},
+                                                         {"random_grain", "checked"},
+                                                         {"liquid_ink_type", "3"}};
+    for (const auto& [keyword, value] : lines) {
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        ScriptTextCursor text(std::string(" ") + value);
+        ASSERT_TRUE(Call(ScriptMode::ParseText, *session, &text, find_brush_control(keyword))) << keyword;
+        printed.clear();
+        ASSERT_TRUE(Call(ScriptMode::PrintText, *session_reopen(*session)));
+        EXPECT_EQ(printed, std::string(keyword) + " " + value + "\n");
+    }
+    set_script_text_sink(nullptr);
+}
+
+TEST_F(BrushControls, KeepTheTiltTransitionInOrder)
+{
+    const uint16_t start = find_brush_control("transition_start");
+    const uint16_t finish = find_brush_control("transition_finish");
+    set_brush_control(finish, 0x10000);
+    set_brush_control(start, 0x13333);
+    EXPECT_EQ(brush_control_value(finish), 0x13333);
+    set_brush_control(finish, 0x8000);
+    EXPECT_EQ(brush_control_value(start), 0x8000);
+}
