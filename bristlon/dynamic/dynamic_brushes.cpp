@@ -2,6 +2,9 @@
 
 #include "bristlon/dynamic/bristle_brush.h"
 #include "bristlon/dynamic/knife_brush.h"
+#include "bristlon/dynamic/pure_airbrush.h"
+#include "bristlon/dynamic/rendered_brush.h"
+#include "bristlon/dynamic/spatter_brush.h"
 #include "bristlon/dynamic/spray_brush.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
@@ -24,23 +27,23 @@ constexpr struct {
 } brush_kinds[DynamicBrushTable::size] = {
     {DabType::CamelHair, make<CBristleBrush>},
     {DabType::Flat, make<CBristleBrush>},
-    {DabType::Airbrush, nullptr},
-    {DabType::PixelAirbrush, nullptr},
-    {DabType::Projection, nullptr},
-    {DabType::Rendered, nullptr},
+    {DabType::Airbrush, make<CSpatterBrush>},
+    {DabType::PixelAirbrush, make<CSpatterBrush>},
+    {DabType::Projection, make<CPureAirbrush>},
+    {DabType::Rendered, make<CRenderedBrush>},
     {DabType::PaletteKnife, make<CKnifeBrush>},
     {DabType::BristleSpray, make<CSprayBrush>},
-    {DabType::LineAirbrush, nullptr},
+    {DabType::LineAirbrush, make<CSpatterBrush>},
     {DabType::LiquidInkCamelHair, make<CBristleBrush>},
     {DabType::LiquidInkFlat, make<CBristleBrush>},
     {DabType::LiquidInkPaletteKnife, make<CKnifeBrush>},
     {DabType::LiquidInkBristleSpray, make<CSprayBrush>},
-    {DabType::LiquidInkAirbrush, nullptr},
+    {DabType::LiquidInkAirbrush, make<CSpatterBrush>},
     {DabType::WaterColorCamelHair, make<CBristleBrush>},
     {DabType::WaterColorFlat, make<CBristleBrush>},
     {DabType::WaterColorPaletteKnife, make<CKnifeBrush>},
     {DabType::WaterColorBristleSpray, make<CSprayBrush>},
-    {DabType::WaterColorAirbrush, nullptr},
+    {DabType::WaterColorAirbrush, make<CSpatterBrush>},
     {DabType::BlendCamelHair, nullptr},
     {DabType::BlendFlat, nullptr},
     {DabType::DigitalOilTool, nullptr},

@@ -149,7 +149,7 @@ void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp
         const float weight = footprint.WeightAt(float(h) + 0.5f, float(v) + 0.5f);
         if (weight == 0)
             return;
-        uint32_t& cell = tile.InkColor(h, v);
+        uint32_t& cell = tile.Cell(h, v);
         cell = mix_paint_transparent(color(h, v), cell, to_fixed(weight * stamp.opacity * tile.SelectionAt(h, v)));
     });
 }

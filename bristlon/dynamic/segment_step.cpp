@@ -73,14 +73,14 @@ std::optional<uint32_t> SegmentStep::Sample(size_t line) const
                 switch (tile.kind()) {
                 case PaintedTile::Kind::Pixels:
                 case PaintedTile::Kind::TopBytes:
-                    sum.AddColor(seen_on_target(brush_, tile.CellAt(h, v), h, v), coverage);
+                    sum.AddColor(seen_on_target(brush_, tile.Cell(h, v), h, v), coverage);
                     colors = true;
                     break;
                 case PaintedTile::Kind::Bytes:
                     sum.AddValue(tile.ByteAt(h, v), coverage);
                     break;
                 case PaintedTile::Kind::Depth:
-                    sum.AddValue(tile.CellAt(h, v), coverage);
+                    sum.AddValue(tile.Cell(h, v), coverage);
                     break;
                 case PaintedTile::Kind::WaterColor:
                 case PaintedTile::Kind::LiquidInk:

@@ -6,25 +6,34 @@
 namespace bristlon
 {
 
-SprayCone::Vector spray_axis(float tilt, float bearing, bool turned)
+SprayAxes::SprayAxes(float tilt, float bearing, bool turned, float across)
 {
     const float aside = turned ? -std::sin(tilt) : std::sin(tilt);
-    return {-std::cos(bearing) * aside, std::sin(bearing) * aside, -std::cos(tilt)};
-}
-
-SprayCone::SprayCone(float tilt, float bearing, float spread, bool turned) : axis_(spray_axis(tilt, bearing, turned))
-{
-    constexpr float narrowest = 0.001f, widest = 1.57f;
-    widening_ = std::tan(spread > narrowest ? std::min(spread, widest) : narrowest);
-    const float aside = std::hypot(axis_.x, axis_.y);
-    if (aside == 0) {
-        right_ = {widening_, 0, 0};
-        down_ = {0, widening_, 0};
+    axis = {-std::cos(bearing) * aside, std::sin(bearing) * aside, -std::cos(tilt)};
+    const float length = std::hypot(axis.x, axis.y);
+    if (length == 0) {
+        right = {across, 0, 0};
+        down = {0, across, 0};
         return;
     }
-    const float scale = widening_ / aside;
-    right_ = {-axis_.y * scale, axis_.x * scale, 0};
-    down_ = {-axis_.z * right_.y, axis_.z * right_.x, axis_.x * right_.y - axis_.y * right_.x};
+    right = {-axis.y * across / length, axis.x * across / length, 0};
+    down = {-axis.z * right.y, axis.z * right.x, axis.x * right.y - axis.y * right.x};
+}
+
+namespace
+{
+
+float widening_of(float spread)
+{
+    constexpr float narrowest = 0.001f, widest = 1.57f;
+    return std::tan(spread > narrowest ? std::min(spread, widest) : narrowest);
+}
+
+} // namespace
+
+SprayCone::SprayCone(float tilt, float bearing, float spread, bool turned)
+    : widening_(widening_of(spread)), axes_(tilt, bearing, turned, widening_)
+{
 }
 
 } // namespace bristlon

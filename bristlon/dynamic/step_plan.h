@@ -33,7 +33,7 @@ public:
         tiles_.Cover(bounds);
         placed_.resize(tiles_.tiles().size());
         painted_.Union(bounds);
-        ++count_;
+        pixels_ += int64_t(bounds.GetWidth()) * bounds.GetHeight();
         tiles_.ForTilesUnder(bounds, [&](size_t tile) { placed_[tile].push_back({bounds, item}); });
     }
 
@@ -41,37 +41,51 @@ public:
     template <class Paint>
     void PaintAll(const Paint& paint) const
     {
-        constexpr int strip_rows = 40, strips = tile_size / strip_rows;
-        constexpr size_t items_worth_a_team = 400;
+        constexpr int64_t pixels_worth_a_team = 60000;
         const int parts = int(placed_.size()) * strips;
-#pragma omp parallel for schedule(dynamic) if (count_ >= items_worth_a_team)
-        for (int part = 0; part < parts; ++part) {
-            const PaintedTile& tile = tiles_.tiles()[size_t(part / strips)];
-            TNxRect strip = tile.area();
-            strip.top += part % strips * strip_rows;
-            strip.bottom = std::min(strip.bottom, strip.top + strip_rows);
-            for (const Placed& placed : placed_[size_t(part / strips)]) {
-                const TNxRect window = {
-                    std::max(strip.left, placed.bounds.left), std::max(strip.top, placed.bounds.top),
-                    std::min(strip.right, placed.bounds.right), std::min(strip.bottom, placed.bounds.bottom)};
-                if (!window.Empty())
-                    paint(tile, window, placed.item);
-            }
-        }
+#pragma omp parallel for schedule(dynamic) if (pixels_ >= pixels_worth_a_team)
+        for (int part = 0; part < parts; ++part)
+            PaintPart(part, paint);
+    }
+
+    // The same on this thread alone, for paint that asks the application for colours.
+    template <class Paint>
+    void PaintAlone(const Paint& paint) const
+    {
+        for (int part = 0; part < int(placed_.size()) * strips; ++part)
+            PaintPart(part, paint);
     }
 
 private:
+    static constexpr int strip_rows = 40, strips = tile_size / strip_rows;
+
     struct Placed {
         TNxRect bounds;
         Item item;
     };
+
+    template <class Paint>
+    void PaintPart(int part, const Paint& paint) const
+    {
+        const PaintedTile& tile = tiles_.tiles()[size_t(part / strips)];
+        TNxRect strip = tile.area();
+        strip.top += part % strips * strip_rows;
+        strip.bottom = std::min(strip.bottom, strip.top + strip_rows);
+        for (const Placed& placed : placed_[size_t(part / strips)]) {
+            const TNxRect window = {std::max(strip.left, placed.bounds.left), std::max(strip.top, placed.bounds.top),
+                                    std::min(strip.right, placed.bounds.right),
+                                    std::min(strip.bottom, placed.bounds.bottom)};
+            if (!window.Empty())
+                paint(tile, window, placed.item);
+        }
+    }
 
     StepTiles tiles_;
     const TNxRect picture_;
     const WrappedCopies copies_;
     std::vector<std::vector<Placed>> placed_; // by tile
     TNxRect painted_ = TNxRect::kInvalid;
-    size_t count_ = 0;
+    int64_t pixels_ = 0;
 };
 
 // The pixels from one position to another, as far as any picture goes.

@@ -32,14 +32,13 @@ public:
     // `amount` runs to 65536, before the selection weighs it.
     void Paint(int h, int v, uint32_t value, int32_t amount) const;
 
-    // Liquid ink is painted by its own rules.
-    uint32_t& InkColor(int h, int v) const { return cells_[Place(h, v)]; }
+    // Liquid ink is painted by its own rules: its colours are the cells.
     uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; } // a float
     float SelectionAt(int h, int v) const;                                       // 0 to 1
 
     Kind kind() const { return kind_; }
     const TNxRect& area() const { return area_; } // ends at the edge of the picture
-    uint32_t CellAt(int h, int v) const { return cells_[Place(h, v)]; }
+    uint32_t& Cell(int h, int v) const { return cells_[Place(h, v)]; }
     uint8_t ByteAt(int h, int v) const { return *BytePlace(h, v); }
 
 private:

@@ -38,7 +38,8 @@ void bristles(BrushVariant& brush)
 void ink(BrushVariant& brush)
 {
     brush.radius = 20;
-    brush.feature_size = 200;
+    brush.feature_size = 7;
+    brush.bristle_fraction = 0.55f;
     brush.advance = 0.4f;
     brush.smoothness = 0.6f;
     brush.volume = 0.5f;
@@ -85,7 +86,7 @@ const Specimen specimens[] = {
      [](BrushVariant& brush) {
          bristles(brush);
          brush.feature_size = 1;
-         brush.resat = 0.1f;
+         brush.resat = 0.5f;
          brush.bleed = 0.3f;
      }},
     {DabType::BristleSpray,

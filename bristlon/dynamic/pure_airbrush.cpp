@@ -1,0 +1,155 @@
+#include "bristlon/dynamic/pure_airbrush.h"
+
+#include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/profile_weight.h"
+#include "bristlon/dynamic/spray_cone.h"
+#include "bristlon/dynamic/step_plan.h"
+#include "bristlon/engine/gradient.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/shared/fixed_math.h"
+
+#include <cmath>
+
+using namespace bristlon;
+
+namespace
+{
+
+using Vector = SprayVector;
+
+float dot(const Vector& a, const Vector& b)
+{
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+class PaintCone
+{
+public:
+    PaintCone(const Vector& apex, const SprayAxes& axes, float spread, float opacity, uint32_t color)
+        : apex_(apex), axes_(axes), rim_(std::cos(spread)), opacity_(opacity), color_(color)
+    {
+    }
+
+    PaintCone Moved(int32_t h, int32_t v) const
+    {
+        PaintCone moved = *this;
+        moved.apex_.x += float(h);
+        moved.apex_.y += float(v);
+        return moved;
+    }
+
+    // Of the ellipse in which it meets the paper; empty when it reaches the horizon.
+    TNxRect Bounds() const
+    {
+        const double ax = axes_.axis.x, ay = axes_.axis.y, x = apex_.x, y = apex_.y, h = apex_.z;
+        const double rim = double(rim_) * rim_, o = -double(dot(axes_.axis, apex_));
+        const double a = ax * ax - rim, b = 2 * ax * ay, c = ay * ay - rim;
+        const double d = 2 * (ax * o + rim * x), e = 2 * (ay * o + rim * y);
+        const double f = o * o - rim * (x * x + y * y + h * h);
+        const double g = b * b - 4 * a * c;
+        if (!(g < 0))
+            return TNxRect::kEmpty;
+        const auto extremes = [g](double linear, double constant, float* low, float* high) {
+            const double root = linear * linear - 4 * g * constant;
+            if (!(root > 0))
+                return false;
+            *low = float((-linear + std::sqrt(root)) / (2 * g)); // g is negative
+            *high = float((-linear - std::sqrt(root)) / (2 * g));
+            return true;
+        };
+        float left, right, top, bottom;
+        if (!extremes(2 * b * e - 4 * c * d, e * e - 4 * c * f, &left, &right) ||
+            !extremes(2 * b * d - 4 * a * e, d * d - 4 * a * f, &top, &bottom))
+            return TNxRect::kEmpty;
+        return pixels_around(left, top, right, bottom);
+    }
+
+    void Paint(const PaintedTile& tile, const TNxRect& window) const
+    {
+        const float steps = 1 / (1 - rim_);
+        for (int v = window.top; v < window.bottom; ++v)
+            for (int h = window.left; h < window.right; ++h) {
+                const Vector way = {float(h) - apex_.x, float(v) - apex_.y, -apex_.z};
+                const float length = std::sqrt(dot(way, way));
+                const float closeness = dot(axes_.axis, way) / length;
+                if (!(closeness > rim_))
+                    continue;
+                float weight = profile_weight(variant().profile, (closeness - rim_) * steps) * opacity_;
+                const uint32_t color =
+                    ColorAt(dot(way, axes_.right) / length + 0.5f, dot(way, axes_.down) / length + 0.5f);
+                if (variant().brush_source == BrushSource::PatternWithMask)
+                    weight *= float(255 - (color >> 24)) / 255;
+                tile.Paint(h, v, color, to_fixed(weight));
+            }
+    }
+
+private:
+    uint32_t ColorAt(float across, float down) const
+    {
+        switch (variant().brush_source) {
+        case BrushSource::Gradient:
+            return gradient_at(across);
+        case BrushSource::GradientRepeat:
+            return gradient_at(down);
+        case BrushSource::Pattern:
+        case BrushSource::PatternWithMask:
+            return sample_source_image(down, across, color_);
+        default:
+            return color_;
+        }
+    }
+
+    Vector apex_;
+    SprayAxes axes_; // across: the sine of the angle between the axis and the rim
+    float rim_;      // and its cosine
+    float opacity_;
+    uint32_t color_;
+};
+
+PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turned)
+{
+    const BrushVariant& brush = variant();
+    float height = brush.radius, opacity = brush.opacity;
+    if (brush.radius_animator == ExpressionSource::Pressure) {
+        const bool inverted = brush.behavior_flags & BehaviorFlags::SizeInvert;
+        const float share = inverted ? 1 - from.pressure : from.pressure;
+        height *= brush.min_radius_fraction + share * (1 - brush.min_radius_fraction);
+    }
+    if (brush.opacity_animator == ExpressionSource::Pressure)
+        opacity *= from.pressure;
+    const uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
+    const SprayAxes axes(to.tilt, to.bearing, turned, std::sin(brush.spread));
+    return {{from.x, from.y, height}, axes, brush.spread, opacity, color};
+}
+
+} // namespace
+
+void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool,
+                             bool option_key)
+{
+    if (first)
+        return;
+    const PaintCone cone = cone_for(point_geometry(*previous), point_geometry(*current), option_key);
+    TNxRect dirty = TNxRect::kInvalid;
+    const auto project = [&](TileOp op) {
+        StepPlan<PaintCone> plan(*this, op);
+        for (const WrappedCopies::Step& copy : plan.copies()) {
+            const PaintCone moved = cone.Moved(copy.h, copy.v);
+            plan.Add(moved.Bounds(), moved);
+        }
+        const auto paint = [](const PaintedTile& tile, const TNxRect& window, const PaintCone& each) {
+            each.Paint(tile, window);
+        };
+        if (variant().brush_source == BrushSource::Color)
+            plan.PaintAll(paint);
+        else
+            plan.PaintAlone(paint);
+        dirty.Union(plan.painted());
+    };
+    if (stroke.paints_color)
+        project(color_op(*this));
+    if (stroke.paints_depth)
+        project(TileOp::Depth);
+    Update(dirty, false);
+}

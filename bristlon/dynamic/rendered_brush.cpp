@@ -1,0 +1,286 @@
+#include "bristlon/dynamic/rendered_brush.h"
+
+#include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/profile_weight.h"
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/dynamic/step_plan.h"
+#include "bristlon/engine/engine.h"
+#include "bristlon/engine/gradient.h"
+#include "bristlon/engine/paper.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/store_row.h"
+#include "bristlon/store/tile_rows.h"
+
+#include <cmath>
+
+using namespace bristlon;
+
+namespace
+{
+
+float radius_at(const BrushTrackingState& state)
+{
+    const float smallest = variant().min_radius_fraction;
+    return (smallest + (1 - smallest) * expression_value(size_expression(), state)) * variant().radius;
+}
+
+// The ribbon's strength between its edges: `inward` is 0 there and 1 in the middle.
+float ribbon_weight(float inward, float half_width)
+{
+    const DabProfile profile = variant().profile;
+    const bool has_sharp_edge = profile == DabProfile::WaterColor || profile == DabProfile::Trapezoid;
+    if (has_sharp_edge && inward * half_width < 1)
+        return inward * half_width; // the edge's own pixel
+    switch (profile) {
+    case DabProfile::Cusp:
+    case DabProfile::Cubic:
+    case DabProfile::Rounded:
+    case DabProfile::WaterColor:
+    case DabProfile::Trapezoid:
+        return profile_weight(profile, inward);
+    default:
+        return inward;
+    }
+}
+
+// The method's own procedure lays the pattern like a dab, if it needs nothing but a mask and the paper.
+bool method_lays_masks()
+{
+    const TileStoreProc tile = store_chain.tile;
+    return tile == tile_rows_plain || tile == tile_rows_grain;
+}
+
+void lay_by_method(const PaintedTile& tile, int h, int v, uint32_t color, uint8_t coverage)
+{
+    BrushStateRec state = brush_state();
+    state.current_color = color;
+    const uint8_t grain = paper_grain_at(h, v);
+    const uint32_t under = uint32_t(std::lround(tile.SelectionAt(h, v) * 255)) << 24;
+    StoreRowRec run;
+    run.selection = state.selection_kind;
+    run.count = 1;
+    run.dest = &tile.Cell(h, v);
+    run.mask = &coverage;
+    run.grain = &grain;
+    run.under = run.dest;
+    if (state.sample_composite) { // the weight stands ready, whichever way the selection counts
+        run.selection = state.selection_kind == SelectionKind::None ? SelectionKind::None : SelectionKind::ByMask;
+        run.under = &under;
+    }
+    run.x = int16_t(h);
+    run.y = int16_t(v);
+    store_chain.row(run, state);
+}
+
+// One triangle of the ribbon, ready to fill.
+class RibbonFill
+{
+public:
+    RibbonFill(const RibbonTriangle& triangle, const RibbonSegment& segment)
+        : corners_(triangle.corners), ends_(segment)
+    {
+        std::ranges::sort(corners_, {}, [](const RibbonCorner& corner) { return corner.at.y; });
+        const RibbonPoint a = corners_[1].at - corners_[0].at, b = corners_[2].at - corners_[0].at;
+        const float area = a.x * b.y - a.y * b.x;
+        if (area == 0)
+            return;
+        const auto slopes = [&](float to_a, float to_b, float* by_x, float* by_y) {
+            *by_x = (to_a * b.y - to_b * a.y) / area;
+            *by_y = (to_b * a.x - to_a * b.x) / area;
+        };
+        slopes(corners_[1].along - corners_[0].along, corners_[2].along - corners_[0].along, &along_by_x_,
+               &along_by_y_);
+        slopes(corners_[1].across - corners_[0].across, corners_[2].across - corners_[0].across, &across_by_x_,
+               &across_by_y_);
+    }
+
+    TNxRect Bounds() const
+    {
+        const auto [left, right] = std::minmax({corners_[0].at.x, corners_[1].at.x, corners_[2].at.x});
+        return pixels_around(left, corners_[0].at.y, right, corners_[2].at.y);
+    }
+
+    RibbonFill Moved(int32_t h, int32_t v) const
+    {
+        RibbonFill moved = *this;
+        for (RibbonCorner& corner : moved.corners_)
+            corner.at = corner.at + RibbonPoint{float(h), float(v)};
+        return moved;
+    }
+
+    void Paint(const PaintedTile& tile, const TNxRect& window) const
+    {
+        const auto& [top, middle, bottom] = corners_;
+        for (int v = std::max(window.top, int(std::ceil(top.at.y))); v < window.bottom && float(v) < bottom.at.y; ++v) {
+            const float y = float(v), long_side = SideAt(top.at, bottom.at, y);
+            const float short_side = y < middle.at.y ? SideAt(top.at, middle.at, y) : SideAt(middle.at, bottom.at, y);
+            const float left = std::min(long_side, short_side), right = std::max(long_side, short_side);
+            for (int h = std::max(window.left, int(std::ceil(left))); h < window.right && float(h) < right; ++h) {
+                const float dx = float(h) - top.at.x, dy = y - top.at.y;
+                const float along = top.along + dx * along_by_x_ + dy * along_by_y_;
+                const float across = top.across + dx * across_by_x_ + dy * across_by_y_;
+                PaintPixel(tile, h, v, std::clamp(along, 0.0f, 1.0f), std::clamp(across, 0.0f, 1.0f));
+            }
+        }
+    }
+
+private:
+    // The same for both triangles of a side: no gaps, and no pixel twice.
+    static float SideAt(RibbonPoint upper, RibbonPoint lower, float y)
+    {
+        return upper.x + (lower.x - upper.x) * ((y - upper.y) / (lower.y - upper.y));
+    }
+
+    void PaintPixel(const PaintedTile& tile, int h, int v, float along, float across) const
+    {
+        const float half_width = std::lerp(ends_.from.half_width, ends_.to.half_width, along);
+        float weight = std::lerp(ends_.from.opacity, ends_.to.opacity, along) *
+                       ribbon_weight(1 - std::abs(2 * across - 1), half_width);
+        const float pattern = std::lerp(ends_.from.pattern, ends_.to.pattern, along);
+        const float repeated = pattern - std::floor(pattern);
+        const uint32_t own = blend_pixels_clamped_f(ends_.from.color, ends_.to.color, along);
+        uint32_t color = own;
+        switch (variant().brush_source) {
+        case BrushSource::Color:
+            break;
+        case BrushSource::Gradient:
+            color = gradient_at(across);
+            break;
+        case BrushSource::GradientRepeat:
+            color = gradient_at(repeated);
+            break;
+        case BrushSource::Pattern:
+            color = sample_source_image(across, repeated, own);
+            break;
+        case BrushSource::PatternWithMask:
+            color = sample_source_image(across, repeated, own);
+            weight *= float(255 - (color >> 24)) / 255;
+            break;
+        case BrushSource::PatternOpacity:
+            weight *= float(255 - (sample_source_image(across, repeated, 0) & 0xFF)) / 255;
+            if (tile.kind() == PaintedTile::Kind::Pixels && method_lays_masks())
+                return lay_by_method(tile, h, v, own, uint8_t(std::clamp(weight, 0.0f, 1.0f) * 255));
+            break;
+        }
+        tile.Paint(h, v, color, to_fixed(weight));
+    }
+
+    std::array<RibbonCorner, 3> corners_; // from top to bottom
+    RibbonSegment ends_;
+    float along_by_x_ = 0, along_by_y_ = 0, across_by_x_ = 0, across_by_y_ = 0;
+};
+
+} // namespace
+
+void CRenderedBrush::Rebuild()
+{
+    loaded_color_ = color_ = vary_color(*context.main_color);
+}
+
+void CRenderedBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+{
+    CBrush::BeginStroke(layer, document, channel);
+    Rebuild();
+    ribbon_ = {};
+    pattern_ = variant().brush_source == BrushSource::PatternOpacity ? float(random_u16()) / 65536 : 0;
+    set_brush_state_opacity(to_fixed(variant().opacity));
+    set_brush_state_grain(to_fixed(variant().grain));
+}
+
+void CRenderedBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
+                              bool sample_only, bool)
+{
+    TNxRect dirty = TNxRect::kInvalid;
+    if (first)
+        FirstDab(previous, current);
+    else
+        StrokeSegment(previous, current, sample_only, dirty);
+    Update(dirty, false);
+}
+
+void CRenderedBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
+{
+    color_ = trail_color_ = pick_up_color(*this, current->point->x, current->point->y, loaded_color_);
+    radius_ = radius_at(*current);
+}
+
+void CRenderedBrush::MixColor(const BrushTrackingState& current)
+{
+    const float x = float(current.point->x) / 65536, y = float(current.point->y) / 65536;
+    const uint32_t paint = takes_clone_color() ? mapped_clone_color(x, y) : loaded_color_;
+    const float resat = variant().resat, bleed = variant().bleed;
+    color_ = paint;
+    if (resat != 1)
+        color_ = blend_pixels_f(trail_color_, paint,
+                                std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
+    trail_color_ = color_;
+    if (bleed != 0)
+        trail_color_ = blend_pixels_f(color_, target_color_at(*this, current.point->x, current.point->y),
+                                      bleed * expression_value(bleed_expression(), current));
+}
+
+RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state, float radius) const
+{
+    const float margin = variant().profile == DabProfile::Trapezoid ? 0.5f : 0;
+    return {{float(state.point->x) / 65536, float(state.point->y) / 65536},
+            std::max(radius + margin, 0.5f),
+            variant().opacity * expression_value(opacity_expression(), state),
+            color_,
+            pattern_};
+}
+
+void CRenderedBrush::StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current,
+                                   bool sample_only, TNxRect& dirty)
+{
+    RibbonEnd from = EndAt(*previous, radius_);
+    MixColor(*current);
+    radius_ = radius_at(*current);
+    RibbonEnd to = EndAt(*current, radius_);
+
+    float pattern_length = from.half_width + to.half_width;
+    const picture_record* source = context.clone_source();
+    if (variant().brush_source >= BrushSource::Pattern && source && source->height > 0)
+        pattern_length *= float(source->width) / float(source->height);
+    pattern_ += std::hypot(to.at.x - from.at.x, to.at.y - from.at.y) / pattern_length;
+    to.pattern = pattern_;
+    ribbon_.Extend(from, to);
+    if (!sample_only)
+        PaintRibbon(dirty);
+}
+
+void CRenderedBrush::PaintRibbon(TNxRect& dirty)
+{
+    const auto fill = [&](TileOp op) {
+        StepPlan<RibbonFill> plan(*this, op);
+        for (const RibbonTriangle& triangle : ribbon_.triangles()) {
+            const RibbonFill one(triangle, ribbon_.segments()[triangle.segment]);
+            for (const WrappedCopies::Step& copy : plan.copies()) {
+                const RibbonFill moved = one.Moved(copy.h, copy.v);
+                plan.Add(moved.Bounds(), moved);
+            }
+        }
+        const auto paint = [](const PaintedTile& tile, const TNxRect& window, const RibbonFill& each) {
+            each.Paint(tile, window);
+        };
+        if (variant().brush_source == BrushSource::Color)
+            plan.PaintAll(paint);
+        else
+            plan.PaintAlone(paint);
+        dirty.Union(plan.painted());
+    };
+    if (stroke.paints_color)
+        fill(color_op(*this));
+    if (stroke.paints_depth)
+        fill(TileOp::Depth);
+    ribbon_.Clear();
+}
+
+void CRenderedBrush::EndStroke(TNxRect& dirty)
+{
+    dirty = TNxRect::kInvalid;
+    ribbon_.Finish();
+    PaintRibbon(dirty);
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace bristlon
+{
+
+struct RibbonPoint {
+    float x = 0, y = 0;
+
+    friend RibbonPoint operator+(RibbonPoint a, RibbonPoint b) { return {a.x + b.x, a.y + b.y}; }
+    friend RibbonPoint operator-(RibbonPoint a, RibbonPoint b) { return {a.x - b.x, a.y - b.y}; }
+    friend RibbonPoint operator*(float factor, RibbonPoint a) { return {factor * a.x, factor * a.y}; }
+};
+
+// A corner with its place in the ribbon: `along` runs from 0 to 1 through a segment, `across` from edge to edge.
+struct RibbonCorner {
+    RibbonPoint at;
+    float along = 0, across = 0;
+};
+
+// What a ribbon is like at one end of a segment.
+struct RibbonEnd {
+    RibbonPoint at;
+    float half_width = 0;
+    float opacity = 0;
+    uint32_t color = 0;
+    float pattern = 0; // how far along the stroke, in pattern lengths
+};
+
+struct RibbonSegment {
+    RibbonEnd from, to;
+};
+
+struct RibbonTriangle {
+    std::array<RibbonCorner, 3> corners;
+    size_t segment = 0;
+};
+
+// Turns a stroke into triangles. A segment is done once the next one, or the end of the stroke, decides how it joins:
+// the inner edges meet, the outer ones are closed by a fan.
+class Ribbon
+{
+public:
+    // From the last point to a new one. Points in the same place change nothing.
+    void Extend(const RibbonEnd& from, const RibbonEnd& to);
+    void Finish();
+
+    // What became ready, until `Clear`; triangles name segments by their place in the list.
+    const std::vector<RibbonTriangle>& triangles() const { return triangles_; }
+    const std::vector<RibbonSegment>& segments() const { return segments_; }
+    void Clear();
+
+private:
+    struct Open { // the segment that waits for its join
+        RibbonSegment segment;
+        RibbonPoint direction;
+        float length = 0;
+        std::array<RibbonPoint, 2> start_edges; // on either side of the way
+    };
+
+    void DrawBody(const std::array<RibbonPoint, 2>& end_edges);
+    void DrawFan(RibbonPoint centre, RibbonPoint from, float angle, float radius, float across);
+    void DrawQuad(const std::array<RibbonCorner, 4>& corners, int depth);
+
+    std::optional<Open> open_;
+    std::vector<RibbonTriangle> triangles_;
+    std::vector<RibbonSegment> segments_;
+};
+
+} // namespace bristlon
