@@ -1,6 +1,32 @@
 #pragma once
 
-#include <string>
+#include "nxcore/strings/wide_string.h"
+
+struct canvas;
 
 // Opens a file in a window of its own. False after a message.
 bool open_document_by_path(const std::wstring& path);
+
+// Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
+struct document_opening {
+    TNxStringUTF8 path;        // empty: the user chooses
+    bool revert = false;       // the file is read into the current document again
+    bool library_item = false; // read for its pictures: it may be open elsewhere
+    bool place = false;        // read to be placed into the current document
+    bool convert_paths = true; // native files: their paths may become shapes
+    bool use_stored_paths_answer = false;
+    bool alpha_zero = false;
+    bool report = true;
+    bool add_recent = true;
+    TNxStringUTF8 title; // of the dialog; empty: "Open"
+};
+
+// One use of a document that has no window yet. Null: cancelled, failed after a message, or the file was open already
+// and has become the current document.
+canvas* open_document_dialog(const document_opening& request);
+
+// The same, and a window for the document. True when there is one.
+bool open_and_show_document(const document_opening& request);
+
+// Only asks for a file; empty when the user cancels.
+TNxStringUTF8 choose_document_file(const TNxStringUTF8& title = {});

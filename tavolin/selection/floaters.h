@@ -9,3 +9,6 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep);
 
 // Turns a shape, text, plug-in or reference layer into plain pixels; false when that fails.
 bool commit_dynamic_layer(cruiser* object);
+
+// Merges every layer into the document itself.
+void drop_all_layers(canvas* document, bool undoable);

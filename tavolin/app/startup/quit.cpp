@@ -23,12 +23,11 @@ bool quit_application()
         return false;
     allowed = false;
     if (!quitting) {
-        bool closed = true;
-        run_if_built([&] { closed = save_application_state() && close_all_documents(); });
-        if (!closed)
+        quitting = true; // documents that close now are opened again at the next start
+        run_if_built([&] { quitting = save_application_state() && close_all_documents(); });
+        if (!quitting)
             return false;
         Bristlon_brush_terminate();
-        quitting = true;
     }
     agreed = true;
     return true;
@@ -37,6 +36,11 @@ bool quit_application()
 void allow_quitting()
 {
     allowed = true;
+}
+
+bool is_quitting()
+{
+    return quitting;
 }
 
 bool quit_was_agreed()

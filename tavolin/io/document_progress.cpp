@@ -1,4 +1,4 @@
-#include "tavolin/io/native/document_progress.h"
+#include "tavolin/io/document_progress.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/app/localization/string_lists.h"
@@ -6,10 +6,11 @@
 
 #include <algorithm>
 
-document_progress::document_progress(int16_t title_item, int64_t total) : total_(std::max<int64_t>(total, 1))
+document_progress::document_progress(int16_t title_item, int64_t total, int16_t title_list)
+    : total_(std::max<int64_t>(total, 1))
 {
     TNxStringUTF8 title;
-    get_ind_string_utf8(title, 1, title_item);
+    get_ind_string_utf8(title, title_list, title_item);
     progress_begin(title.GetUTF8());
 }
 

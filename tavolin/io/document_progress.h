@@ -2,11 +2,11 @@
 
 #include <cstdint>
 
-// The progress dialog while a native document is read or written.
+// The progress dialog while a document is read or written; its title is an item of the program's texts.
 class document_progress
 {
 public:
-    document_progress(int16_t title_item, int64_t total);
+    document_progress(int16_t title_item, int64_t total, int16_t title_list = 1);
     ~document_progress();
     document_progress(const document_progress&) = delete;
     document_progress& operator=(const document_progress&) = delete;

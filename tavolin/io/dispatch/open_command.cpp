@@ -1,0 +1,124 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/colour/colour_sources.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/recent_documents.h"
+#include "tavolin/views/document_windows.h"
+
+#include <filesystem>
+
+namespace
+{
+
+constexpr int16_t text_open = 8;
+constexpr OSType zem_picture = 0x5A454D20; // 'ZEM '
+
+std::vector<canvas*> open_documents()
+{
+    std::vector<canvas*> open;
+    for (canvas* document : existing_documents())
+        if (document->window)
+            open.push_back(document);
+    return open;
+}
+
+// The document whose window shows the file, or null.
+canvas* find_open_document(const TNxStringUTF8& path)
+{
+    for (canvas* document : open_documents()) {
+        std::error_code error;
+        if (document->file_name == path.GetFileNameFromPathName() &&
+            (document->GetFilePath() == path ||
+             std::filesystem::equivalent(document->GetFilePath().GetUTF8(), path.GetUTF8(), error)))
+            return document;
+    }
+    return nullptr;
+}
+
+bool close_other_documents(const canvas* kept)
+{
+    while (true) {
+        canvas* other = nullptr;
+        for (canvas* document : open_documents())
+            if (document != kept)
+                other = document;
+        if (!other)
+            return true;
+        if (!close_document(other)) {
+            set_current_document(other);
+            return false;
+        }
+    }
+}
+
+} // namespace
+
+TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
+{
+    file_choice choice;
+    for (const enabled_file_type& type : enabled_file_types())
+        choice.types.push_back(type.code);
+    if (file_type_enabled(file_type_id::zem))
+        choice.types.push_back(zem_picture);
+    choice.types.push_back(any_file_type);
+    choice.type = any_file_type;
+    choice.title = title;
+    if (choice.title.empty())
+        get_ind_string_w(choice.title, 1, text_open);
+    if (!choose_file_to_open(choice, dialog_location("FileOpen")))
+        return {};
+    return choice.folder + choice.name;
+}
+
+canvas* open_document_dialog(const document_opening& request)
+{
+    const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
+    if (path.Length() == 0)
+        return nullptr;
+    if (canvas* open = request.revert || request.library_item ? nullptr : find_open_document(path)) {
+        set_current_document(open);
+        return nullptr;
+    }
+
+    file_type_id type = file_type_id::unknown;
+    open_request file;
+    file.path = path;
+    file.revert = request.revert;
+    file.convert_paths = request.convert_paths;
+    file.use_stored_paths_answer = request.use_stored_paths_answer;
+    file.alpha_zero = request.alpha_zero;
+    file.place = request.place;
+    file.report = request.report;
+    canvas* document = open_document_by_type(file, &type);
+    if (!document)
+        return nullptr;
+    if (type != file_type_id::riff)
+        document->paper_color = get_current_paper_color();
+    document->from_file = true;
+    if (request.revert)
+        mark_document_modified(document, false);
+    if (!request.library_item && request.add_recent)
+        add_recent_document(path, document->name, document->GetWindowBoundsText());
+    if (feature_enabled("SDIApplication") && !close_other_documents(document)) {
+        release_cruiser(document);
+        return nullptr;
+    }
+    return document;
+}
+
+bool open_and_show_document(const document_opening& request)
+{
+    canvas* document = open_document_dialog(request);
+    return document && (request.revert || open_document_window(document));
+}
+
+bool open_document_by_path(const std::wstring& path)
+{
+    document_opening request;
+    request.path = path;
+    return !path.empty() && open_and_show_document(request);
+}

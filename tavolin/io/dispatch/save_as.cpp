@@ -1,0 +1,137 @@
+#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/command_scope.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_saving.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/save_format.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+constexpr int16_t cancelled = 3;
+
+// Under what name and in which form a document is saved.
+struct document_identity {
+    explicit document_identity(canvas& document)
+        : format(save_format_of(document).format), name(document.file_name), folder(document.GetFolder())
+    {
+    }
+
+    void GiveTo(canvas& document) const
+    {
+        save_format_of(document).SetType(format);
+        document.SetFileName(name);
+        document.SetFolder(folder);
+    }
+
+    file_type_id format;
+    TNxStringUTF8 name;
+    TNxStringUTF8 folder;
+};
+
+struct jpeg_quality {
+    const wchar_t* text;
+    float value;
+};
+
+constexpr jpeg_quality jpeg_qualities[] = {
+    {L"JPEG Best Quality", 1.0f},    {L"JPEG Better Quality", 0.8f}, {L"JPEG Good Quality", 0.65f},
+    {L"JPEG Average Quality", 0.5f}, {L"JPEG Low Quality", 0.3f},
+};
+
+std::wstring dialog_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"SaveOpen Dialog", key);
+}
+
+// The type used last for documents that had none of their own.
+file_type_id& last_format()
+{
+    static file_type_id format = file_type_id::unknown;
+    return format;
+}
+
+// Asks for name, folder and type. False: cancelled.
+bool ask_for_identity(document_identity& identity)
+{
+    DataBinding::DataSource<int16_t> quality("Datasources/Export Page/JPEG Quality", 0, true);
+    file_choice choice;
+    for (const enabled_file_type& type : enabled_file_types())
+        choice.types.push_back(type.code);
+    choice.type = ostype_of_file_format(identity.format);
+    choice.title = dialog_text(L"Save Image Title");
+    choice.name = identity.name;
+
+    const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
+    if (jpeg != choice.types.end()) {
+        FileDialogOption& qualities = choice.options.emplace_back();
+        for (const jpeg_quality& row : jpeg_qualities)
+            qualities.items.push_back(dialog_text(row.text));
+        qualities.selected = std::clamp<int>(quality.GetValue(), 0, int(std::size(jpeg_qualities)) - 1);
+        qualities.filter = int(jpeg - choice.types.begin());
+    }
+    if (!choose_file_to_save(choice, dialog_location("FileSaveAs")))
+        return false;
+    identity.format = file_format_from_ostype(choice.type);
+    identity.name = choice.name;
+    identity.folder = choice.folder;
+    if (identity.format == file_type_id::jpeg) {
+        quality.SetValue(int16_t(choice.options[0].selected));
+        jpeg_options().settings.quality = jpeg_qualities[size_t(choice.options[0].selected)].value;
+    }
+    return true;
+}
+
+} // namespace
+
+bool& backup_on_save()
+{
+    static bool wanted = false;
+    return wanted;
+}
+
+bool save_document_as(canvas* document)
+{
+    if (!document)
+        return false;
+    const document_identity previous(*document);
+    document_identity chosen = previous;
+    if (document->follow_last_format && last_format() != file_type_id::unknown)
+        chosen.format = last_format();
+
+    while (ask_for_identity(chosen)) {
+        chosen.GiveTo(*document);
+        const bool starts_format = document->follow_last_format;
+        if (!CommandScope::Enter(CommandScope::generic_command))
+            break;
+        const int16_t result = save_document_by_type(document, {.keep_alpha = true, .keep_backup = backup_on_save()});
+        CommandScope::Leave();
+        if (result == 0) {
+            if (starts_format)
+                last_format() = chosen.format;
+            document->from_file = true;
+            document->name = document->file_name;
+            return true;
+        }
+        if (result == cancelled)
+            break;
+    }
+    previous.GiveTo(*document);
+    return false;
+}
+
+bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool ask)
+{
+    if (!document)
+        return false;
+    if (!ask_for_name && document->from_file &&
+        save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask}) == 0)
+        return true;
+    return save_document_as(document);
+}

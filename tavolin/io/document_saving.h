@@ -1,0 +1,13 @@
+#pragma once
+
+struct canvas;
+
+// Saving as commands do it. A document that has no file yet, or cannot be saved to it, asks for another name. True when
+// it was saved; the caller marks it as unmodified.
+bool save_document(canvas* document, bool ask_for_name = false, bool keep_alpha = true, bool ask = true);
+
+// Asks for a name, a folder and a type. What fails or is cancelled leaves the document with those that it had.
+bool save_document_as(canvas* document);
+
+// Whether the old file stays under another name; a preference.
+bool& backup_on_save();

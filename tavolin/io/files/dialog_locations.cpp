@@ -1,0 +1,77 @@
+#include "tavolin/io/files/dialog_locations.h"
+
+#include "platform/settings/folders.h"
+#include "tavolin/io/files/string_map.h"
+#include "tavolin/materials/contents_manager.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+using first_folder = file_dialog_location::first_folder;
+
+constexpr wchar_t path_key[] = L"path";
+
+constexpr file_dialog_location locations[] = {
+    {"Papers", first_folder::documents}, // stands for whatever is not listed
+    {"SketchbookSaveAs", first_folder::documents}, {"SketchbookOpen", first_folder::documents},
+    {"FileSaveAs", first_folder::pictures},        {"FileOpen", first_folder::pictures},
+    {"Movies", first_folder::documents},           {"DuridAzar", first_folder::documents},
+    {"Friskets", first_folder::documents},         {"Sessions", first_folder::documents},
+    {"Weavings", first_folder::documents},         {"Gradations", first_folder::documents},
+    {"Lightings", first_folder::documents},        {"BrushLibrary", first_folder::documents},
+    {"ColorMixerPad", first_folder::documents},    {"CustomPalettes", first_folder::documents},
+    {"BrushLooks", first_folder::documents},       {"Nozzles", first_folder::documents},
+    {"ImagePortfolio", first_folder::documents},   {"Patterns", first_folder::documents},
+    {"KeySets", first_folder::documents},          {"WorkspaceArchives", first_folder::documents},
+    {"ColorMixerColors", first_folder::documents}, {"SupportFolder", first_folder::support},
+};
+
+std::string value_name(const file_dialog_location& location)
+{
+    return std::string("Daubery/FileIO/IOLocations/") + location.kind;
+}
+
+std::wstring find_first_folder(first_folder first)
+{
+    if (first == first_folder::support)
+        return GetContentsManager().GetFolderPath(FolderKind::Support);
+    const std::wstring folder = user_folder(first == first_folder::pictures ? FolderId::pictures : FolderId::documents);
+    return folder.empty() ? folder : folder + L'/';
+}
+
+} // namespace
+
+std::wstring file_dialog_location::GetPath() const
+{
+    const string_map_source stored(value_name(*this), {{path_key, find_first_folder(first)}}, true);
+    const auto path = stored.GetValue().find(path_key);
+    return path == stored.GetValue().end() ? std::wstring() : path->second.GetWide();
+}
+
+void file_dialog_location::SetPath(const std::wstring& folder) const
+{
+    if (first == first_folder::support)
+        return;
+    string_map_source stored(value_name(*this), {}, true);
+    string_map changed = stored.GetValue();
+    changed[path_key] = folder;
+    stored.SetValue(changed);
+}
+
+const file_dialog_location& dialog_location(const std::string& kind)
+{
+    const auto* found = std::ranges::find_if(locations, [&](const auto& location) { return kind == location.kind; });
+    return found == std::end(locations) ? locations[0] : *found;
+}
+
+const file_dialog_location& get_library_location(int16_t library_kind)
+{
+    static constexpr const char* kinds[] = {"Friskets", "BrushLooks", "Sessions", "ImagePortfolio", "Gradations",
+                                            "Weavings", "Lightings",  "Patterns", "Nozzles"};
+    constexpr int first = 2;
+    const int index = library_kind - first;
+    return index >= 0 && index < int(std::size(kinds)) ? dialog_location(kinds[index]) : locations[0];
+}

@@ -1,0 +1,85 @@
+#include "tavolin/io/files/file_dialogs.h"
+
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/io/file_type_table.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct modal_menus {
+    modal_menus() { set_menu_bar_modal(true); }
+    ~modal_menus() { set_menu_bar_modal(false); }
+};
+
+std::wstring lower_case(const wchar_t* text)
+{
+    TNxStringUTF8 lower = text;
+    lower.ToLower();
+    return lower;
+}
+
+std::wstring pattern_of(OSType type)
+{
+    std::wstring pattern;
+    for (const file_type_row& row : file_type_table())
+        if (row.code == type)
+            for (const wchar_t* extension : {row.extension, row.second})
+                if (*extension)
+                    pattern += (pattern.empty() ? L"*." : L";*.") + lower_case(extension);
+    return pattern;
+}
+
+std::vector<FileDialogFilter> make_filters(const std::vector<OSType>& types)
+{
+    std::vector<FileDialogFilter> filters;
+    std::wstring all;
+    for (const OSType type : types)
+        if (type != any_file_type)
+            all += (all.empty() ? L"" : L";") + pattern_of(type);
+    for (const OSType type : types) {
+        const std::wstring shown = type == any_file_type ? L"*.*" : pattern_of(type);
+        const std::wstring name = StringTable::Instance().Lookup(L"File Type Names", std::to_wstring(type));
+        filters.push_back({name + L" (" + shown + L")", type == any_file_type ? all : shown});
+    }
+    return filters;
+}
+
+bool run(file_choice& choice, const file_dialog_location& location, uint32_t flags, bool save)
+{
+    const modal_menus modal;
+    FileDialog dialog;
+    dialog.owner = program_windows().main;
+    dialog.title = choice.title;
+    dialog.folder = location.GetPath();
+    dialog.name = choice.name;
+    dialog.filters = make_filters(choice.types);
+    dialog.filter = int(std::ranges::find(choice.types, choice.type) - choice.types.begin()) % int(choice.types.size());
+    dialog.options = choice.options;
+    dialog.flags = flags;
+    dialog.save = save;
+    if (!dialog.Run())
+        return false;
+    choice.folder = dialog.folder;
+    choice.name = dialog.name;
+    choice.type = choice.types[size_t(dialog.filter)];
+    choice.options = dialog.options;
+    location.SetPath(dialog.folder);
+    return true;
+}
+
+} // namespace
+
+bool choose_file_to_open(file_choice& choice, const file_dialog_location& location)
+{
+    return run(choice, location, FOS_FORCEPREVIEWPANEON | FOS_FILEMUSTEXIST | FOS_PATHMUSTEXIST | FOS_FORCEFILESYSTEM,
+               false);
+}
+
+bool choose_file_to_save(file_choice& choice, const file_dialog_location& location)
+{
+    return run(choice, location, FOS_PATHMUSTEXIST | FOS_OVERWRITEPROMPT, true);
+}

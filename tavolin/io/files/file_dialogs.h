@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+#include "platform/windows/dialogs.h"
+#include "tavolin/io/files/dialog_locations.h"
+
+#include <string>
+#include <vector>
+
+// The Open and Save dialogs of the program, for files of certain types. The folder that the user chooses is remembered.
+
+inline constexpr OSType any_file_type = 0x3F3F3F3F; // '????'
+
+struct file_choice {
+    std::vector<OSType> types; // see file_type_table.h
+    OSType type = 0;           // chosen from the start, and by the user; 0: the first
+    std::wstring title;
+    std::wstring name; // without its folder; proposed, and chosen
+    std::vector<FileDialogOption> options;
+    std::wstring folder; // chosen; ends with "/"
+};
+
+// False, and nothing changed, when the user cancels.
+bool choose_file_to_open(file_choice& choice, const file_dialog_location& location);
+bool choose_file_to_save(file_choice& choice, const file_dialog_location& location);

@@ -1,0 +1,26 @@
+#include "tavolin/io/files/string_map.h"
+
+namespace DataBinding
+{
+
+std::wstring ConversionPolicy<string_map>::ToText(const string_map& map)
+{
+    std::wstring text;
+    for (const auto& [key, value] : map)
+        for (const std::wstring element : {key.GetWide(), value.GetWide()})
+            text += L'<' + std::to_wstring(element.size()) + L'>' + element;
+    return text;
+}
+
+string_map ConversionPolicy<string_map>::FromText(const std::wstring& text)
+{
+    string_map map;
+    std::wstring rest = text;
+    while (!rest.empty()) {
+        const std::wstring key = take_element_text(rest);
+        map[key] = take_element_text(rest);
+    }
+    return map;
+}
+
+} // namespace DataBinding

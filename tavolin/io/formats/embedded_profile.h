@@ -1,0 +1,18 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+struct canvas;
+struct document_read_options;
+
+// Lets a document that was just read take the profile of its file, of the program, or of the document that it will be
+// placed into. False: the user does not want the document.
+bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, const TNxStringUTF8& path,
+                           const document_read_options& options);
+
+// The bytes that a document's file carries; empty for none.
+std::vector<uint8_t> profile_to_embed(const canvas& document);

@@ -1,0 +1,248 @@
+#include "tavolin/io/formats/image_maps.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/io/output_file.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <format>
+#include <ranges>
+#include <string>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t message_not_saved = 20;
+constexpr int64_t expected_size = 1028;
+constexpr int16_t not_created = 255;
+
+struct linked_area {
+    enum form { none, rectangle, oval, polygon };
+
+    std::string name;
+    std::string url;
+    form shape = none;
+    Rect bounds = {};
+    std::vector<Point> points; // of a polygon
+
+    int centre_h() const { return (bounds.left + bounds.right) / 2; }
+    int centre_v() const { return (bounds.top + bounds.bottom) / 2; }
+    int half_width() const { return (bounds.right - bounds.left) / 2; }
+    int half_height() const { return std::abs(bounds.bottom - bounds.top) / 2; }
+    int radius() const { return std::min(half_width(), half_height()); }
+};
+
+struct linked_areas {
+    std::string picture;
+    std::vector<linked_area> areas; // from the bottom of the stack
+    int layers = 0;
+    std::string default_url; // empty for none
+};
+
+// A text that stays on its line.
+std::string one_line(const TNxStringUTF8& text)
+{
+    std::string line = text.GetUTF8();
+    std::ranges::replace_if(
+        line, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return line;
+}
+
+std::string for_page(const std::string& text)
+{
+    std::string escaped;
+    for (const char c : text)
+        escaped += c == '"' ? "&quot;" : c == '<' ? "&lt;" : c == '>' ? "&gt;" : std::string(1, c);
+    return escaped;
+}
+
+std::vector<Point> points_of(const shape& object)
+{
+    constexpr size_t record_size = 40, first_coordinate = 4;
+    std::vector<Point> points;
+    for (int i = 0; i < object.point_count && object.points; i++) {
+        Fixed place[2];
+        std::memcpy(place, *object.points + size_t(i) * record_size + first_coordinate, sizeof place);
+        const auto whole = [](Fixed v) { return int16_t((int64_t(v) + 0x8000) >> 16); };
+        points.push_back({.v = whole(place[1]), .h = whole(place[0])});
+    }
+    return points;
+}
+
+linked_area area_of(const cruiser& object)
+{
+    linked_area area = {one_line(object.name), one_line(object.link_url)};
+    area.bounds = object.bounds;
+    area.shape = object.flags & cruiser_flag::link_rectangle ? linked_area::rectangle
+                 : object.flags & cruiser_flag::link_circle  ? linked_area::oval
+                 : object.flags & cruiser_flag::link_polygon ? linked_area::polygon
+                                                             : linked_area::none;
+    if (object.type == CruiserType::Shape)
+        area.points = points_of(static_cast<const shape&>(object));
+    return area;
+}
+
+linked_areas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
+{
+    linked_areas found;
+    found.picture = one_line(picture_name);
+    cruiser_iterator walk(document.members, true, true);
+    while (const cruiser* object = walk.next()) {
+        found.layers++;
+        if (object->flags & cruiser_flag::has_link && object->link_url.Length() > 0)
+            found.areas.push_back(area_of(*object));
+    }
+    if (const canvas* current = current_document(); current && current->flags & cruiser_flag::link_rectangle)
+        found.default_url = one_line(current->link_url);
+    return found;
+}
+
+class map_file
+{
+public:
+    explicit map_file(std::ostream& stream) : stream_(stream) {}
+
+    void Line(const std::string& text = {}) { stream_ << text << "\r\n"; }
+
+private:
+    std::ostream& stream_;
+};
+
+std::string list_points(const linked_area& area, const char* before, const char* after)
+{
+    std::string list;
+    for (const Point point : area.points)
+        list += std::format("{}{},{}{}", before, point.h, point.v, after);
+    return list;
+}
+
+void write_ncsa_map(const linked_areas& map, map_file& file)
+{
+    file.Line("#");
+    file.Line(std::format("# WWW NCSA Image Map file for '{}'", map.picture));
+    for (const char* line : {"#", "# Created by Tavolin", "#", "#"})
+        file.Line(line);
+    for (const linked_area& area : map.areas) {
+        const Rect& at = area.bounds;
+        file.Line("# " + area.name);
+        if (area.shape == linked_area::rectangle)
+            file.Line(std::format("rect {} {},{} {},{}", area.url, at.left, at.top, at.right, at.bottom));
+        else if (area.shape == linked_area::oval)
+            file.Line(std::format("circle {} {},{} {},{}", area.url, area.centre_h(), area.centre_v(),
+                                  area.centre_h() + area.radius(), area.centre_v()));
+        else if (area.shape == linked_area::polygon)
+            file.Line(std::format("poly {} {}", area.url, list_points(area, "", " ")));
+    }
+    if (!map.default_url.empty())
+        file.Line("default " + map.default_url);
+    file.Line();
+    file.Line(std::format("# {} total floaters, {} have URLs", map.layers, map.areas.size()));
+    file.Line();
+}
+
+void write_cern_map(const linked_areas& map, map_file& file)
+{
+    file.Line("#");
+    file.Line(std::format("# WWW CERN Image Map file for '{}'", map.picture));
+    for (const char* line : {"#", "# Created by Tavolin", "#", "#", "", "default"})
+        file.Line(line);
+    for (const linked_area& area : map.areas) {
+        const Rect& at = area.bounds;
+        file.Line("# " + area.name);
+        if (area.shape == linked_area::rectangle)
+            file.Line(std::format("rectangle ({},{}) ({},{}) {}", at.left, at.top, at.right, at.bottom, area.url));
+        else if (area.shape == linked_area::oval)
+            file.Line(std::format("circle ({},{}) {} {}", area.centre_h(), area.centre_v(), area.radius(), area.url));
+        else if (area.shape == linked_area::polygon)
+            file.Line(std::format("polygon {}{}", list_points(area, "(", ") "), area.url));
+    }
+    if (!map.default_url.empty())
+        file.Line("default " + map.default_url);
+    file.Line(std::format("# {} total floaters, {} have URLs", map.layers, map.areas.size()));
+    file.Line();
+}
+
+bool is_nearly_round(const linked_area& area)
+{
+    return area.half_height() > 0 && std::abs(1 - double(area.half_width()) / area.half_height()) < 0.2;
+}
+
+void write_page(const linked_areas& map, map_file& file)
+{
+    const std::string picture = for_page(map.picture);
+    file.Line("<!--");
+    file.Line(std::format(" WWW Client Side Image Map file for '{}'", picture));
+    for (const char* line : {"", " Created by Tavolin", "", "-->"})
+        file.Line(line);
+    file.Line(std::format("<img src=\"{0}\" usemap=\"#{0}\">", picture));
+    file.Line();
+    file.Line();
+    file.Line(std::format("<map name=\"{}\">", picture));
+    for (const linked_area& area : map.areas | std::views::reverse) { // what lies on top comes first
+        const Rect& at = area.bounds;
+        const std::string url = for_page(area.url);
+        if (area.shape == linked_area::oval && is_nearly_round(area))
+            file.Line(std::format("<area shape=\"circle\" href=\"{}\" coords=\"{},{},{}\">", url, area.centre_h(),
+                                  area.centre_v(), area.radius()));
+        else if (area.shape == linked_area::rectangle || area.shape == linked_area::oval)
+            file.Line(std::format("<area shape=\"rect\" href=\"{}\" coords=\"{},{},{},{}\">", url, at.left, at.top,
+                                  at.right, at.bottom));
+        else if (area.shape == linked_area::polygon) {
+            file.Line(std::format("<area shape=\"poly\" href=\"{}\" coords=\"{}\">", url, list_points(area, "", ",")));
+            file.Line();
+        }
+    }
+    if (!map.default_url.empty())
+        file.Line(std::format("<area shape=\"default\" href=\"{}\">", for_page(map.default_url)));
+    file.Line("</map>");
+    file.Line();
+    file.Line(std::format("<!-- {} total floaters, {} have URLs -->", map.layers, map.areas.size()));
+    file.Line();
+}
+
+using map_writer = void (*)(const linked_areas& map, map_file& file);
+
+int16_t write_map(const linked_areas& map, const TNxStringUTF8& path, map_writer write)
+{
+    const auto output = output_file::Create(path, expected_size);
+    if (!output) {
+        show_alert_message(message_out_of_memory);
+        return not_created;
+    }
+    map_file file(output->stream());
+    write(map, file);
+    if (output->Commit())
+        return 0;
+    show_alert_message(message_not_saved);
+    return 1;
+}
+
+} // namespace
+
+int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds)
+{
+    const struct {
+        bool wanted;
+        const char* ending;
+        map_writer write;
+    } maps[] = {
+        {kinds.ncsa, "NCSA.map", write_ncsa_map},
+        {kinds.cern, "CERN.map", write_cern_map},
+        {kinds.client_side, "CS.htm", write_page},
+    };
+    const linked_areas areas = collect_areas(document, picture_name);
+    for (const auto& map : maps) {
+        if (!map.wanted)
+            continue;
+        const TNxStringUTF8 path = document.GetFolder() + picture_name + map.ending;
+        if (const int16_t problem = write_map(areas, path, map.write))
+            return problem;
+    }
+    return 0;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+
+struct canvas;
+
+// Text files beside a picture that make its layers with addresses into places to click.
+struct image_map_kinds {
+    bool ncsa = false; // for servers, as the next
+    bool cern = false;
+    bool client_side = false; // a page
+};
+
+// `picture_name` is that of the picture's file, whose folder is the document's. 0: written; else the user knows why
+// not.
+int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds);

@@ -1,0 +1,331 @@
+#include "tavolin/io/formats/jpeg_codec.h"
+
+#include <algorithm>
+#include <array>
+#include <csetjmp>
+#include <cstdio>
+#include <cstring>
+#include <istream>
+#include <ostream>
+
+#include <jpeglib.h>
+
+#include <jerror.h>
+
+namespace
+{
+
+constexpr size_t block_size = 65536;
+constexpr int profile_marker = JPEG_APP0 + 2;
+constexpr char profile_name[12] = "ICC_PROFILE"; // with its end
+constexpr size_t profile_header = 14;            // the name, the marker's number and how many there are
+constexpr size_t largest_profile_part = 0xFD00;
+constexpr int most_scans = 500;
+
+// The library leaves a call that goes wrong by a jump. Functions that call it have no objects to destroy.
+struct jump_errors {
+    jpeg_error_mgr manager;
+    std::jmp_buf back;
+
+    jpeg_error_mgr* SetUp()
+    {
+        jpeg_std_error(&manager);
+        manager.error_exit = [](j_common_ptr info) {
+            std::longjmp(reinterpret_cast<jump_errors*>(info->err)->back, 1);
+        };
+        manager.output_message = [](j_common_ptr) {};
+        return &manager;
+    }
+};
+
+struct stream_source {
+    jpeg_source_mgr manager;
+    std::istream* stream;
+    bool at_start;
+    std::array<JOCTET, block_size> block;
+
+    static stream_source& Of(j_decompress_ptr info) { return *reinterpret_cast<stream_source*>(info->src); }
+
+    jpeg_source_mgr* SetUp(std::istream& from)
+    {
+        stream = &from;
+        at_start = true;
+        manager = {};
+        manager.init_source = [](j_decompress_ptr) {};
+        manager.fill_input_buffer = [](j_decompress_ptr info) {
+            Of(info).Fill(info);
+            return TRUE;
+        };
+        manager.skip_input_data = [](j_decompress_ptr info, long count) { Of(info).Skip(info, count); };
+        manager.resync_to_restart = jpeg_resync_to_restart;
+        manager.term_source = [](j_decompress_ptr) {};
+        return &manager;
+    }
+
+    void Fill(j_decompress_ptr info)
+    {
+        stream->read(reinterpret_cast<char*>(block.data()), block.size());
+        size_t count = size_t(stream->gcount());
+        if (count == 0) {
+            if (at_start)
+                ERREXIT(info, JERR_INPUT_EMPTY);
+            WARNMS(info, JWRN_JPEG_EOF);
+            block[0] = 0xFF;
+            block[1] = JPEG_EOI;
+            count = 2;
+        }
+        at_start = false;
+        manager.next_input_byte = block.data();
+        manager.bytes_in_buffer = count;
+    }
+
+    void Skip(j_decompress_ptr info, long count)
+    {
+        while (count > long(manager.bytes_in_buffer)) {
+            count -= long(manager.bytes_in_buffer);
+            Fill(info);
+        }
+        if (count > 0) {
+            manager.next_input_byte += count;
+            manager.bytes_in_buffer -= size_t(count);
+        }
+    }
+};
+
+struct stream_destination {
+    jpeg_destination_mgr manager;
+    std::ostream* stream;
+    std::array<JOCTET, block_size> block;
+
+    static stream_destination& Of(j_compress_ptr info) { return *reinterpret_cast<stream_destination*>(info->dest); }
+
+    jpeg_destination_mgr* SetUp(std::ostream& to)
+    {
+        stream = &to;
+        manager = {};
+        manager.init_destination = [](j_compress_ptr info) { Of(info).Empty(); };
+        manager.empty_output_buffer = [](j_compress_ptr info) {
+            Of(info).Write(info, block_size);
+            return TRUE;
+        };
+        manager.term_destination = [](j_compress_ptr info) {
+            stream_destination& self = Of(info);
+            self.Write(info, block_size - self.manager.free_in_buffer);
+            self.stream->flush();
+            if (!*self.stream)
+                ERREXIT(info, JERR_FILE_WRITE);
+        };
+        return &manager;
+    }
+
+    void Empty()
+    {
+        manager.next_output_byte = block.data();
+        manager.free_in_buffer = block.size();
+    }
+
+    void Write(j_compress_ptr info, size_t count)
+    {
+        stream->write(reinterpret_cast<const char*>(block.data()), std::streamsize(count));
+        if (!*stream)
+            ERREXIT(info, JERR_FILE_WRITE);
+        Empty();
+    }
+};
+
+int64_t size_of(std::istream& stream)
+{
+    const auto start = stream.tellg();
+    stream.seekg(0, std::ios::end);
+    const int64_t size = stream.tellg();
+    stream.seekg(start);
+    return size;
+}
+
+// Every block of 8 by 8 pixels takes some bits, so a small file that promises a huge picture is lying. Files that were
+// cut off may hold less than they should.
+bool can_hold(int64_t bytes, int64_t pixels)
+{
+    constexpr int64_t always_allowed = 1024 * 1024;
+    constexpr int cut_off = 16;
+    return pixels <= always_allowed || bytes * 8 * cut_off >= pixels / 64;
+}
+
+} // namespace
+
+// --- Reading
+
+struct jpeg_reader::codec {
+    jpeg_decompress_struct info = {};
+    jump_errors errors;
+    stream_source source;
+    jpeg_progress_mgr progress = {};
+    int64_t file_size = 0;
+};
+
+jpeg_reader::jpeg_reader(std::istream& stream) : codec_(std::make_unique<codec>())
+{
+    codec_->file_size = size_of(stream);
+    codec_->source.SetUp(stream);
+}
+
+jpeg_reader::~jpeg_reader()
+{
+    if (codec_->info.mem)
+        jpeg_destroy_decompress(&codec_->info);
+}
+
+jpeg_reader::state jpeg_reader::Open()
+{
+    jpeg_decompress_struct& info = codec_->info;
+    info.err = codec_->errors.SetUp();
+    if (setjmp(codec_->errors.back))
+        return state::damaged;
+    jpeg_create_decompress(&info);
+    info.src = &codec_->source.manager;
+    codec_->progress.progress_monitor = [](j_common_ptr common) {
+        if (common->is_decompressor && reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > most_scans)
+            ERREXIT(common, JERR_BAD_PROGRESSION);
+    };
+    info.progress = &codec_->progress;
+    jpeg_save_markers(&info, profile_marker, 0xFFFF);
+    jpeg_read_header(&info, TRUE);
+    if (info.jpeg_color_space != JCS_GRAYSCALE && info.jpeg_color_space != JCS_RGB &&
+        info.jpeg_color_space != JCS_YCbCr)
+        return state::unknown_colours;
+    if (!can_hold(codec_->file_size, int64_t(info.image_width) * info.image_height))
+        return state::damaged;
+    info.out_color_space = JCS_EXT_BGRX; // pixels as the program has them
+    jpeg_start_decompress(&info);
+    return state::sound;
+}
+
+int jpeg_reader::width() const
+{
+    return int(codec_->info.image_width);
+}
+
+int jpeg_reader::height() const
+{
+    return int(codec_->info.image_height);
+}
+
+bool jpeg_reader::is_grey() const
+{
+    return codec_->info.jpeg_color_space == JCS_GRAYSCALE;
+}
+
+float jpeg_reader::resolution() const
+{
+    const jpeg_decompress_struct& info = codec_->info;
+    constexpr float inch = 2.54f; // centimetres
+    return info.density_unit == 1 ? info.X_density : info.density_unit == 2 ? info.X_density * inch : 0;
+}
+
+std::vector<uint8_t> jpeg_reader::profile() const
+{
+    std::vector<uint8_t> profile;
+    for (jpeg_saved_marker_ptr marker = codec_->info.marker_list; marker; marker = marker->next)
+        if (marker->marker == profile_marker && marker->data_length > profile_header &&
+            std::memcmp(marker->data, profile_name, sizeof profile_name) == 0)
+            profile.insert(profile.end(), marker->data + profile_header, marker->data + marker->data_length);
+    return profile;
+}
+
+bool jpeg_reader::ReadRow(uint32_t* pixels)
+{
+    jpeg_decompress_struct& info = codec_->info;
+    if (setjmp(codec_->errors.back) || info.output_scanline >= info.output_height)
+        return false;
+    auto* row = reinterpret_cast<JSAMPROW>(pixels);
+    if (jpeg_read_scanlines(&info, &row, 1) != 1)
+        return false;
+    std::for_each(pixels, pixels + info.output_width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+    return true;
+}
+
+// --- Writing
+
+struct jpeg_writer::codec {
+    jpeg_compress_struct info = {};
+    jump_errors errors;
+    stream_destination destination;
+};
+
+namespace
+{
+
+void write_profile(j_compress_ptr info, std::span<const uint8_t> profile)
+{
+    const size_t count = (profile.size() + largest_profile_part - 1) / largest_profile_part;
+    if (count > 255)
+        return; // more than the markers can number
+    for (size_t number = 1; !profile.empty(); number++) {
+        const auto part = profile.first(std::min(profile.size(), largest_profile_part));
+        jpeg_write_m_header(info, profile_marker, unsigned(part.size() + profile_header));
+        for (const char character : profile_name)
+            jpeg_write_m_byte(info, character);
+        jpeg_write_m_byte(info, int(number));
+        jpeg_write_m_byte(info, int(count));
+        for (const uint8_t byte : part)
+            jpeg_write_m_byte(info, byte);
+        profile = profile.subspan(part.size());
+    }
+}
+
+} // namespace
+
+jpeg_writer::jpeg_writer(std::ostream& stream) : codec_(std::make_unique<codec>())
+{
+    codec_->destination.SetUp(stream);
+}
+
+jpeg_writer::~jpeg_writer()
+{
+    if (codec_->info.mem)
+        jpeg_destroy_compress(&codec_->info);
+}
+
+bool jpeg_writer::Begin(int width, int height, const jpeg_settings& settings, float resolution,
+                        std::span<const uint8_t> profile)
+{
+    jpeg_compress_struct& info = codec_->info;
+    info.err = codec_->errors.SetUp();
+    if (setjmp(codec_->errors.back))
+        return false;
+    jpeg_create_compress(&info);
+    info.dest = &codec_->destination.manager;
+    info.image_width = JDIMENSION(width);
+    info.image_height = JDIMENSION(height);
+    info.input_components = 4;
+    info.in_color_space = JCS_EXT_BGRX;
+    jpeg_set_defaults(&info);
+    jpeg_set_quality(&info, int(double(settings.quality) * 100), TRUE);
+    info.smoothing_factor = int(double(settings.smoothing) * 100);
+    info.dct_method = JDCT_FLOAT;
+    info.density_unit = 1;
+    info.X_density = info.Y_density = UINT16(std::clamp(resolution, 1.0f, 65535.0f));
+    info.write_JFIF_header = TRUE;
+    if (settings.progressive)
+        jpeg_simple_progression(&info);
+    jpeg_start_compress(&info, TRUE);
+    write_profile(&info, profile);
+    return true;
+}
+
+bool jpeg_writer::WriteRow(const uint32_t* pixels)
+{
+    jpeg_compress_struct& info = codec_->info;
+    if (setjmp(codec_->errors.back) || info.next_scanline >= info.image_height)
+        return false;
+    auto* row = reinterpret_cast<JSAMPROW>(const_cast<uint32_t*>(pixels));
+    return jpeg_write_scanlines(&info, &row, 1) == 1;
+}
+
+bool jpeg_writer::Finish()
+{
+    if (setjmp(codec_->errors.back))
+        return false;
+    jpeg_finish_compress(&codec_->info);
+    return codec_->errors.manager.num_warnings == 0;
+}

@@ -1,0 +1,106 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/image_maps.h"
+#include "tavolin/io/formats/jpeg_codec.h"
+#include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/formats/reading.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t title_saving = 443;
+constexpr int16_t title_opening = 444;
+constexpr int16_t message_not_saved = 20;
+constexpr int16_t not_written = 3;
+constexpr uint32_t mask_byte = 0xFF000000;
+
+bool read_rows(jpeg_reader& reader, canvas& document, uint32_t mask)
+{
+    document_progress progress(title_opening, reader.height());
+    std::vector<uint32_t> row(size_t(reader.width()));
+    for (int v = 0; v < reader.height(); v++) {
+        if (!reader.ReadRow(row.data()))
+            return false;
+        std::ranges::for_each(row, [mask](uint32_t& pixel) { pixel |= mask; });
+        document.pixels->pb_put(v, 0, reader.width(), row.data());
+        progress.Advance();
+    }
+    return true;
+}
+
+} // namespace
+
+jpeg_export_options& jpeg_options()
+{
+    static jpeg_export_options options;
+    return options;
+}
+
+canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    const auto tell = [&](const wchar_t* problem) -> canvas* {
+        if (options.report)
+            tell_file_problem(problem, path);
+        return nullptr;
+    };
+    jpeg_reader reader(stream);
+    switch (reader.Open()) {
+    case jpeg_reader::state::sound:
+        break;
+    case jpeg_reader::state::damaged:
+        return tell(L"JPEG Decoding Error");
+    case jpeg_reader::state::unknown_colours:
+        return tell(L"JPEG CMYK Not Supported");
+    }
+    canvas* document = new_document_for_picture(reader.height(), reader.width(), path, options.report);
+    if (!document)
+        return nullptr;
+    if (!read_rows(reader, *document, reader.is_grey() || options.alpha_zero ? 0 : mask_byte)) {
+        release_cruiser(document);
+        return tell(L"JPEG Decoding Error");
+    }
+    document->resolution = reader.resolution();
+    document->resolution_unit = 1;
+    if (!take_embedded_profile(*document, reader.profile(), path, options)) {
+        release_cruiser(document);
+        return nullptr;
+    }
+    return document;
+}
+
+bool write_jpeg_rows(std::ostream& stream, canvas& document, const jpeg_settings& settings)
+{
+    document_progress progress(title_saving, document.height);
+    const std::vector<uint8_t> profile = profile_to_embed(document);
+    jpeg_writer writer(stream);
+    if (!writer.Begin(document.width, document.height, settings, document.resolution, profile))
+        return false;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; v++) {
+        composite_row(&document, v, 0, document.width, row.data());
+        if (!writer.WriteRow(row.data()))
+            return false;
+        progress.Advance();
+    }
+    return writer.Finish();
+}
+
+int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    const jpeg_export_options& chosen = jpeg_options();
+    if (!write_jpeg_rows(stream, document, chosen.settings)) {
+        show_alert_message(message_not_saved);
+        return not_written;
+    }
+    return write_image_maps(document, options.own_name, chosen.maps);
+}

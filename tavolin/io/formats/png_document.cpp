@@ -1,0 +1,101 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/png_codec.h"
+#include "tavolin/io/formats/reading.h"
+
+namespace
+{
+
+constexpr int16_t progress_titles = 400;
+constexpr int16_t title_saving = 243;
+constexpr int16_t title_opening = 244;
+constexpr int16_t message_not_saved = 20;
+constexpr int16_t message_out_of_memory = 11;
+constexpr float default_resolution = 72;
+constexpr uint8_t opaque = 0;
+
+// Rows that are missing in a damaged file stay as they are.
+void read_rows(png_reader& reader, picture& target)
+{
+    const std::vector<png_reader::pass> passes = reader.passes();
+    document_progress progress(title_opening, int64_t(reader.height()) * int64_t(passes.size()), progress_titles);
+    const int top = -target.origin_v, left = -target.origin_h;
+    std::vector<uint32_t> row(size_t(reader.width()));
+    std::vector<uint32_t> part(row.size());
+    for (const png_reader::pass& pass : passes)
+        for (int i = 0; i < pass.rows; i++) {
+            if (!reader.ReadRow(pass.columns, part.data()))
+                return;
+            const int place = top + pass.first_row + i * pass.row_step;
+            if (pass.column_step == 1 && pass.row_step == 1)
+                row.swap(part);
+            else {
+                target.pixels->pb_get(place, left, int(row.size()), row.data());
+                for (int column = 0; column < pass.columns; column++)
+                    row[size_t(pass.first_column + column * pass.column_step)] = part[size_t(column)];
+            }
+            target.pixels->pb_put(place, left, int(row.size()), row.data());
+            progress.Advance();
+        }
+}
+
+} // namespace
+
+canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    png_reader reader(stream);
+    if (!reader.Open()) {
+        if (options.report)
+            tell_file_problem(L"File could not be opened", path);
+        return nullptr;
+    }
+    canvas* document = new_document_for_picture(reader.height(), reader.width(), path, options.report);
+    if (!document)
+        return nullptr;
+    picture* const target = reader.has_transparency() ? add_clear_layer(*document) : static_cast<picture*>(document);
+    if (!target) {
+        show_alert_message(message_out_of_memory);
+        release_cruiser(document);
+        return nullptr;
+    }
+    read_rows(reader, *target);
+    document->resolution = reader.resolution() > 0 ? reader.resolution() : default_resolution;
+    if (!take_embedded_profile(*document, reader.profile(), path, options)) {
+        release_cruiser(document);
+        return nullptr;
+    }
+    return document;
+}
+
+int16_t write_png_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    const bool keep_transparency = options.keep_alpha && document.flags & cruiser_flag::hidden;
+    const std::string profile_name =
+        TNxStringUTF8(StringTable::Instance().Lookup(L"Color Management", L"PNG Chunk Name")).GetUTF8();
+    document_progress progress(title_saving, document.height, progress_titles);
+    png_writer writer(stream);
+    bool written =
+        writer.Begin(document.width, document.height, document.resolution, profile_to_embed(document), profile_name);
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height && written; v++) {
+        composite_row(&document, v, 0, document.width, row.data(), {.keep_transparency = keep_transparency});
+        if (!keep_transparency)
+            set_transparency_bytes(row.data(), opaque, document.width);
+        written = writer.WriteRow(row.data());
+        progress.Advance();
+    }
+    if (written && writer.Finish())
+        return 0;
+    show_alert_message(message_not_saved);
+    return 1;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <span>
+#include <string>
+
+// Documents that were open lately, the newest first. The user's preferences keep them, and the File menu shows them.
+
+struct recent_document {
+    std::wstring path;
+    std::wstring title;  // as the menu shows it
+    bool open = false;   // or was, when the program ended
+    TNxStringUTF8 frame; // of its window; see canvas::GetWindowBoundsText
+};
+
+std::span<const recent_document> recent_documents();
+const recent_document* recent_document_of_menu_item(int item); // null: not an item of the list
+
+// Reads the list and puts it into the menus; again whenever the menus were made anew.
+void build_recent_documents_menu();
+
+// A document that is known stays in its place unless `bring_to_top`.
+void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& frame,
+                         bool bring_to_top = false);
+
+// When its window closes.
+void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& frame);
+void remove_recent_document(const std::wstring& path);

@@ -1,0 +1,24 @@
+#include "tavolin/io/save_format.h"
+
+#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/file_type_table.h"
+
+DocumentSaveFormat::DocumentSaveFormat()
+    : format(file_format_from_ostype(type_of_file_name(ApplicationDefaults::Instance().GetString("file-format"))))
+{
+    if (format == file_type_id::unknown)
+        format = file_type_id::riff;
+}
+
+TNxStringUTF8 DocumentSaveFormat::GetExtension() const
+{
+    return file_format_extension(format);
+}
+
+DocumentSaveFormat& save_format_of(canvas& document)
+{
+    if (!document.save_format)
+        document.save_format = std::make_shared<DocumentSaveFormat>();
+    return *document.save_format;
+}
