@@ -3,7 +3,7 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/io/native/document_progress.h"
+#include "tavolin/io/document_progress.h"
 
 #include "riplib/picture_database.h"
 

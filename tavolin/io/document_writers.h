@@ -13,8 +13,8 @@ struct document_write_options {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
     bool with_preview = true;
-    bool ask = false;       // the writer may show its own options first
-    TNxStringUTF8 own_name; // that the file will have, without its folder
+    bool ask = false;            // the writer may show its own options first
+    TNxStringUTF8 own_name = {}; // that the file will have, without its folder
 };
 
 int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);

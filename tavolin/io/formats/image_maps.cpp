@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <format>
 #include <ranges>
 #include <string>
 #include <vector>
@@ -77,7 +76,9 @@ std::vector<Point> points_of(const shape& object)
 
 linked_area area_of(const cruiser& object)
 {
-    linked_area area = {one_line(object.name), one_line(object.link_url)};
+    linked_area area;
+    area.name = one_line(object.name);
+    area.url = one_line(object.link_url);
     area.bounds = object.bounds;
     area.shape = object.flags & cruiser_flag::link_rectangle ? linked_area::rectangle
                  : object.flags & cruiser_flag::link_circle  ? linked_area::oval
@@ -108,7 +109,12 @@ class map_file
 public:
     explicit map_file(std::ostream& stream) : stream_(stream) {}
 
-    void Line(const std::string& text = {}) { stream_ << text << "\r\n"; }
+    template <class... Parts>
+    void Line(const Parts&... parts)
+    {
+        ((stream_ << parts), ...);
+        stream_ << "\r\n";
+    }
 
 private:
     std::ostream& stream_;
@@ -118,53 +124,53 @@ std::string list_points(const linked_area& area, const char* before, const char*
 {
     std::string list;
     for (const Point point : area.points)
-        list += std::format("{}{},{}{}", before, point.h, point.v, after);
+        list += before + std::to_string(point.h) + "," + std::to_string(point.v) + after;
     return list;
 }
 
 void write_ncsa_map(const linked_areas& map, map_file& file)
 {
     file.Line("#");
-    file.Line(std::format("# WWW NCSA Image Map file for '{}'", map.picture));
+    file.Line("# WWW NCSA Image Map file for '", map.picture, "'");
     for (const char* line : {"#", "# Created by Tavolin", "#", "#"})
         file.Line(line);
     for (const linked_area& area : map.areas) {
         const Rect& at = area.bounds;
         file.Line("# " + area.name);
         if (area.shape == linked_area::rectangle)
-            file.Line(std::format("rect {} {},{} {},{}", area.url, at.left, at.top, at.right, at.bottom));
+            file.Line("rect ", area.url, " ", at.left, ",", at.top, " ", at.right, ",", at.bottom);
         else if (area.shape == linked_area::oval)
-            file.Line(std::format("circle {} {},{} {},{}", area.url, area.centre_h(), area.centre_v(),
-                                  area.centre_h() + area.radius(), area.centre_v()));
+            file.Line("circle ", area.url, " ", area.centre_h(), ",", area.centre_v(), " ",
+                      area.centre_h() + area.radius(), ",", area.centre_v());
         else if (area.shape == linked_area::polygon)
-            file.Line(std::format("poly {} {}", area.url, list_points(area, "", " ")));
+            file.Line("poly ", area.url, " ", list_points(area, "", " "));
     }
     if (!map.default_url.empty())
         file.Line("default " + map.default_url);
     file.Line();
-    file.Line(std::format("# {} total floaters, {} have URLs", map.layers, map.areas.size()));
+    file.Line("# ", map.layers, " total floaters, ", map.areas.size(), " have URLs");
     file.Line();
 }
 
 void write_cern_map(const linked_areas& map, map_file& file)
 {
     file.Line("#");
-    file.Line(std::format("# WWW CERN Image Map file for '{}'", map.picture));
+    file.Line("# WWW CERN Image Map file for '", map.picture, "'");
     for (const char* line : {"#", "# Created by Tavolin", "#", "#", "", "default"})
         file.Line(line);
     for (const linked_area& area : map.areas) {
         const Rect& at = area.bounds;
         file.Line("# " + area.name);
         if (area.shape == linked_area::rectangle)
-            file.Line(std::format("rectangle ({},{}) ({},{}) {}", at.left, at.top, at.right, at.bottom, area.url));
+            file.Line("rectangle (", at.left, ",", at.top, ") (", at.right, ",", at.bottom, ") ", area.url);
         else if (area.shape == linked_area::oval)
-            file.Line(std::format("circle ({},{}) {} {}", area.centre_h(), area.centre_v(), area.radius(), area.url));
+            file.Line("circle (", area.centre_h(), ",", area.centre_v(), ") ", area.radius(), " ", area.url);
         else if (area.shape == linked_area::polygon)
-            file.Line(std::format("polygon {}{}", list_points(area, "(", ") "), area.url));
+            file.Line("polygon ", list_points(area, "(", ") "), area.url);
     }
     if (!map.default_url.empty())
         file.Line("default " + map.default_url);
-    file.Line(std::format("# {} total floaters, {} have URLs", map.layers, map.areas.size()));
+    file.Line("# ", map.layers, " total floaters, ", map.areas.size(), " have URLs");
     file.Line();
 }
 
@@ -177,32 +183,32 @@ void write_page(const linked_areas& map, map_file& file)
 {
     const std::string picture = for_page(map.picture);
     file.Line("<!--");
-    file.Line(std::format(" WWW Client Side Image Map file for '{}'", picture));
+    file.Line(" WWW Client Side Image Map file for '", picture, "'");
     for (const char* line : {"", " Created by Tavolin", "", "-->"})
         file.Line(line);
-    file.Line(std::format("<img src=\"{0}\" usemap=\"#{0}\">", picture));
+    file.Line("<img src=\"", picture, "\" usemap=\"#", picture, "\">");
     file.Line();
     file.Line();
-    file.Line(std::format("<map name=\"{}\">", picture));
+    file.Line("<map name=\"", picture, "\">");
     for (const linked_area& area : map.areas | std::views::reverse) { // what lies on top comes first
         const Rect& at = area.bounds;
         const std::string url = for_page(area.url);
         if (area.shape == linked_area::oval && is_nearly_round(area))
-            file.Line(std::format("<area shape=\"circle\" href=\"{}\" coords=\"{},{},{}\">", url, area.centre_h(),
-                                  area.centre_v(), area.radius()));
+            file.Line("<area shape=\"circle\" href=\"", url, "\" coords=\"", area.centre_h(), ",", area.centre_v(), ",",
+                      area.radius(), "\">");
         else if (area.shape == linked_area::rectangle || area.shape == linked_area::oval)
-            file.Line(std::format("<area shape=\"rect\" href=\"{}\" coords=\"{},{},{},{}\">", url, at.left, at.top,
-                                  at.right, at.bottom));
+            file.Line("<area shape=\"rect\" href=\"", url, "\" coords=\"", at.left, ",", at.top, ",", at.right, ",",
+                      at.bottom, "\">");
         else if (area.shape == linked_area::polygon) {
-            file.Line(std::format("<area shape=\"poly\" href=\"{}\" coords=\"{}\">", url, list_points(area, "", ",")));
+            file.Line("<area shape=\"poly\" href=\"", url, "\" coords=\"", list_points(area, "", ","), "\">");
             file.Line();
         }
     }
     if (!map.default_url.empty())
-        file.Line(std::format("<area shape=\"default\" href=\"{}\">", for_page(map.default_url)));
+        file.Line("<area shape=\"default\" href=\"", for_page(map.default_url), "\">");
     file.Line("</map>");
     file.Line();
-    file.Line(std::format("<!-- {} total floaters, {} have URLs -->", map.layers, map.areas.size()));
+    file.Line("<!-- ", map.layers, " total floaters, ", map.areas.size(), " have URLs -->");
     file.Line();
 }
 

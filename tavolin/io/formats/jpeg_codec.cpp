@@ -1,8 +1,9 @@
 #include "tavolin/io/formats/jpeg_codec.h"
 
+#include "tavolin/io/formats/guarded_call.h"
+
 #include <algorithm>
 #include <array>
-#include <csetjmp>
 #include <cstdio>
 #include <cstring>
 #include <istream>
@@ -22,7 +23,6 @@ constexpr size_t profile_header = 14;            // the name, the marker's numbe
 constexpr size_t largest_profile_part = 0xFD00;
 constexpr int most_scans = 500;
 
-// The library leaves a call that goes wrong by a jump. Functions that call it have no objects to destroy.
 struct jump_errors {
     jpeg_error_mgr manager;
     std::jmp_buf back;
@@ -179,25 +179,27 @@ jpeg_reader::state jpeg_reader::Open()
 {
     jpeg_decompress_struct& info = codec_->info;
     info.err = codec_->errors.SetUp();
-    if (setjmp(codec_->errors.back))
+    const bool has_header = run_guarded(codec_->errors.back, [&] {
+        jpeg_create_decompress(&info);
+        info.src = &codec_->source.manager;
+        codec_->progress.progress_monitor = [](j_common_ptr common) {
+            if (common->is_decompressor && reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > most_scans)
+                ERREXIT(common, JERR_BAD_PROGRESSION);
+        };
+        info.progress = &codec_->progress;
+        jpeg_save_markers(&info, profile_marker, 0xFFFF);
+        jpeg_read_header(&info, TRUE);
+    });
+    if (!has_header)
         return state::damaged;
-    jpeg_create_decompress(&info);
-    info.src = &codec_->source.manager;
-    codec_->progress.progress_monitor = [](j_common_ptr common) {
-        if (common->is_decompressor && reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > most_scans)
-            ERREXIT(common, JERR_BAD_PROGRESSION);
-    };
-    info.progress = &codec_->progress;
-    jpeg_save_markers(&info, profile_marker, 0xFFFF);
-    jpeg_read_header(&info, TRUE);
     if (info.jpeg_color_space != JCS_GRAYSCALE && info.jpeg_color_space != JCS_RGB &&
         info.jpeg_color_space != JCS_YCbCr)
         return state::unknown_colours;
     if (!can_hold(codec_->file_size, int64_t(info.image_width) * info.image_height))
         return state::damaged;
     info.out_color_space = JCS_EXT_BGRX; // pixels as the program has them
-    jpeg_start_decompress(&info);
-    return state::sound;
+    const bool started = run_guarded(codec_->errors.back, [&] { jpeg_start_decompress(&info); });
+    return started ? state::sound : state::damaged;
 }
 
 int jpeg_reader::width() const
@@ -235,10 +237,10 @@ std::vector<uint8_t> jpeg_reader::profile() const
 bool jpeg_reader::ReadRow(uint32_t* pixels)
 {
     jpeg_decompress_struct& info = codec_->info;
-    if (setjmp(codec_->errors.back) || info.output_scanline >= info.output_height)
+    if (info.output_scanline >= info.output_height)
         return false;
     auto* row = reinterpret_cast<JSAMPROW>(pixels);
-    if (jpeg_read_scanlines(&info, &row, 1) != 1)
+    if (!run_guarded(codec_->errors.back, [&] { jpeg_read_scanlines(&info, &row, 1); }))
         return false;
     std::for_each(pixels, pixels + info.output_width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
     return true;
@@ -291,41 +293,38 @@ bool jpeg_writer::Begin(int width, int height, const jpeg_settings& settings, fl
 {
     jpeg_compress_struct& info = codec_->info;
     info.err = codec_->errors.SetUp();
-    if (setjmp(codec_->errors.back))
-        return false;
-    jpeg_create_compress(&info);
-    info.dest = &codec_->destination.manager;
-    info.image_width = JDIMENSION(width);
-    info.image_height = JDIMENSION(height);
-    info.input_components = 4;
-    info.in_color_space = JCS_EXT_BGRX;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, int(double(settings.quality) * 100), TRUE);
-    info.smoothing_factor = int(double(settings.smoothing) * 100);
-    info.dct_method = JDCT_FLOAT;
-    info.density_unit = 1;
-    info.X_density = info.Y_density = UINT16(std::clamp(resolution, 1.0f, 65535.0f));
-    info.write_JFIF_header = TRUE;
-    if (settings.progressive)
-        jpeg_simple_progression(&info);
-    jpeg_start_compress(&info, TRUE);
-    write_profile(&info, profile);
-    return true;
+    return run_guarded(codec_->errors.back, [&] {
+        jpeg_create_compress(&info);
+        info.dest = &codec_->destination.manager;
+        info.image_width = JDIMENSION(width);
+        info.image_height = JDIMENSION(height);
+        info.input_components = 4;
+        info.in_color_space = JCS_EXT_BGRX;
+        jpeg_set_defaults(&info);
+        jpeg_set_quality(&info, int(double(settings.quality) * 100), TRUE);
+        info.smoothing_factor = int(double(settings.smoothing) * 100);
+        info.dct_method = JDCT_FLOAT;
+        info.density_unit = 1;
+        info.X_density = info.Y_density = UINT16(std::clamp(resolution, 1.0f, 65535.0f));
+        info.write_JFIF_header = TRUE;
+        if (settings.progressive)
+            jpeg_simple_progression(&info);
+        jpeg_start_compress(&info, TRUE);
+        write_profile(&info, profile);
+    });
 }
 
 bool jpeg_writer::WriteRow(const uint32_t* pixels)
 {
     jpeg_compress_struct& info = codec_->info;
-    if (setjmp(codec_->errors.back) || info.next_scanline >= info.image_height)
+    if (info.next_scanline >= info.image_height)
         return false;
     auto* row = reinterpret_cast<JSAMPROW>(const_cast<uint32_t*>(pixels));
-    return jpeg_write_scanlines(&info, &row, 1) == 1;
+    return run_guarded(codec_->errors.back, [&] { jpeg_write_scanlines(&info, &row, 1); });
 }
 
 bool jpeg_writer::Finish()
 {
-    if (setjmp(codec_->errors.back))
-        return false;
-    jpeg_finish_compress(&codec_->info);
-    return codec_->errors.manager.num_warnings == 0;
+    return run_guarded(codec_->errors.back, [&] { jpeg_finish_compress(&codec_->info); }) &&
+           codec_->errors.manager.num_warnings == 0;
 }

@@ -1,13 +1,13 @@
 #include "tavolin/io/formats/png_codec.h"
 
+#include "tavolin/io/formats/guarded_call.h"
+
 #include <algorithm>
 #include <cmath>
 #include <istream>
 #include <ostream>
 
 #include <png.h>
-
-// The library leaves a call that goes wrong by a jump. Functions that call it have no objects to destroy.
 
 namespace
 {
@@ -77,16 +77,15 @@ bool png_reader::Open()
 
 bool png_reader::ReadHeader()
 {
-    if (setjmp(png_jmpbuf(png_)))
-        return false;
-    png_set_read_fn(png_, &stream_, read_bytes);
-    png_set_sig_bytes(png_, signature_size);
-    png_read_info(png_, info_);
-    width_ = int(png_get_image_width(png_, info_));
-    height_ = int(png_get_image_height(png_, info_));
-    ChooseSamples();
-    png_read_update_info(png_, info_);
-    return true;
+    return run_guarded(png_jmpbuf(png_), [this] {
+        png_set_read_fn(png_, &stream_, read_bytes);
+        png_set_sig_bytes(png_, signature_size);
+        png_read_info(png_, info_);
+        width_ = int(png_get_image_width(png_, info_));
+        height_ = int(png_get_image_height(png_, info_));
+        ChooseSamples();
+        png_read_update_info(png_, info_);
+    });
 }
 
 // Everything but palettes comes with eight bits a sample.
@@ -166,9 +165,8 @@ std::vector<png_reader::pass> png_reader::passes() const
 
 bool png_reader::ReadRow(int columns, uint32_t* pixels)
 {
-    if (setjmp(png_jmpbuf(png_)))
+    if (!run_guarded(png_jmpbuf(png_), [this] { png_read_row(png_, row_.data(), nullptr); }))
         return false;
-    png_read_row(png_, row_.data(), nullptr);
     ToPixels(columns, pixels);
     return true;
 }
@@ -215,35 +213,27 @@ bool png_writer::Begin(int width, int height, float resolution, std::span<const 
 {
     png_ = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore);
     info_ = png_ ? png_create_info_struct(png_) : nullptr;
-    if (!info_ || setjmp(png_jmpbuf(png_)))
-        return false;
-    png_set_write_fn(png_, &stream_, write_bytes, flush);
-    png_set_IHDR(png_, info_, png_uint_32(width), png_uint_32(height), 8, PNG_COLOR_TYPE_RGB_ALPHA, PNG_INTERLACE_NONE,
-                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-    const auto per_metre = png_uint_32(std::lround(double(resolution) / metres_per_inch));
-    png_set_pHYs(png_, info_, per_metre, per_metre, PNG_RESOLUTION_METER);
-    if (!profile.empty())
-        png_set_iCCP(png_, info_, profile_name.c_str(), PNG_COMPRESSION_TYPE_BASE, profile.data(),
-                     png_uint_32(profile.size()));
-    png_write_info(png_, info_);
-    png_set_bgr(png_);
-    png_set_invert_alpha(png_);
-    return true;
+    return info_ && run_guarded(png_jmpbuf(png_), [&] {
+               png_set_write_fn(png_, &stream_, write_bytes, flush);
+               png_set_IHDR(png_, info_, png_uint_32(width), png_uint_32(height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
+                            PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+               const auto per_metre = png_uint_32(std::lround(double(resolution) / metres_per_inch));
+               png_set_pHYs(png_, info_, per_metre, per_metre, PNG_RESOLUTION_METER);
+               if (!profile.empty())
+                   png_set_iCCP(png_, info_, profile_name.c_str(), PNG_COMPRESSION_TYPE_BASE, profile.data(),
+                                png_uint_32(profile.size()));
+               png_write_info(png_, info_);
+               png_set_bgr(png_);
+               png_set_invert_alpha(png_);
+           });
 }
 
 bool png_writer::WriteRow(uint32_t* pixels)
 {
-    if (setjmp(png_jmpbuf(png_)))
-        return false;
-    png_write_row(png_, reinterpret_cast<png_bytep>(pixels));
-    return true;
+    return run_guarded(png_jmpbuf(png_), [&] { png_write_row(png_, reinterpret_cast<png_bytep>(pixels)); });
 }
 
 bool png_writer::Finish()
 {
-    if (setjmp(png_jmpbuf(png_)))
-        return false;
-    png_write_end(png_, info_);
-    stream_.flush();
-    return bool(stream_);
+    return run_guarded(png_jmpbuf(png_), [this] { png_write_end(png_, info_); }) && stream_.flush();
 }

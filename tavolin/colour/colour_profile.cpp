@@ -1,0 +1,150 @@
+#include "tavolin/colour/colour_profile.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr OSType rgb_colours = 0x52474220;       // 'RGB '
+constexpr OSType cmyk_colours = 0x434D594B;      // 'CMYK'
+constexpr OSType printer = 0x70727472;           // 'prtr'
+constexpr OSType monitor = 0x6D6E7472;           // 'mntr'
+constexpr OSType description = 0x64657363;       // 'desc': the element, and its old form
+constexpr OSType texts_by_language = 0x6D6C7563; // 'mluc'
+constexpr size_t class_place = 12, colours_place = 16, date_place = 24;
+
+uint32_t word_at(std::span<const uint8_t> bytes, size_t place)
+{
+    uint32_t word = 0;
+    for (size_t i = 0; i < 4; i++)
+        word = word << 8 | (place + i < bytes.size() ? bytes[place + i] : 0);
+    return word;
+}
+
+std::wstring old_description(std::span<const uint8_t> element)
+{
+    constexpr size_t text_place = 12;
+    if (element.size() <= text_place)
+        return {};
+    const auto text = element.subspan(text_place);
+    return mb_to_w({text.begin(), std::ranges::find(text, 0)});
+}
+
+// The American text, else the last English one, else the first.
+std::wstring text_by_language(std::span<const uint8_t> element)
+{
+    constexpr size_t first_record = 16, record_size = 12;
+    constexpr uint32_t english = 0x656E, american = 0x656E5553;
+    const uint32_t count = word_at(element, 8);
+    std::optional<size_t> chosen;
+    for (size_t i = 0; i < count; i++) {
+        const size_t record = first_record + i * record_size;
+        if (record + record_size > element.size())
+            break;
+        const uint32_t language = word_at(element, record);
+        if (!chosen || language >> 16 == english)
+            chosen = record;
+        if (language == american)
+            break;
+    }
+    std::wstring text;
+    if (!chosen)
+        return text;
+    const uint64_t start = word_at(element, *chosen + 8);
+    const uint64_t end = std::min<uint64_t>(start + word_at(element, *chosen + 4), element.size());
+    for (uint64_t place = start; place + 2 <= end; place += 2) {
+        const auto unit = wchar_t(element[place] << 8 | element[place + 1]);
+        if (unit == 0)
+            break;
+        text += unit;
+    }
+    return text;
+}
+
+std::wstring read_name(HPROFILE profile)
+{
+    uint32_t size = 0;
+    if (!GetColorProfileElement(profile, description, 0, &size, nullptr) || size == 0)
+        return {};
+    std::vector<uint8_t> element(size);
+    if (!GetColorProfileElement(profile, description, 0, &size, element.data()))
+        return {};
+    const uint32_t form = word_at(element, 0);
+    return form == description         ? old_description(element)
+           : form == texts_by_language ? text_by_language(element)
+                                       : std::wstring();
+}
+
+} // namespace
+
+bool CMProfile::OpenFromMemory(std::span<const uint8_t> bytes)
+{
+    return Open({{}, bytes});
+}
+
+bool CMProfile::OpenFromFile(const std::wstring& path)
+{
+    if (!Open({path}))
+        return false;
+    path_ = path;
+    return true;
+}
+
+bool CMProfile::Open(const ProfileSource& source)
+{
+    Close();
+    handle_ = OpenColorProfileW(source);
+    if (handle_ && GetColorProfileHeader(handle_, header_.data()) && (IsRGB() || IsCMYK()))
+        name_ = read_name(handle_);
+    if (name_.empty())
+        Close();
+    return IsOpen();
+}
+
+void CMProfile::Close()
+{
+    if (handle_)
+        CloseColorProfile(handle_);
+    handle_ = nullptr;
+    header_ = {};
+    name_.clear();
+    path_.clear();
+}
+
+bool CMProfile::IsRGB() const
+{
+    return word_at(header_, colours_place) == rgb_colours;
+}
+
+bool CMProfile::IsCMYK() const
+{
+    return word_at(header_, colours_place) == cmyk_colours;
+}
+
+bool CMProfile::IsDeviceClass() const
+{
+    const uint32_t device = word_at(header_, class_place);
+    return device == printer || device == monitor;
+}
+
+std::vector<uint8_t> CMProfile::GetBytes() const
+{
+    if (!handle_)
+        return {};
+    uint32_t size = 0;
+    GetColorProfileFromHandle(handle_, nullptr, &size);
+    std::vector<uint8_t> bytes(size);
+    if (!GetColorProfileFromHandle(handle_, bytes.data(), &size))
+        return {};
+    return bytes;
+}
+
+std::array<uint8_t, 12> CMProfile::GetCreationDateTime() const
+{
+    std::array<uint8_t, 12> date;
+    std::copy_n(header_.begin() + date_place, date.size(), date.begin());
+    return date;
+}

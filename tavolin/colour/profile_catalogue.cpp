@@ -1,0 +1,127 @@
+#include "tavolin/colour/profile_catalogue.h"
+
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/colour_profile.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+// The value that a settings dialog is about to change, else the stored one.
+template <class T>
+T read_setting(const std::string& name, T value)
+{
+    if (const auto* source = DataBinding::find_source<T>(name))
+        return source->GetValue();
+    DataBinding::read_preference(name, value);
+    return value;
+}
+
+// Of two profiles with one name the newer one stays.
+void add_profile(ProfileCatalogue& catalogue, const CMProfile& profile)
+{
+    const std::wstring known = find_path_by_name(catalogue, profile.GetName());
+    if (!known.empty()) {
+        CMProfile other;
+        if (other.OpenFromFile(known) && profile.GetCreationDateTime() < other.GetCreationDateTime())
+            return;
+        catalogue.erase(known);
+    }
+    catalogue[profile.GetPath()] = profile.GetName();
+}
+
+void scan_folder(const std::wstring& folder, ProfileCatalogues& found)
+{
+    namespace fs = std::filesystem;
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->is_regular_file(error))
+            files.push_back(entry->path());
+    std::ranges::sort(files);
+    for (const fs::path& file : files) {
+        CMProfile profile;
+        if (!profile.OpenFromFile(file.wstring()))
+            continue;
+        add_profile(profile.IsRGB() ? found.rgb : found.cmyk, profile);
+        if (profile.IsDeviceClass())
+            add_profile(found.devices, profile);
+    }
+}
+
+std::wstring default_name(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Color Management", key);
+}
+
+// The first profile stands for one that is gone.
+std::wstring path_of_choice(const ProfileCatalogue& catalogue, const std::wstring& name)
+{
+    const std::wstring path = find_path_by_name(catalogue, name);
+    return path.empty() && !catalogue.empty() ? catalogue.begin()->first : path;
+}
+
+} // namespace
+
+const ProfileCatalogues& profile_catalogues()
+{
+    static const ProfileCatalogues catalogues = [] {
+        ProfileCatalogues found;
+        scan_folder(GetColorDirectoryW(), found);
+        return found;
+    }();
+    return catalogues;
+}
+
+std::wstring find_path_by_name(const ProfileCatalogue& catalogue, const std::wstring& name)
+{
+    const auto found = std::ranges::find(catalogue, name, &ProfileCatalogue::value_type::second);
+    return found == catalogue.end() ? std::wstring() : found->first;
+}
+
+std::wstring get_default_rgb_profile_path()
+{
+    return path_of_choice(profile_catalogues().rgb,
+                          read_setting("Dialog-CMSettings-DefaultRGB-Selected", default_name(L"Default RGB profile")));
+}
+
+std::wstring get_default_cmyk_profile_path()
+{
+    return path_of_choice(profile_catalogues().cmyk, read_setting("Dialog-CMSettings-DefaultCMYK-Selected",
+                                                                  default_name(L"Default CMYK profile")));
+}
+
+RGBPolicy get_rgb_policy()
+{
+    return RGBPolicy(read_setting<int16_t>("Dialog-CMSettings-RGBPolicy", 0));
+}
+
+bool get_missing_profile_prompt()
+{
+    return read_setting("Dialog-CMSettings-MissingProfile", false);
+}
+
+bool get_mismatch_profile_prompt()
+{
+    return read_setting("Dialog-CMSettings-MismatchProfile", false);
+}
+
+uint32_t get_cms_intent()
+{
+    const auto intent = read_setting<int16_t>("Dialog-CMSettings-Intent", 0);
+    constexpr uint32_t intents[] = {INTENT_PERCEPTUAL, INTENT_SATURATION, INTENT_RELATIVE_COLORIMETRIC,
+                                    INTENT_ABSOLUTE_COLORIMETRIC}; // the settings count them in another order
+    return intent >= 0 && intent < 4 ? intents[intent] : INTENT_PERCEPTUAL;
+}
+
+const CMProfile& get_working_rgb_profile()
+{
+    static CMProfile profile;
+    const std::wstring path = get_default_rgb_profile_path();
+    if (profile.GetPath() != path)
+        profile.OpenFromFile(path);
+    return profile;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// How a press prints the colours of the screen, and how its inks look. Colours are 0x00RRGGBB, inks 0xCCMMYYKK, 255
+// being full ink.
+
+class separation_tables
+{
+public:
+    // From the records 'QWEP' and 'QWMX' as files have them. Null when they are not sound.
+    static std::unique_ptr<separation_tables> Build(std::span<const uint8_t> parameters,
+                                                    std::span<const uint8_t> lattice);
+
+    uint32_t ToInks(uint32_t colour) const;
+    uint32_t ToColour(uint32_t inks) const;
+
+private:
+    struct primary {
+        int16_t red, green, blue; // 4096 is 1
+    };
+
+    separation_tables() = default;
+    bool ReadPrimaries(std::span<const uint8_t> lattice);
+    void ReadOutput(std::span<const uint8_t> lattice);
+    void ReadCoverages(std::span<const uint8_t> parameters);
+    bool ReadLattice(std::span<const uint8_t> parameters, std::span<const uint8_t> lattice);
+
+    int inks_ = 3;
+    bool separate_curves_ = false;
+    std::array<primary, 16> primaries_ = {}; // of every combination of inks: cyan is bit 0
+    std::array<uint8_t, 1025> output_ = {};
+    std::array<std::array<int16_t, 256>, 4> coverages_ = {}; // 32767 is full
+    int grid_ = 2;
+    std::vector<std::array<int16_t, 4>> nodes_;
+    std::array<int32_t, 256> cells_ = {};     // of the lattice, for every level
+    std::array<int16_t, 256> fractions_ = {}; // within the cell; 32768 is the next one
+};
+
+// --- The tables in use. Whoever loaded them for one piece of work frees them afterwards.
+
+// The set of that name; false after a message when there is none.
+bool load_separation_tables(const std::string& name);
+bool separation_tables_loaded();
+void free_separation_tables();
+
+// Loads a set unless there is one, for as long as it lives.
+class SeparationTablesInUse
+{
+public:
+    explicit SeparationTablesInUse(const std::string& name);
+    ~SeparationTablesInUse();
+    SeparationTablesInUse(const SeparationTablesInUse&) = delete;
+    SeparationTablesInUse& operator=(const SeparationTablesInUse&) = delete;
+    explicit operator bool() const { return separation_tables_loaded(); }
+
+private:
+    bool loaded_here_;
+};
+
+// Without tables nothing is converted. `from` and `to` may be the same.
+void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to);
+void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int plate); // 0 cyan to 3 black
+void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to);
+
+// Whether colours are shown as they would be printed.
+bool& printable_colours_shown();

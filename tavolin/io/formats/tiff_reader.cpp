@@ -1,0 +1,228 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/profile_catalogue.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/reading.h"
+#include "tavolin/io/formats/tiff_directory.h"
+#include "tavolin/io/formats/tiff_rows.h"
+#include "tavolin/selection/channels.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+enum message : int16_t {
+    no_picture = 36,
+    unknown_compression = 37,
+    unknown_bits = 38,
+    unknown_planes = 39,
+    no_tiff = 40,
+    old_jpeg = 41,
+    damaged = 42,
+    unknown_colours = 211,
+    samples_left_out = 584,
+};
+
+constexpr int16_t title_opening = 27;
+constexpr uint32_t jpeg_compression = 32865;
+constexpr uint32_t most_samples = 32;
+constexpr float default_resolution = 72;
+constexpr float centimetres_per_inch = 2.54f;
+
+bool is_one_of(uint32_t value, std::initializer_list<uint32_t> values)
+{
+    return std::ranges::find(values, value) != values.end();
+}
+
+// How many samples make a pixel's colour. One further sample is an alpha channel.
+uint32_t colour_samples(const tiff_directory& picture)
+{
+    const uint32_t wanted = picture.colours == tiff_colours::rgb ? 3 : picture.colours == tiff_colours::cmyk ? 4 : 1;
+    return picture.samples >= wanted ? wanted : 1;
+}
+
+bool has_alpha(const tiff_directory& picture)
+{
+    const uint32_t colours = colour_samples(picture);
+    return picture.colours == tiff_colours::palette || (colours > 1 && picture.samples > colours);
+}
+
+// The message that says why the picture cannot be read; 0: it can.
+int16_t find_obstacle(const tiff_directory& picture)
+{
+    const bool is_grey = colour_samples(picture) == 1 && picture.colours != tiff_colours::palette;
+    if (picture.compression == jpeg_compression)
+        return old_jpeg;
+    if (!is_one_of(picture.compression, {1, 2, 5, 32773, 32809}) || (picture.compression == 5 && picture.predictor > 2))
+        return unknown_compression;
+    if (picture.colours == tiff_colours::mask || picture.colours > tiff_colours::cmyk)
+        return unknown_colours;
+    if (!(is_grey ? is_one_of(picture.bits, {1, 4, 6, 8}) : is_one_of(picture.bits, {4, 8})) || picture.samples < 1 ||
+        picture.samples > most_samples)
+        return unknown_bits;
+    if (picture.colours == tiff_colours::palette && picture.colour_map.size() < size_t(3) << picture.bits)
+        return unknown_bits;
+    if (!is_one_of(picture.planes, {1, 2}) || (picture.planes == 2 && is_grey))
+        return unknown_planes;
+    if (picture.rows_per_strip == 0)
+        return damaged;
+    return 0;
+}
+
+// Ink as light: by profiles where there are some, else by the plain rule.
+class ink_converter
+{
+public:
+    explicit ink_converter(const tiff_directory& picture)
+    {
+        CMProfile inks;
+        const bool has_own = inks.OpenFromMemory(picture.profile) && inks.IsCMYK();
+        if (has_own || inks.OpenFromFile(get_default_cmyk_profile_path()))
+            transform_.Build(inks, get_working_rgb_profile(), get_cms_intent());
+    }
+
+    // Cyan stands in the top byte, black in the lowest.
+    void Convert(std::span<uint32_t> inks) const
+    {
+        if (!transform_ || !transform_.TranslateInks(inks))
+            std::ranges::transform(inks, inks.begin(), Mix);
+        std::ranges::for_each(inks, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+    }
+
+private:
+    static uint32_t Mix(uint32_t inks)
+    {
+        const uint32_t black = inks & 0xFF;
+        const auto light = [&](int shift) { return 255 - std::min(255u, (inks >> shift & 0xFF) + black); };
+        return light(24) << 16 | light(16) << 8 | light(8);
+    }
+
+    CMTransform transform_;
+};
+
+class pixel_maker
+{
+public:
+    explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(colour_samples(picture))
+    {
+        if (picture.colours == tiff_colours::cmyk && colours_ == 4)
+            inks_.emplace(picture);
+    }
+
+    // 0x00RRGGBB
+    void Make(std::span<const uint8_t> samples, std::span<uint32_t> pixels) const
+    {
+        const uint8_t* sample = samples.data();
+        for (uint32_t& pixel : pixels) {
+            pixel = MakeOne(sample);
+            sample += picture_.samples;
+        }
+        if (inks_)
+            inks_->Convert(pixels);
+    }
+
+private:
+    uint32_t MakeOne(const uint8_t* sample) const
+    {
+        if (picture_.colours == tiff_colours::palette)
+            return FromPalette(sample[0]);
+        if (colours_ == 3)
+            return uint32_t(sample[0] << 16 | sample[1] << 8 | sample[2]);
+        if (colours_ == 4)
+            return uint32_t(sample[0]) << 24 | uint32_t(sample[1] << 16 | sample[2] << 8 | sample[3]);
+        return sample[0] * 0x010101u;
+    }
+
+    uint32_t FromPalette(size_t index) const
+    {
+        const size_t count = size_t(1) << picture_.bits;
+        const std::vector<uint32_t>& map = picture_.colour_map;
+        return (map[index] >> 8 & 0xFF) << 16 | (map[count + index] >> 8 & 0xFF) << 8 |
+               (map[2 * count + index] >> 8 & 0xFF);
+    }
+
+    const tiff_directory& picture_;
+    const uint32_t colours_;
+    std::optional<ink_converter> inks_;
+};
+
+bool read_rows(tiff_file& file, const tiff_directory& picture, canvas& document, mask_channel* alpha, uint32_t mask)
+{
+    document_progress progress(title_opening, picture.height);
+    tiff_rows rows(file, picture);
+    const pixel_maker maker(picture);
+    std::vector<uint8_t> samples(size_t(picture.width) * picture.samples);
+    std::vector<uint8_t> alphas(picture.width, uint8_t(~(mask >> 24))); // of palettes
+    std::vector<uint32_t> pixels(picture.width);
+    const uint32_t alpha_sample = colour_samples(picture);
+    for (int v = 0; v < document.height; v++) {
+        if (!rows.Next(samples))
+            return false;
+        maker.Make(samples, pixels);
+        if (alpha) {
+            if (picture.colours != tiff_colours::palette)
+                for (size_t i = 0; i < alphas.size(); i++)
+                    alphas[i] = samples[i * picture.samples + alpha_sample];
+            alpha->database->pb_put_mask_packed(v, 0, document.width, alphas.data());
+        } else
+            std::ranges::for_each(pixels, [mask](uint32_t& pixel) { pixel |= mask; });
+        document.pixels->pb_put(v, 0, document.width, pixels.data());
+        if (progress.ShowPlace(v))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    const auto refuse = [&](int16_t problem) -> canvas* {
+        if (options.report)
+            show_alert_message(problem);
+        return nullptr;
+    };
+    tiff_file file(stream);
+    tiff_problem problem;
+    const std::optional<tiff_directory> picture = file.FindPicture(problem);
+    if (!picture)
+        return refuse(problem == tiff_problem::not_tiff ? no_tiff : no_picture);
+    if (picture->colours == tiff_colours::cmyk && !feature_enabled("ft_TIFF_CMYK")) {
+        tell_file_problem(L"TIFF CMYK Not Supported", path);
+        return nullptr;
+    }
+    if (const int16_t obstacle = find_obstacle(*picture))
+        return refuse(obstacle);
+    const uint32_t colours = colour_samples(*picture);
+    if (colours > 1 && picture->samples > colours + 1 && options.report)
+        caution_alert_message(samples_left_out);
+
+    canvas* document = new_document_for_picture(picture->height, picture->width, path, options.report);
+    if (!document)
+        return nullptr;
+    const auto give_up = [&](int16_t problem) -> canvas* {
+        release_cruiser(document);
+        return problem ? refuse(problem) : nullptr;
+    };
+    const bool in_light = picture->colours != tiff_colours::cmyk;
+    if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
+        return give_up(0);
+    mask_channel* alpha = has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
+    if (has_alpha(*picture) && !alpha)
+        return give_up(0);
+    if (!read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000))
+        return give_up(damaged);
+
+    const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);
+    document->resolution = resolution > 0 ? resolution : default_resolution;
+    document->resolution_display_unit = picture->in_centimetres ? 2 : 1;
+    return document;
+}

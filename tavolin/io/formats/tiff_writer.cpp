@@ -1,0 +1,162 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/formats/embedded_profile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ostream>
+#include <string>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t title_saving = 28;
+constexpr int16_t message_not_saved = 20;
+constexpr uint32_t bytes_of_strip = 32000; // about
+
+enum field_type : uint16_t { type_short = 3, type_long = 4, type_rational = 5, type_undefined = 7 };
+
+class little_endian_bytes
+{
+public:
+    void Short(uint32_t value) { Add(value, 2); }
+    void Long(uint32_t value) { Add(value, 4); }
+    void Entry(uint16_t tag, field_type type, uint32_t count, uint32_t value)
+    {
+        Short(tag);
+        Short(type);
+        Long(count);
+        Long(value);
+    }
+    void Bytes(const std::vector<uint8_t>& bytes) { text_.append(bytes.begin(), bytes.end()); }
+    const std::string& text() const { return text_; }
+
+private:
+    void Add(uint32_t value, int count)
+    {
+        for (int i = 0; i < count; i++)
+            text_ += char(value >> 8 * i);
+    }
+
+    std::string text_;
+};
+
+// The strips that a picture is stored in: all but the last have the same size.
+struct strip_plan {
+    strip_plan(const canvas& document, uint32_t samples)
+        : row_bytes(uint32_t(document.width) * samples),
+          rows(std::max(bytes_of_strip / row_bytes, 1u)),
+          count((uint32_t(document.height) + rows - 1) / rows),
+          height(uint32_t(document.height))
+    {
+    }
+
+    uint32_t Offset(uint32_t strip) const { return strip * rows * row_bytes; }
+    uint32_t Size(uint32_t strip) const { return std::min(rows, height - strip * rows) * row_bytes; }
+    bool FitsShorts() const { return rows * row_bytes <= 0xFFFF; }
+
+    uint32_t row_bytes;
+    uint32_t rows;
+    uint32_t count;
+    uint32_t height;
+};
+
+// Everything in front of the pixels.
+std::string make_header(const canvas& document, uint32_t samples, const strip_plan& strips,
+                        const std::vector<uint8_t>& profile)
+{
+    constexpr uint32_t header_size = 8, entry_size = 12, resolution_size = 8;
+    constexpr uint32_t resolution_divisor = 10000;
+    const uint32_t entries = profile.empty() ? 14 : 15;
+    const uint32_t resolutions = header_size + 2 + entries * entry_size + 4;
+    const uint32_t sample_sizes = resolutions + 2 * resolution_size + uint32_t(profile.size());
+    const uint32_t strip_offsets = sample_sizes + 2 * samples;
+    const uint32_t strip_sizes = strip_offsets + 4 * strips.count;
+    const bool short_sizes = strips.FitsShorts();
+    const uint32_t pixels = strip_sizes + (short_sizes ? 2 : 4) * strips.count;
+
+    const bool one_strip = strips.count == 1;
+    const bool sizes_inside = strips.count <= (short_sizes ? 2u : 1u);
+    const uint32_t sizes = !sizes_inside ? strip_sizes
+                           : one_strip   ? strips.Size(0)
+                                         : strips.Size(0) | strips.Size(1) << 16;
+
+    little_endian_bytes out;
+    out.Bytes({'I', 'I', 42, 0});
+    out.Long(header_size);
+    out.Short(entries);
+    out.Entry(254, type_long, 1, 0);
+    out.Entry(256, type_short, 1, uint32_t(document.width));
+    out.Entry(257, type_short, 1, uint32_t(document.height));
+    out.Entry(258, type_short, samples, sample_sizes);
+    out.Entry(259, type_short, 1, 1); // not compressed
+    out.Entry(262, type_short, 1, 2); // RGB
+    out.Entry(273, type_long, strips.count, one_strip ? pixels : strip_offsets);
+    out.Entry(277, type_short, 1, samples);
+    out.Entry(278, type_long, 1, strips.rows);
+    out.Entry(279, short_sizes ? type_short : type_long, strips.count, sizes);
+    out.Entry(282, type_rational, 1, resolutions);
+    out.Entry(283, type_rational, 1, resolutions + resolution_size);
+    out.Entry(284, type_short, 1, 1); // samples stand together
+    out.Entry(296, type_short, 1, 2); // inches
+    if (!profile.empty())
+        out.Entry(34675, type_undefined, uint32_t(profile.size()), resolutions + 2 * resolution_size);
+    out.Long(0);
+
+    for (int axis = 0; axis < 2; axis++) {
+        out.Long(uint32_t(std::lround(double(document.resolution) * resolution_divisor)));
+        out.Long(resolution_divisor);
+    }
+    out.Bytes(profile);
+    for (uint32_t i = 0; i < samples; i++)
+        out.Short(8);
+    for (uint32_t i = 0; i < strips.count; i++)
+        out.Long(pixels + strips.Offset(i));
+    for (uint32_t i = 0; i < strips.count; i++)
+        short_sizes ? out.Short(strips.Size(i)) : out.Long(strips.Size(i));
+    return out.text();
+}
+
+void write_rows(std::ostream& stream, canvas& document, const mask_channel* alpha)
+{
+    document_progress progress(title_saving, document.height);
+    std::vector<uint32_t> pixels(size_t(document.width));
+    std::vector<uint8_t> alphas(alpha ? pixels.size() : 0);
+    std::vector<char> row;
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height && stream; v++) {
+        composite_row(&document, v, 0, document.width, pixels.data());
+        if (alpha)
+            alpha->database->pb_get_mask_packed(v, 0, document.width, alphas.data(), alpha->view_masked);
+        row.clear();
+        for (size_t i = 0; i < pixels.size(); i++) {
+            row.insert(row.end(), {char(pixels[i] >> 16), char(pixels[i] >> 8), char(pixels[i])});
+            if (alpha)
+                row.push_back(char(alphas[i]));
+        }
+        stream.write(row.data(), std::streamsize(row.size()));
+        progress.Advance();
+    }
+}
+
+} // namespace
+
+int16_t write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    const bool has_alpha = options.keep_alpha && !list_is_empty(&document.mask_channels);
+    const auto* alpha = has_alpha ? static_cast<const mask_channel*>(document.mask_channels.next) : nullptr;
+    const uint32_t samples = alpha ? 4 : 3;
+    const std::string header =
+        make_header(document, samples, strip_plan(document, samples), profile_to_embed(document));
+    stream.write(header.data(), std::streamsize(header.size()));
+    write_rows(stream, document, alpha);
+    if (stream.flush())
+        return 0;
+    show_alert_message(message_not_saved);
+    return 1;
+}

@@ -1,0 +1,263 @@
+#include "platform/colour/profiles.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/formats/jpeg_codec.h"
+#include "tavolin/io/formats/tiff_strips.h"
+#include "tavolin/selection/channels.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <sstream>
+
+#include <png.h>
+
+namespace
+{
+
+using Reader = decltype(&read_png_document);
+using Writer = decltype(&write_png_document);
+
+struct PictureFiles : DocumentTest {
+    PictureFiles()
+    {
+        document->resolution = 300;
+        for (int row = 0; row < document->height; row++) {
+            std::vector<uint32_t> pixels;
+            for (int column = 0; column < document->width; column++)
+                pixels.push_back(uint32_t(column * 255 / 600 << 16 | row * 255 / 400 << 8 | (row + column) / 4));
+            document->pixels->pb_put(row, 0, document->width, pixels.data());
+        }
+    }
+
+    std::string Save(Writer write, document_write_options options = {})
+    {
+        std::ostringstream stream;
+        EXPECT_EQ(write(stream, *document, options), 0);
+        return stream.str();
+    }
+
+    static Owned<canvas> Open(Reader read, const std::string& file, const document_read_options& options = {})
+    {
+        std::istringstream stream(file);
+        return Owned<canvas>(read(stream, L"/pictures/picture", options));
+    }
+
+    static uint32_t ColourAt(const picture& source, int h, int v)
+    {
+        return source.pixels->GetPixel(v - source.origin_v, h - source.origin_h);
+    }
+
+    void ExpectSameColours(const picture& read, int tolerance = 0)
+    {
+        ASSERT_EQ(read.width, document->width);
+        ASSERT_EQ(read.height, document->height);
+        for (int v = 0; v < document->height; v += 7)
+            for (int h = 0; h < document->width; h += 5)
+                for (const int shift : {0, 8, 16})
+                    ASSERT_NEAR(int(ColourAt(read, h, v) >> shift & 0xFF),
+                                int(ColourAt(*document, h, v) >> shift & 0xFF), tolerance)
+                        << h << ", " << v;
+    }
+};
+
+std::string from_bytes(std::initializer_list<int> bytes)
+{
+    return {bytes.begin(), bytes.end()};
+}
+
+} // namespace
+
+TEST_F(PictureFiles, KeepColoursResolutionAndProfile)
+{
+    const std::vector<uint8_t> profile = make_srgb_profile();
+    colours_of(*document).OpenProfileFromMemory(profile);
+    const struct {
+        Writer write;
+        Reader read;
+        int tolerance;
+    } cases[] = {
+        {write_png_document, read_png_document, 0},
+        {write_tiff_document, read_tiff_document, 0},
+        {write_jpeg_document, read_jpeg_document, 10},
+    };
+    for (const auto& format : cases) {
+        const Owned<canvas> read = Open(format.read, Save(format.write));
+        ASSERT_TRUE(read);
+        ExpectSameColours(*read, format.tolerance);
+        EXPECT_NEAR(read->resolution, 300, 0.01);
+        EXPECT_EQ(colours_of(*read).GetProfile().GetBytes(), profile);
+    }
+}
+
+TEST_F(PictureFiles, KeepTransparencyOfPngAsALayer)
+{
+    document->flags |= cruiser_flag::hidden;
+    layer* half_clear = add_layer({100, 100, 200, 300}, 0x800000FF);
+    half_clear->composite_method = 0;
+    const Owned<canvas> read = Open(read_png_document, Save(write_png_document, {.keep_alpha = true}));
+    ASSERT_TRUE(read);
+    ASSERT_EQ(list_count(&read->members), 1);
+    const auto& only = static_cast<layer&>(*read->members.next);
+    EXPECT_EQ(ColourAt(only, 150, 150), 0x800000FFu);
+    EXPECT_EQ(ColourAt(only, 50, 50) >> 24, 0xFFu);
+    EXPECT_EQ(ColourAt(*read, 150, 150), white);
+
+    const Owned<canvas> flat = Open(read_png_document, Save(write_png_document));
+    EXPECT_TRUE(list_is_empty(&flat->members));
+}
+
+TEST_F(PictureFiles, ReadEveryKindOfPng)
+{
+    struct Kind {
+        int colours, bits;
+        int interlace;
+        std::vector<uint8_t> row; // repeated for every row
+        int transparent;          // grey; -1: none
+        std::vector<uint32_t> expected;
+    };
+    constexpr uint32_t clear = 0xFF000000;
+    const Kind kinds[] = {
+        {PNG_COLOR_TYPE_GRAY, 2, PNG_INTERLACE_NONE, {0b00011011}, 1, {0, clear, 0xAAAAAA, 0xFFFFFF}},
+        {PNG_COLOR_TYPE_GRAY, 1, PNG_INTERLACE_ADAM7, {0b01100000}, -1, {0, 0xFFFFFF, 0xFFFFFF, 0}},
+        {PNG_COLOR_TYPE_GRAY,
+         16,
+         PNG_INTERLACE_NONE,
+         {1, 2, 1, 3, 9, 9, 1, 2},
+         0x0102,
+         {clear, 0x010101, 0x090909, clear}},
+        {PNG_COLOR_TYPE_RGB,
+         8,
+         PNG_INTERLACE_ADAM7,
+         {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12},
+         -1,
+         {0xFF010203, 0xFF040506, 0xFF070809, 0xFF0A0B0C}},
+        {PNG_COLOR_TYPE_PALETTE, 4, PNG_INTERLACE_NONE, {0x01, 0x10}, -1, {0xFFFFFF, 0x102030, 0x102030, 0xFFFFFF}},
+    };
+    for (const Kind& kind : kinds) {
+        std::string file;
+        png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+        png_infop info = png_create_info_struct(png);
+        png_set_write_fn(
+            png, &file,
+            [](png_structp to, png_bytep bytes, size_t count) {
+                static_cast<std::string*>(png_get_io_ptr(to))->append(reinterpret_cast<char*>(bytes), count);
+            },
+            nullptr);
+        png_set_IHDR(png, info, 4, 9, kind.bits, kind.colours, kind.interlace, 0, 0);
+        const png_color colours[2] = {{9, 9, 9}, {0x10, 0x20, 0x30}};
+        const png_byte clear_entry = 0;
+        if (kind.colours == PNG_COLOR_TYPE_PALETTE) {
+            png_set_PLTE(png, info, colours, 2);
+            png_set_tRNS(png, info, &clear_entry, 1, nullptr);
+        }
+        const png_color_16 transparent = {0, 0, 0, 0, png_uint_16(kind.transparent)};
+        if (kind.transparent >= 0)
+            png_set_tRNS(png, info, nullptr, 0, &transparent);
+        png_write_info(png, info);
+        std::vector<png_bytep> rows(9, const_cast<png_bytep>(kind.row.data()));
+        png_write_image(png, rows.data());
+        png_write_end(png, info);
+        png_destroy_write_struct(&png, &info);
+
+        const Owned<canvas> read = Open(read_png_document, file);
+        ASSERT_TRUE(read);
+        const bool has_layer = !list_is_empty(&read->members);
+        EXPECT_EQ(has_layer, kind.transparent >= 0);
+        const picture& target = has_layer ? static_cast<picture&>(static_cast<layer&>(*read->members.next)) : *read;
+        for (int v = 0; v < 9; v++)
+            for (int h = 0; h < 4; h++)
+                EXPECT_EQ(ColourAt(target, h, v), kind.expected[size_t(h)]) << kind.bits << " bits: " << h << ", " << v;
+    }
+}
+
+TEST_F(PictureFiles, StateThemselvesInTheOrderOfTiff)
+{
+    const Owned<canvas> small(new_document(100, 100, "", white, false));
+    small->color_document = std::make_shared<CMDocument>();
+    small->color_document->SetEmbedProfile(false);
+    std::ostringstream stream;
+    ASSERT_EQ(write_tiff_document(stream, *small, {}), 0);
+    const std::string file = stream.str();
+    ASSERT_EQ(file.size(), 210u + 30000);
+    const auto value_of = [&](int entry) {
+        return uint8_t(file[size_t(18 + 12 * entry)]) | uint8_t(file[size_t(19 + 12 * entry)]) << 8;
+    };
+    EXPECT_EQ(value_of(3), 198); // where the sizes of the samples stand
+    EXPECT_EQ(value_of(6), 210); // the only strip
+    EXPECT_EQ(value_of(8), 106); // rows
+    EXPECT_EQ(value_of(9), 30000);
+}
+
+TEST_F(PictureFiles, KeepTheFirstChannelInTiff)
+{
+    mask_channel* channel = new_mask_channel(document.get(), document.get(), L"Mask");
+    std::vector<uint8_t> values(size_t(document->width), 77);
+    channel->database->pb_put_mask_packed(3, 0, document->width, values.data());
+    const Owned<canvas> read = Open(read_tiff_document, Save(write_tiff_document, {.keep_alpha = true}));
+    ASSERT_TRUE(read);
+    ASSERT_EQ(list_count(&read->mask_channels), 1);
+    const auto& copy = static_cast<mask_channel&>(*read->mask_channels.next);
+    std::vector<uint8_t> copied(values.size());
+    copy.database->pb_get_mask_packed(3, 0, document->width, copied.data(), false);
+    EXPECT_EQ(copied, values);
+    ExpectSameColours(*read);
+}
+
+TEST_F(PictureFiles, DamagedOnesAreRefusedOrCutShort)
+{
+    for (const auto& [write, read] :
+         {std::pair(write_png_document, read_png_document), std::pair(write_tiff_document, read_tiff_document),
+          std::pair(write_jpeg_document, read_jpeg_document)}) {
+        const std::string file = Save(write);
+        for (const size_t length : {size_t(0), size_t(1), size_t(7), size_t(50), size_t(150), file.size() / 2})
+            Open(read, file.substr(0, length));
+        EXPECT_FALSE(Open(read, ""));
+        EXPECT_FALSE(Open(read, "no picture at all, only a line of text"));
+    }
+}
+
+TEST(TiffStrips, UnpackTheirRows)
+{
+    struct Strip {
+        tiff_compression compression;
+        std::string data;
+        int width;
+        std::vector<std::string> rows;
+    };
+    const Strip strips[] = {
+        {tiff_compression::packbits,
+         from_bytes({2, 1, 2, 3, 0xFE, 9, 0x80, 0, 5}),
+         4,
+         {from_bytes({1, 2, 3, 9}), from_bytes({9, 9, 5})}},
+        // 9-bit codes: clear, 7, 258 (7 7), 8, end
+        {tiff_compression::lzw, from_bytes({0x80, 0x01, 0xE0, 0x40, 0x80, 0x80, 0x80}), 4, {from_bytes({7, 7, 7, 8})}},
+        {tiff_compression::thunderscan, from_bytes({0xC7, 0x45}), 4, {from_bytes({0x77, 0x89})}},
+        // white 2, black 3, white 3; the next row starts at a whole byte
+        {tiff_compression::ccitt, from_bytes({0b01111010, 0b00000000, 0b10011000}), 8, {from_bytes({0b00111000})}},
+    };
+    for (const Strip& strip : strips) {
+        const auto open = open_tiff_strip(strip.compression, {strip.data.begin(), strip.data.end()}, strip.width);
+        for (const std::string& expected : strip.rows) {
+            std::vector<uint8_t> row(expected.size());
+            EXPECT_TRUE(open->Next(row));
+            EXPECT_EQ(std::string(row.begin(), row.end()), expected) << int(strip.compression);
+        }
+    }
+}
+
+TEST(JpegFiles, CutProfilesIntoMarkers)
+{
+    const std::vector<uint8_t> profile(100000, 5);
+    std::stringstream stream;
+    jpeg_writer writer(stream);
+    const std::vector<uint32_t> row(16, 0x00FF0000);
+    ASSERT_TRUE(writer.Begin(16, 1, {}, 72, profile) && writer.WriteRow(row.data()) && writer.Finish());
+    const std::string file = stream.str();
+    const size_t first = file.find("ICC_PROFILE");
+    EXPECT_EQ(file.substr(first - 4, 4), from_bytes({0xFF, 0xE2, 0xFD, 0x10}));
+    EXPECT_EQ(file.find("ICC_PROFILE", first + 1), first + 14 + 64768 + 4);
+
+    jpeg_reader reader(stream);
+    ASSERT_EQ(reader.Open(), jpeg_reader::state::sound);
+    EXPECT_EQ(reader.profile(), profile);
+}

@@ -1,0 +1,108 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/file_types.h"
+#include "tavolin/io/output_file.h"
+#include "tavolin/io/save_format.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <iterator>
+
+namespace
+{
+
+namespace fs = std::filesystem;
+
+struct Saving : DocumentTest {
+    Saving()
+    {
+        for (const char* type : {"ft_RIFF", "ft_PNG", "ft_JPEG", "ft_TIFF"})
+            Feature::Instance().Add(type);
+    }
+
+    int16_t SaveAs(const char* name, file_type_id type, bool keep_backup = false)
+    {
+        document->SetFilePath((folder.path / name).wstring());
+        save_format_of(*document).SetType(type);
+        return save_document_by_type(document.get(), {.keep_backup = keep_backup});
+    }
+
+    size_t CountFiles() const { return size_t(std::distance(fs::directory_iterator(folder.path), {})); }
+
+    ScratchFolder folder;
+};
+
+} // namespace
+
+TEST_F(Saving, GivesBackWhatWasSavedByTheNameAlone)
+{
+    document->resolution = 200;
+    document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
+    const std::pair<const char*, file_type_id> files[] = {
+        {"one.rif", file_type_id::riff}, {"two.PNG", file_type_id::png}, {"three.tif", file_type_id::tiff}};
+    for (const auto& [name, type] : files) {
+        ASSERT_EQ(SaveAs(name, type), 0);
+        const Owned<canvas> read(open_document_by_type({.path = (folder.path / name).wstring()}));
+        ASSERT_TRUE(read) << name;
+        EXPECT_EQ(read->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x123456u);
+        EXPECT_EQ(read->file_name, name);
+        EXPECT_EQ(save_format_of(*read).format, type);
+        EXPECT_NEAR(read->resolution, 200, 0.01);
+    }
+    EXPECT_EQ(CountFiles(), std::size(files));
+}
+
+TEST_F(Saving, LeavesTheOldFileWhenItFails)
+{
+    folder.Write("picture.png", "old");
+    document->SetFilePath((folder.path / "picture.png").wstring());
+    save_format_of(*document).SetType(file_type_id::sketchbook); // which no writer knows
+    EXPECT_EQ(save_document_by_type(document.get(), {}), -1);
+    {
+        const auto file = output_file::Create((folder.path / "picture.png").wstring());
+        file->stream() << "half";
+    }
+    EXPECT_EQ(folder.Read("picture.png"), "old");
+    EXPECT_EQ(CountFiles(), 1u);
+}
+
+TEST_F(Saving, KeepsTheOldFileAsBackupWhenAsked)
+{
+    folder.Write("picture.png", "old");
+    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), 0);
+    EXPECT_EQ(CountFiles(), 2u);
+    EXPECT_EQ(folder.Read("picture (backup).png"), "old");
+    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), 0);
+    EXPECT_EQ(CountFiles(), 2u);
+}
+
+TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
+{
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    document->from_file = true;
+    add_layer({0, 0, 50, 50});
+    const std::wstring path = (folder.path / "one.rif").wstring();
+    const std::string saved = folder.Read("one.rif");
+
+    folder.Write("one.rif", saved.substr(0, 10));
+    EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), nullptr);
+    EXPECT_EQ(list_count(&document->members), 1);
+
+    folder.Write("one.rif", saved);
+    EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
+    EXPECT_EQ(list_count(&document->members), 0);
+    EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
+}
+
+TEST(FileTypes, FollowFromTheEndOfTheName)
+{
+    const std::pair<const wchar_t*, file_type_id> names[] = {
+        {L"picture.JPG", file_type_id::jpeg},     {L"/old.tif/picture.jpeg", file_type_id::jpeg},
+        {L"a.tif.png", file_type_id::png},        {L"/old.tif/scan", file_type_id::unknown},
+        {L"picture.jpe", file_type_id::unknown},  {L"picture.zemimage", file_type_id::zem},
+        {L"/folder/.png", file_type_id::unknown}, {L"picture.", file_type_id::unknown},
+    };
+    for (const auto& [name, type] : names)
+        EXPECT_EQ(file_format_from_ostype(type_of_file_name(name)), type) << w_to_utf8(name);
+}
