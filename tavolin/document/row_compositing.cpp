@@ -36,7 +36,6 @@ public:
         std::fill_n(out_, run_.count, clear_white);
         if (!document_.IsHidden())
             ReadDocument();
-        copy_first_layer_ = document_.IsHidden() && options.keep_transparency;
         CompositeLayers(nullptr);
         apply_relief(document_, nullptr, run_, out_, relief, substitute);
         if (document_.IsHidden() && !options.keep_transparency && !met_pixels_)
@@ -112,9 +111,6 @@ private:
     void CompositeLayer(const layer& item, const document_run::Part& part, bool masked)
     {
         uint32_t* pixels = ReadPixels(item, part);
-        if (copy_first_layer_)
-            std::copy_n(pixels, part.count, out_ + part.start);
-        copy_first_layer_ = false;
         if (masked)
             weaken_by_mask(item, run_.From(part), pixels);
         Combine(item, part, pixels);
@@ -160,7 +156,6 @@ private:
     uint32_t* out_;
     std::vector<uint32_t> row_;
     bool is_below_ = false;
-    bool copy_first_layer_ = false;
     bool met_pixels_ = false;
 };
 

@@ -17,15 +17,6 @@ namespace
 constexpr int16_t text_open = 8;
 constexpr OSType zem_picture = 0x5A454D20; // 'ZEM '
 
-std::vector<canvas*> open_documents()
-{
-    std::vector<canvas*> open;
-    for (canvas* document : existing_documents())
-        if (document->window)
-            open.push_back(document);
-    return open;
-}
-
 // The document whose window shows the file, or null.
 canvas* find_open_document(const TNxStringUTF8& path)
 {
@@ -49,7 +40,7 @@ bool close_other_documents(const canvas* kept)
         if (!other)
             return true;
         if (!close_document(other)) {
-            set_current_document(other);
+            set_current_picture(other);
             return false;
         }
     }
@@ -80,7 +71,7 @@ canvas* open_document_dialog(const document_opening& request)
     if (path.Length() == 0)
         return nullptr;
     if (canvas* open = request.revert || request.library_item ? nullptr : find_open_document(path)) {
-        set_current_document(open);
+        set_current_picture(open);
         return nullptr;
     }
 

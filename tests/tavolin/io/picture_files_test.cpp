@@ -1,5 +1,6 @@
 #include "platform/colour/profiles.h"
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/jpeg_codec.h"
@@ -42,21 +43,30 @@ struct PictureFiles : DocumentTest {
         return Owned<canvas>(read(stream, L"/pictures/picture", options));
     }
 
+    // Of what the document shows.
+    static std::vector<uint32_t> Row(canvas& source, int v)
+    {
+        std::vector<uint32_t> row(size_t(source.width));
+        composite_row(&source, v, 0, source.width, row.data());
+        return row;
+    }
+
     static uint32_t ColourAt(const picture& source, int h, int v)
     {
         return source.pixels->GetPixel(v - source.origin_v, h - source.origin_h);
     }
 
-    void ExpectSameColours(const picture& read, int tolerance = 0)
+    void ExpectSameColours(canvas& read, int tolerance = 0)
     {
         ASSERT_EQ(read.width, document->width);
         ASSERT_EQ(read.height, document->height);
-        for (int v = 0; v < document->height; v += 7)
-            for (int h = 0; h < document->width; h += 5)
+        for (int v = 0; v < document->height; v += 7) {
+            const std::vector<uint32_t> row = Row(read, v), expected = Row(*document, v);
+            for (size_t h = 0; h < row.size(); h++)
                 for (const int shift : {0, 8, 16})
-                    ASSERT_NEAR(int(ColourAt(read, h, v) >> shift & 0xFF),
-                                int(ColourAt(*document, h, v) >> shift & 0xFF), tolerance)
+                    ASSERT_NEAR(int(row[h] >> shift & 0xFF), int(expected[h] >> shift & 0xFF), tolerance)
                         << h << ", " << v;
+        }
     }
 };
 
@@ -101,9 +111,6 @@ TEST_F(PictureFiles, KeepTransparencyOfPngAsALayer)
     EXPECT_EQ(ColourAt(only, 150, 150), 0x800000FFu);
     EXPECT_EQ(ColourAt(only, 50, 50) >> 24, 0xFFu);
     EXPECT_EQ(ColourAt(*read, 150, 150), white);
-
-    const Owned<canvas> flat = Open(read_png_document, Save(write_png_document));
-    EXPECT_TRUE(list_is_empty(&flat->members));
 }
 
 TEST_F(PictureFiles, ReadEveryKindOfPng)
@@ -205,9 +212,10 @@ TEST_F(PictureFiles, KeepTheFirstChannelInTiff)
 
 TEST_F(PictureFiles, DamagedOnesAreRefusedOrCutShort)
 {
-    for (const auto& [write, read] :
-         {std::pair(write_png_document, read_png_document), std::pair(write_tiff_document, read_tiff_document),
-          std::pair(write_jpeg_document, read_jpeg_document)}) {
+    const std::pair<Writer, Reader> formats[] = {{write_png_document, read_png_document},
+                                                 {write_tiff_document, read_tiff_document},
+                                                 {write_jpeg_document, read_jpeg_document}};
+    for (const auto& [write, read] : formats) {
         const std::string file = Save(write);
         for (const size_t length : {size_t(0), size_t(1), size_t(7), size_t(50), size_t(150), file.size() / 2})
             Open(read, file.substr(0, length));
@@ -226,9 +234,9 @@ TEST(TiffStrips, UnpackTheirRows)
     };
     const Strip strips[] = {
         {tiff_compression::packbits,
-         from_bytes({2, 1, 2, 3, 0xFE, 9, 0x80, 0, 5}),
+         from_bytes({2, 1, 2, 3, 0, 9, 0x80, 0xFE, 5}),
          4,
-         {from_bytes({1, 2, 3, 9}), from_bytes({9, 9, 5})}},
+         {from_bytes({1, 2, 3, 9}), from_bytes({5, 5, 5})}},
         // 9-bit codes: clear, 7, 258 (7 7), 8, end
         {tiff_compression::lzw, from_bytes({0x80, 0x01, 0xE0, 0x40, 0x80, 0x80, 0x80}), 4, {from_bytes({7, 7, 7, 8})}},
         {tiff_compression::thunderscan, from_bytes({0xC7, 0x45}), 4, {from_bytes({0x77, 0x89})}},

@@ -1,5 +1,5 @@
 #include "tavolin/app/localization/features.h"
-#include "tavolin/io/document_opening.h"
+#include "tavolin/document/row_compositing.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/file_types.h"
 #include "tavolin/io/output_file.h"
@@ -17,9 +17,13 @@ namespace fs = std::filesystem;
 struct Saving : DocumentTest {
     Saving()
     {
-        for (const char* type : {"ft_RIFF", "ft_PNG", "ft_JPEG", "ft_TIFF"})
-            Feature::Instance().Add(type);
+        Feature::Instance().LoadEdition(settings.Write("Edition.xml", R"(<edition>
+            <remove feature="NoLayers"/>
+            <add feature="LayerGroups"/>
+            <add feature="ft_RIFF"/>
+        </edition>)"));
     }
+    ~Saving() override { Feature::Instance().UseCompiledNames(); }
 
     int16_t SaveAs(const char* name, file_type_id type, bool keep_backup = false)
     {
@@ -31,6 +35,7 @@ struct Saving : DocumentTest {
     size_t CountFiles() const { return size_t(std::distance(fs::directory_iterator(folder.path), {})); }
 
     ScratchFolder folder;
+    ScratchFolder settings; // made last: the program's own files go there
 };
 
 } // namespace
@@ -45,7 +50,9 @@ TEST_F(Saving, GivesBackWhatWasSavedByTheNameAlone)
         ASSERT_EQ(SaveAs(name, type), 0);
         const Owned<canvas> read(open_document_by_type({.path = (folder.path / name).wstring()}));
         ASSERT_TRUE(read) << name;
-        EXPECT_EQ(read->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x123456u);
+        uint32_t shown = 0;
+        composite_row(read.get(), 5, 5, 1, &shown);
+        EXPECT_EQ(shown & 0xFFFFFF, 0x123456u);
         EXPECT_EQ(read->file_name, name);
         EXPECT_EQ(save_format_of(*read).format, type);
         EXPECT_NEAR(read->resolution, 200, 0.01);
