@@ -30,6 +30,7 @@ enum WindowDefinition : int16_t {
     kDocumentWindow = 8,   // lives inside the client window
     kHiddenDocumentWindow = 12,
     kPaletteWindow = 48,
+    kDockedPaletteWindow = 49, // without a frame
     kNewPaletteWindow = 1993
 };
 

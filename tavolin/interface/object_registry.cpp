@@ -20,7 +20,9 @@ struct Entry {
     std::optional<Fixed> value;
     std::optional<int16_t> shortValue;
     std::optional<bool> state;
+    std::optional<uint32_t> longValue;
     std::optional<bool> enabled;
+    std::optional<bool> shown;
     std::string text; // as a Pascal text; empty: none was set
 
     void Bring(palette_obj* object) const
@@ -31,8 +33,12 @@ struct Entry {
             object->SetShortValue(*shortValue);
         if (state)
             object->SetState(*state);
+        if (longValue)
+            object->SetLongValue(*longValue);
         if (enabled)
             object->SetEnabled(*enabled);
+        if (shown)
+            object->SetShown(*shown);
         if (!text.empty())
             object->SetText(reinterpret_cast<ConstPascal>(text.data()));
     }
@@ -56,6 +62,13 @@ void change_objects(int16_t id, bool redraw, const Change& change)
         change(*object);
         object->Redraw(redraw);
     }
+}
+
+template <size_t count>
+void enable_all(bool on, const int16_t (&ids)[count], bool redraw)
+{
+    for (const int16_t id : ids)
+        EnableObjects(on, id, redraw);
 }
 
 } // namespace
@@ -103,6 +116,12 @@ void SetObjectsState(int16_t id, bool on, bool redraw)
     change_objects(id, redraw, [=](palette_obj& object) { object.SetState(on); });
 }
 
+void SetObjectsLongValue(int16_t id, uint32_t value, bool redraw)
+{
+    entries()[id].longValue = value;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetLongValue(value); });
+}
+
 void SetObjectsText(int16_t id, ConstPascal text, bool redraw)
 {
     const std::string kept(reinterpret_cast<const char*>(text), size_t(text[0]) + 1);
@@ -117,7 +136,35 @@ void EnableObjects(bool on, int16_t id, bool redraw)
     change_objects(id, redraw, [=](palette_obj& object) { object.SetEnabled(on); });
 }
 
+void ShowObjects(int16_t id, bool shown, bool redraw)
+{
+    entries()[id].shown = shown;
+    change_objects(id, redraw, [=](palette_obj& object) { object.SetShown(shown); });
+}
+
 void RedrawObjects(int16_t id, bool redraw)
 {
     change_objects(id, redraw, [](palette_obj&) {});
+}
+
+void EnableBristleObjects(bool on)
+{
+    enable_all(on, {5, 6, 8, 9}, false);
+}
+
+void EnableRakeObjects(bool on, bool redraw)
+{
+    enable_all(on, {280, 281, 282, 283, 284}, redraw);
+}
+
+void EnableWaterColorObjects(bool on)
+{
+    enable_all(on, {90, 76, 45, 46, 28, 20, 51, 346, 347, 27, 25, 26}, false);
+}
+
+void EnableCloningObjects(bool on, bool with_four_points)
+{
+    constexpr int16_t four_point_tiling = 0;
+    enable_all(on, {99, 98, 101, 100, 102, 242, 114}, false);
+    EnableObjects(on && with_four_points, four_point_tiling, false);
 }

@@ -27,7 +27,9 @@ public:
     virtual void SetValue(Fixed /*value*/) {}
     virtual void SetShortValue(int16_t /*value*/) {}
     virtual void SetState(bool /*on*/) {}
+    virtual void SetLongValue(uint32_t /*colour*/) {}
     virtual void SetText(ConstPascal /*text*/) {}
     virtual void SetEnabled(bool /*on*/) {}
+    virtual void SetShown(bool /*shown*/) {}
     virtual void Redraw(bool /*now*/) {} // or with the window's next update
 };

@@ -1,4 +1,19 @@
 #pragma once
 
-// Opens the palette windows where they were.
+#include <cstdint>
+
+// The palettes that stand around the documents.
+enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors };
+
+// Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();
+
+bool is_palette_shown(ClassicPalette palette);
+void show_palette(ClassicPalette palette, bool show);
+
+// All at once; showing brings back those that were shown.
+bool palettes_are_hidden();
+void hide_palettes(bool hide);
+
+// Places the palettes in the main window, and gives the documents what they leave free.
+void arrange_palette_windows();

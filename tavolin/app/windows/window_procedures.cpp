@@ -9,6 +9,7 @@
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/commands/edit_menu.h"
+#include "tavolin/interface/palettes.h"
 #include "tavolin/io/document_opening.h"
 
 #include <deque>
@@ -27,12 +28,8 @@ bool is_program_window(HWND window)
 
 LRESULT resize_main_window(HWND window)
 {
-    const ProgramWindows& windows = program_windows();
-    if (window != windows.main || !windows.client)
-        return 0;
-    RECT inside;
-    GetClientRect(window, &inside);
-    MoveWindow(windows.client, inside.left, inside.top, inside.right - inside.left, inside.bottom - inside.top, true);
+    if (window == program_windows().main)
+        arrange_palette_windows();
     return 0;
 }
 

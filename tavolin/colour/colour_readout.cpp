@@ -1,0 +1,58 @@
+#include "tavolin/colour/colour_readout.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/interface/objects.h"
+
+namespace
+{
+
+constexpr int16_t readout_object = 212, current_color_object = 136;
+constexpr int16_t display_mode_state = 104;
+
+ColourReadout mode = ColourReadout::HueSaturationValue;
+
+std::wstring two_hexadecimal_digits(uint32_t byte)
+{
+    constexpr wchar_t digits[] = L"0123456789ABCDEF";
+    return {digits[byte >> 4], digits[byte & 15]};
+}
+
+} // namespace
+
+ColourReadout color_readout_mode()
+{
+    return mode;
+}
+
+void display_as_hsv_command(uint16_t modifiers)
+{
+    if (modifiers & shiftKey && mode != ColourReadout::Hexadecimal)
+        mode = ColourReadout::Hexadecimal;
+    else
+        mode = mode == ColourReadout::HueSaturationValue ? ColourReadout::Decimal : ColourReadout::HueSaturationValue;
+    RedrawObjects(current_color_object, true);
+    RedrawObjects(readout_object, true);
+    set_ui_state(display_mode_state, mode == ColourReadout::HueSaturationValue);
+}
+
+std::wstring color_readout_text(int which)
+{
+    const PaintColour* const selected = current_colors().selected;
+    if (!selected)
+        return {};
+    if (mode == ColourReadout::HueSaturationValue)
+        return std::to_wstring((selected->hls >> (24 - 8 * which) & 0xFF) * 100 / 255) + L"%";
+    const uint32_t channel = selected->rgb >> (16 - 8 * which) & 0xFF;
+    return mode == ColourReadout::Decimal ? std::to_wstring(channel) : two_hexadecimal_digits(channel);
+}
+
+std::wstring color_readout_label(int which)
+{
+    constexpr const wchar_t* hue_labels[] = {L"Hue", L"Saturation", L"Value"};
+    constexpr const wchar_t* rgb_labels[] = {L"Red", L"Green", L"Blue"};
+    return StringTable::Instance().Lookup(
+        L"Color Readout", (mode == ColourReadout::HueSaturationValue ? hue_labels : rgb_labels)[which]);
+}

@@ -1,0 +1,154 @@
+#include "tavolin/colour/colour_wheel.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/painting/engine_state.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+constexpr int ring_width = 20, hue_marker_width = 15;
+constexpr uint32_t marker_colour = 0xFF000000, marker_halo = 0xC0FFFFFF;
+
+uint8_t hue_of(uint32_t hls)
+{
+    return uint8_t(hls >> 24);
+}
+
+WheelGeometry geometry_of(int size)
+{
+    return {double(size), double(theme::scaled(ring_width))};
+}
+
+int size_in(const RECT& place)
+{
+    return std::min(place.right - place.left, place.bottom - place.top);
+}
+
+uint32_t premultiplied(uint32_t rgb, double coverage)
+{
+    const auto part = [&](int shift) { return uint32_t((rgb >> shift & 0xFF) * coverage + 0.5) << shift; };
+    return uint32_t(coverage * 255 + 0.5) << 24 | part(16) | part(8) | part(0);
+}
+
+uint32_t grey_of(uint32_t rgb)
+{
+    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
+}
+
+// Seen on every colour: dark with a light rim.
+void stroke_marker(Graphics& graphics, const Path& path)
+{
+    const float width = float(theme::scale());
+    graphics.StrokePath(path, {marker_halo, 3 * width, true, {}});
+    graphics.StrokePath(path, {marker_colour, width, false, {}});
+}
+
+} // namespace
+
+bool apply_wheel_color(uint32_t hls)
+{
+    const PaintColour* const selected = current_colors().selected;
+    if (!selected || selected->hls == hls)
+        return false;
+    set_selected_color_hls(hls);
+    return true;
+}
+
+void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
+{
+    const PaintColour* const selected = current_colors().selected;
+    const int size = size_in(place);
+    if (!selected || size < 1)
+        return;
+    const bool clones_colour = current_variant().clone_sample;
+    const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
+    wheel_hls = selected->hls;
+    grey = clones_colour;
+    if (stale)
+        PaintWheel(size);
+    graphics.DrawBitmap(wheel, float(place.left), float(place.top));
+    if (!grey)
+        DrawMarkers(graphics, place);
+}
+
+void CColorWheelBuddy::PaintWheel(int size)
+{
+    constexpr uint32_t pure = 0x00FF8000;
+    constexpr double grey_opacity = 128 / 255.0;
+    const WheelGeometry geometry = geometry_of(size);
+    const uint8_t hue = hue_of(wheel_hls);
+    wheel = NativeBitmap(size, size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const WheelPoint point = {double(x), double(y)};
+            uint32_t hls = 0;
+            double coverage = 0;
+            if (geometry.IsOnRing(point)) {
+                hls = uint32_t(geometry.HueAt(point)) << 24 | pure;
+                coverage = geometry.RingCoverage(point);
+            } else if (geometry.IsInTriangle(point)) {
+                hls = geometry.ColourAt(point, hue);
+                coverage = geometry.TriangleCoverage(point);
+            }
+            const uint32_t rgb = smooth_hls_to_rgb(hls);
+            wheel.Row(y)[x] = grey ? premultiplied(grey_of(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
+        }
+}
+
+void CColorWheelBuddy::DrawMarkers(Graphics& graphics, const RECT& place) const
+{
+    const WheelGeometry geometry = geometry_of(size_in(place));
+    const WheelPoint at = marked_hls == wheel_hls ? marker : geometry.PointOf(wheel_hls);
+    graphics.Save();
+    graphics.Translate(float(place.left), float(place.top));
+    DrawHueMarker(graphics, geometry);
+    const float radius = 4.5f * float(theme::scale());
+    stroke_marker(graphics, Path().Ellipse({float(at.x) - radius, float(at.y) - radius, 2 * radius, 2 * radius}));
+    graphics.Restore();
+}
+
+void CColorWheelBuddy::DrawHueMarker(Graphics& graphics, const WheelGeometry& geometry) const
+{
+    const double inner = geometry.inner_radius + 1, outer = geometry.outer_radius - 1;
+    const double width = theme::scaled(hue_marker_width), across = inner + outer;
+    const double half = std::acos(std::clamp(1 - width * width / (2 * across * across), -1.0, 1.0));
+    const double middle = hue_of(wheel_hls) * 2 * std::numbers::pi / 255 + std::numbers::pi / 2;
+    const auto degrees = [](double angle) { return float(angle * 180 / std::numbers::pi); };
+    const auto circle = [&](double radius) -> FRect {
+        return {float(geometry.centre - radius), float(geometry.centre - radius), float(2 * radius), float(2 * radius)};
+    };
+    stroke_marker(graphics, Path()
+                                .Arc(circle(outer), degrees(middle - half), degrees(2 * half))
+                                .Arc(circle(inner), degrees(middle + half), degrees(-2 * half))
+                                .Close());
+}
+
+void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw)
+{
+    const PaintColour* const selected = current_colors().selected;
+    const WheelGeometry geometry = geometry_of(size_in(place));
+    const auto in_wheel = [&](Point point) -> WheelPoint {
+        return {double(point.h - place.left), double(point.v - place.top)};
+    };
+    const bool drags_hue = geometry.IsOnRing(in_wheel(event.where));
+    if (!selected || (!drags_hue && !geometry.IsInTriangle(in_wheel(event.where))))
+        return;
+    Point mouse = event.where;
+    do {
+        const WheelPoint point = in_wheel(mouse);
+        uint32_t hls = selected->hls;
+        if (drags_hue) {
+            hls = uint32_t(geometry.HueAt(point)) << 24 | (hls & 0xFFFFFF);
+        } else {
+            marker = geometry.ClampToTriangle(point);
+            marked_hls = hls = geometry.ColourAt(marker, hue_of(hls));
+        }
+        apply_wheel_color(hls);
+        redraw();
+    } while (follow_mouse(mouse));
+}

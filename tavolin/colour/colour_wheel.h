@@ -1,0 +1,26 @@
+#pragma once
+
+#include "tavolin/colour/wheel_geometry.h"
+#include "tavolin/interface/panel.h"
+
+// The panel on which a painter picks the selected colour.
+class CColorWheelBuddy : public CPalettedBuddy
+{
+public:
+    void Draw(Graphics& graphics, const RECT& place) override;
+    void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
+
+private:
+    void PaintWheel(int size);
+    void DrawMarkers(Graphics& graphics, const RECT& place) const;
+    void DrawHueMarker(Graphics& graphics, const WheelGeometry& geometry) const;
+
+    NativeBitmap wheel;     // for one size, one hue and one state of `grey`
+    uint32_t wheel_hls = 0; // the selected colour
+    bool grey = false;      // the brush takes its colour from the clone source
+    WheelPoint marker;      // where the colour was picked, which its word tells only roughly
+    uint32_t marked_hls = 0xFFFFFFFF;
+};
+
+// False when it is selected already.
+bool apply_wheel_color(uint32_t hls);

@@ -1,0 +1,163 @@
+#include "tavolin/colour/colours_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colour_wheel.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
+
+#include <cstdlib>
+
+namespace
+{
+
+enum ColourObject : int16_t { kAdditionalColor = 4, kMainColor = 136, kReadout = 212, kSwapColors = 307 };
+
+constexpr int margin = 10, gap = 6, swatch_width = 46, row_height = 36, swap_size = 28;
+
+std::wstring colour_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Colors Palette", key);
+}
+
+uint32_t luminance(uint32_t rgb)
+{
+    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
+}
+
+// As the brush would lay it down now.
+uint32_t displayed(uint32_t rgb)
+{
+    if (target_is_mask())
+        return (rgb & 0xFF) * 0x010101;
+    return current_variant().clone_sample ? luminance(rgb) : rgb;
+}
+
+bool colour_varies()
+{
+    const ColorVariabilityProc vary = engine_state().color_variability_proc;
+    return vary && vary(BrushCMPMessage::IsActive, nullptr, nullptr);
+}
+
+// One of the two colours. A click selects it, a second one opens the dialog of colours.
+class Swatch : public PaletteItem
+{
+public:
+    Swatch(int16_t object_id, bool is_main) : PaletteItem(object_id), is_main(is_main) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const bool selected = main_color_is_selected() == is_main;
+        const int frame = theme::scaled(selected ? 2 : 1);
+        const RECT inside = {place.left + frame, place.top + frame, place.right - frame, place.bottom - frame};
+        const uint32_t rgb = is_main ? current_colors().main.rgb : current_colors().additional.rgb;
+        graphics.FillRect(inside, 0xFF000000 | displayed(rgb));
+        if (is_main && colour_varies())
+            DrawVariedColour(graphics, inside);
+        graphics.FrameRect(place, selected ? theme::accent : theme::border, frame);
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        constexpr uint32_t second_click = 15; // ticks
+        constexpr int near = 3;
+        const bool again = event.when - last_click.when < second_click &&
+                           std::abs(event.where.h - last_click.where.h) < near &&
+                           std::abs(event.where.v - last_click.where.v) < near;
+        last_click = event;
+        if (again)
+            is_main ? choose_main_color() : choose_additional_color();
+        else if (main_color_is_selected() != is_main)
+            select_main_color(is_main);
+    }
+
+    std::wstring HelpText() const override { return colour_text(is_main ? L"Main Color" : L"Additional Color"); }
+
+private:
+    // Without disturbing the numbers that painting uses.
+    static void DrawVariedColour(Graphics& graphics, const RECT& place)
+    {
+        const RepeatableRandomNumbers numbers;
+        const int width = place.right - place.left;
+        std::vector<uint32_t> row(size_t(std::max(width, 0)));
+        for (int y = place.top; y < place.bottom; ++y) {
+            for (uint32_t& pixel : row)
+                pixel = displayed(varied_main_color());
+            graphics.CopyPixels(place.left, y, width, 1, row.data(), width);
+        }
+    }
+
+    const bool is_main;
+    EventRecord last_click{};
+};
+
+// The selected colour in numbers; a click shows them otherwise.
+class Readout : public PaletteItem
+{
+public:
+    Readout() : PaletteItem(kReadout) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const float line = float(place.bottom - place.top) / 3, width = float(place.right - place.left);
+        graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+        for (int i = 0; i < 3; ++i) {
+            const FRect text = {float(place.left), float(place.top) + float(i) * line, width, line};
+            graphics.DrawString(color_readout_label(i), text, theme::text,
+                                {Align::Near, Align::Centre, false, false, false});
+            graphics.DrawString(color_readout_text(i), text, theme::text,
+                                {Align::Far, Align::Centre, false, false, false});
+        }
+    }
+
+    void Click(const EventRecord& event) override { display_as_hsv_command(event.modifiers); }
+    std::wstring HelpText() const override { return colour_text(L"Readout"); }
+};
+
+} // namespace
+
+ColoursPalette::ColoursPalette()
+{
+    wheel = Add(std::make_unique<PanelItem>(kMainColor, std::make_unique<CColorWheelBuddy>()));
+    main_swatch = Add(std::make_unique<Swatch>(kMainColor, true));
+    additional_swatch = Add(std::make_unique<Swatch>(kAdditionalColor, false));
+    swap_button = Add(std::make_unique<ButtonItem>(
+        "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, kSwapColors));
+    readout = Add(std::make_unique<Readout>());
+}
+
+int ColoursPalette::HeightFor(int width)
+{
+    return width + theme::scaled(gap) + theme::scaled(row_height);
+}
+
+void ColoursPalette::Layout(int width, int)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
+    const int wheel_size = width - 2 * edge;
+    wheel->SetPlace({edge, edge, edge + wheel_size, edge + wheel_size});
+
+    const int top = edge + wheel_size + between, bottom = top + theme::scaled(row_height);
+    const int swatch = theme::scaled(swatch_width), button = theme::scaled(swap_size);
+    int left = edge;
+    main_swatch->SetPlace({left, top, left + swatch, bottom});
+    left += swatch + between;
+    additional_swatch->SetPlace({left, top, left + swatch, bottom});
+    left += swatch + between;
+    swap_button->SetPlace({left, top + (bottom - top - button) / 2, left + button, top + (bottom - top + button) / 2});
+    left += button + 2 * between;
+    readout->SetPlace({left, top, width - edge, bottom});
+}
+
+void redraw_color_objects()
+{
+    for (const int16_t object : {kMainColor, kReadout, kAdditionalColor})
+        RedrawObjects(object, true);
+}

@@ -1,0 +1,177 @@
+#include "tavolin/interface/brush_selector_bar.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/theme.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/painting/brush_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cwchar>
+#include <map>
+
+namespace
+{
+
+enum BrushObject : int16_t { kOpacity = 75, kSize = 80, kCategory = 134, kVariant = 353 };
+
+constexpr int bar_height = 44, margin = 4, gap = 12;
+constexpr int category_width = 190, variant_width = 220, slider_width = 160;
+
+std::wstring bar_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Brush Selector", key);
+}
+
+// Pictures of brushes are read once; the shipped ones don't change.
+std::shared_ptr<const NativeBitmap> picture_in(const std::filesystem::path& file)
+{
+    static std::map<std::filesystem::path, std::shared_ptr<const NativeBitmap>> pictures;
+    if (file.empty())
+        return nullptr;
+    const auto [place, is_new] = pictures.try_emplace(file);
+    if (is_new)
+        place->second = load_bitmap(file.wstring());
+    return place->second;
+}
+
+std::shared_ptr<const NativeBitmap> category_picture(const std::string& category)
+{
+    const std::string& library = current_brush().library;
+    if (const auto own = picture_in(category_icon_file(library, category, BrushRoot::User)))
+        return own;
+    return picture_in(category_icon_file(library, category, BrushRoot::Program));
+}
+
+class CBrushCategorySelector : public CDropDownListControl
+{
+public:
+    CBrushCategorySelector() : CDropDownListControl(kCategory) {}
+    std::wstring HelpText() const override { return bar_text(L"Category"); }
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        const std::vector<CellInfo> cells = Cells();
+        const auto found = std::ranges::find(cells, current_brush().category, &CellInfo::name);
+        return found == cells.end() ? CellInfo{} : *found;
+    }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const BrushListItem& item : current_brush_categories())
+            cells.push_back(
+                {item.name, TNxStringUTF8(item.label).GetWide(), category_picture(item.name), nullptr});
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& chosen) override { select_brush_variant(chosen.name); }
+};
+
+class CVariantSelector : public CDropDownListControl
+{
+public:
+    CVariantSelector() : CDropDownListControl(kVariant) {}
+    std::wstring HelpText() const override { return bar_text(L"Variant"); }
+
+protected:
+    CellInfo CurrentCell() const override { return CellOf({current_brush().variant, current_brush_label()}); }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const BrushListItem& item : current_brush_variants())
+            cells.push_back(CellOf(item));
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& chosen) override
+    {
+        select_brush_variant(current_brush().category, chosen.name);
+    }
+
+private:
+    static CellInfo CellOf(const BrushListItem& item)
+    {
+        const BrushName brush = {current_brush().library, current_brush().category, item.name};
+        return {item.name, TNxStringUTF8(item.label).GetWide(),
+                picture_in(find_variant_file(brush, VariantFile::DabPreview)),
+                picture_in(find_variant_file(brush, VariantFile::StrokePreview))};
+    }
+};
+
+// Moves through sizes by factors: small ones need finer steps.
+class SizeSlider : public SliderItem
+{
+public:
+    SizeSlider() : SliderItem(bar_text(L"Size"), kSize) {}
+
+protected:
+    float Position() const override { return std::log(std::max(brush_radius(), least) / least) / Range(); }
+    std::wstring ValueText() const override
+    {
+        const float diameter = 2 * brush_radius();
+        wchar_t text[32];
+        std::swprintf(text, std::size(text), diameter < 10 ? L"%.1f" : L"%.0f", double(diameter));
+        return text;
+    }
+    void MoveTo(float position) override { set_brush_radius(least * std::exp(position * Range())); }
+    void Finish() override { commit_brush_radius(); }
+
+private:
+    static constexpr float least = 0.5f, greatest = 500;
+    static float Range() { return std::log(greatest / least); }
+};
+
+class OpacitySlider : public SliderItem
+{
+public:
+    OpacitySlider() : SliderItem(bar_text(L"Opacity"), kOpacity) {}
+
+protected:
+    float Position() const override { return brush_opacity(); }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(brush_opacity() * 100)) + L"%"; }
+    void MoveTo(float position) override { set_brush_opacity(std::round(position * 100) / 100); }
+    void Finish() override { commit_brush_opacity(); }
+};
+
+} // namespace
+
+BrushSelectorBar::BrushSelectorBar()
+    : category(Add(std::make_unique<CBrushCategorySelector>())), variant(Add(std::make_unique<CVariantSelector>())),
+      size(Add(std::make_unique<SizeSlider>())), opacity(Add(std::make_unique<OpacitySlider>())),
+      listener(listen_to_brush_selection([] {
+          for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
+              RedrawObjects(object, false);
+      }))
+{
+}
+
+BrushSelectorBar::~BrushSelectorBar()
+{
+    stop_listening_to_brush_selection(listener);
+}
+
+int BrushSelectorBar::Height()
+{
+    return theme::scaled(bar_height);
+}
+
+void BrushSelectorBar::Layout(int, int height)
+{
+    const int edge = theme::scaled(margin);
+    int left = theme::scaled(gap) / 2;
+    const auto place = [&](PaletteItem* item, int width, int space) {
+        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
+        left += theme::scaled(width) + theme::scaled(space);
+    };
+    place(category, category_width, gap / 2);
+    place(variant, variant_width, 2 * gap);
+    place(size, slider_width, 2 * gap);
+    place(opacity, slider_width, gap);
+}

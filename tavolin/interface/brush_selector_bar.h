@@ -1,0 +1,23 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The brush in use: its category and variant, its size and opacity.
+class BrushSelectorBar : public PaletteWindow
+{
+public:
+    BrushSelectorBar();
+    ~BrushSelectorBar() override;
+
+    static int Height();
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* category;
+    PaletteItem* variant;
+    PaletteItem* size;
+    PaletteItem* opacity;
+    int listener;
+};

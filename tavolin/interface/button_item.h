@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tavolin/interface/palette_item.h"
+
+#include <functional>
+
+// A button with an icon. It acts at the release of the mouse inside it.
+class ButtonItem : public PaletteItem
+{
+public:
+    using Action = std::function<void(const EventRecord&)>;
+
+    ButtonItem(const char* icon, std::wstring help, Action action, int16_t object_id = kNoObjectId)
+        : PaletteItem(object_id), icon(icon), help(std::move(help)), action(std::move(action))
+    {
+    }
+
+    void Draw(Graphics& graphics) override;
+    void Click(const EventRecord& event) override;
+    std::wstring HelpText() const override { return help; }
+
+    bool HasStateValue() const override { return true; }
+    bool GetState() const override { return on; }
+    void SetState(bool state) override { on = state; }
+
+protected:
+    virtual void Perform(const EventRecord& event) { action(event); }
+
+private:
+    const char* const icon;
+    const std::wstring help;
+    const Action action;
+    bool on = false;
+    bool pressed = false;
+};

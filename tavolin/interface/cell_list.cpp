@@ -1,0 +1,278 @@
+#include "platform/drawing/theme.h"
+#include "platform/screen/screen.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+#include "tavolin/interface/drop_down_list.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int cell_height = 34, margin = 4, gap = 8, shadow_size = 8;
+constexpr int nothing = -1;
+
+int scaled(int pixels)
+{
+    return theme::scaled(pixels);
+}
+
+int width_of(const std::shared_ptr<const NativeBitmap>& picture)
+{
+    return picture ? scaled(picture->Width()) : 0;
+}
+
+// The open list. It has as many columns as the screen's height asks for.
+class CellList
+{
+public:
+    CellList(const std::vector<CellInfo>& cells, int current, const RECT& anchor) : cells(cells), highlighted(current)
+    {
+        Measure();
+        Stand(anchor);
+        window.SetShadow(scaled(shadow_size));
+        window.MoveBelow(nullptr);
+        Draw();
+        window.Show(true);
+    }
+
+    int Highlighted() const { return highlighted; }
+    bool Contains(POINT point) const { return contains(window.Bounds(), point); }
+
+    int CellAt(POINT point) const
+    {
+        const RECT& bounds = window.Bounds();
+        const int x = point.x - bounds.left - scaled(margin), y = point.y - bounds.top - scaled(margin);
+        if (x < 0 || y < 0 || x >= columns * column_width || y >= rows * scaled(cell_height))
+            return nothing;
+        const int cell = x / column_width * rows + y / scaled(cell_height);
+        return cell < int(cells.size()) ? cell : nothing;
+    }
+
+    void Highlight(int cell)
+    {
+        if (cell == highlighted)
+            return;
+        highlighted = cell;
+        Draw();
+    }
+
+    void MoveHighlight(int by)
+    {
+        const int last = int(cells.size()) - 1;
+        Highlight(highlighted == nothing ? (by > 0 ? 0 : last) : std::clamp(highlighted + by, 0, last));
+    }
+
+    int Rows() const { return rows; }
+
+private:
+    void Measure()
+    {
+        int text = 0;
+        for (const CellInfo& cell : cells) {
+            text = std::max(text, int(measure_text(cell.label, Font()).cx));
+            picture_width = std::max(picture_width, width_of(cell.picture));
+            sample_width = std::max(sample_width, width_of(cell.sample));
+        }
+        column_width = picture_width + text + 3 * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
+    }
+
+    void Stand(const RECT& anchor)
+    {
+        const SIZE screen = screen_size();
+        const int count = std::max(1, int(cells.size())), frame = 2 * scaled(margin);
+        const int below = screen.cy - anchor.bottom, above = anchor.top;
+        const int room = std::max(below, above) - frame - scaled(shadow_size);
+        const int most_rows = std::max(1, room / scaled(cell_height));
+        columns = (count + most_rows - 1) / most_rows;
+        rows = (count + columns - 1) / columns;
+        column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - frame : 0);
+        const int width = columns * column_width + frame, height = rows * scaled(cell_height) + frame;
+        const int left = std::clamp(int(anchor.left), 0, std::max(0, int(screen.cx) - width));
+        const int top = height <= below || below >= above ? anchor.bottom : anchor.top - height;
+        window.Place({left, top, left + width, top + height});
+    }
+
+    static NativeFont Font() { return {{}, float(scaled(theme::text_size))}; }
+
+    void Draw()
+    {
+        const RECT& bounds = window.Bounds();
+        const RECT all = {0, 0, bounds.right - bounds.left, bounds.bottom - bounds.top};
+        Graphics graphics(window.Pixels());
+        graphics.FillRect(all, theme::field);
+        graphics.FrameRect(all, theme::border);
+        graphics.SetFont(Font());
+        for (int cell = 0; cell < int(cells.size()); ++cell)
+            DrawCell(graphics, cell);
+        window.Changed(all);
+    }
+
+    void DrawCell(Graphics& graphics, int number) const
+    {
+        const CellInfo& cell = cells[size_t(number)];
+        const int left = scaled(margin) + number / rows * column_width;
+        const int top = scaled(margin) + number % rows * scaled(cell_height);
+        const RECT place = {left, top, left + column_width, top + scaled(cell_height)};
+        const bool chosen = number == highlighted;
+        if (chosen)
+            graphics.FillRect(place, theme::accent);
+        float at = float(left + scaled(gap) / 2);
+        if (cell.picture)
+            DrawPicture(graphics, *cell.picture, at, place);
+        at += float(picture_width + scaled(gap));
+        graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(scaled(cell_height))},
+                            chosen ? theme::accent_text : theme::text,
+                            {Align::Near, Align::Centre, false, true, false});
+        if (cell.sample)
+            DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place);
+    }
+
+    static void DrawPicture(Graphics& graphics, const NativeBitmap& picture, float left, const RECT& cell)
+    {
+        const auto width = float(scaled(picture.Width())), height = float(scaled(picture.Height()));
+        graphics.DrawBitmap(picture, {left, float(cell.top) + (float(cell.bottom - cell.top) - height) / 2, width, height},
+                            {0, 0, float(picture.Width()), float(picture.Height())});
+    }
+
+    const std::vector<CellInfo>& cells;
+    int highlighted;
+    int columns = 1, rows = 1;
+    int column_width = 0, picture_width = 0, sample_width = 0;
+    ScreenWindow window;
+};
+
+// An unseen window that gets the mouse wherever it is.
+class MouseHolder
+{
+public:
+    MouseHolder()
+        : window(CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, L"Static", L"", WS_POPUP, 0, 0, 1, 1, nullptr, 0,
+                                 nullptr, nullptr)),
+          before(SetCapture(window))
+    {
+    }
+    ~MouseHolder()
+    {
+        if (Holds())
+            SetCapture(before);
+        DestroyWindow(window);
+    }
+    MouseHolder(const MouseHolder&) = delete;
+    MouseHolder& operator=(const MouseHolder&) = delete;
+
+    bool Holds() const { return GetCapture() == window; }
+
+private:
+    const HWND window;
+    const HWND before;
+};
+
+// Follows mouse and keys. The press that opened the list may go on into it, or end where it began.
+class CellChoice
+{
+public:
+    CellChoice(CellList& list, const RECT& anchor) : list(list), anchor(anchor) {}
+
+    int Run()
+    {
+        const MouseHolder holder;
+        while (!done && holder.Holds()) {
+            MSG message;
+            if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
+                WaitMessage();
+            } else if (message.message == WM_QUIT) {
+                PostQuitMessage(int(message.wParam));
+                break;
+            } else if (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST) {
+                SeeMouse(message);
+            } else if (message.message >= WM_KEYDOWN && message.message <= WM_SYSCHAR) {
+                SeeKey(message);
+            } else {
+                DispatchMessage(&message);
+            }
+        }
+        return chosen;
+    }
+
+private:
+    void SeeMouse(const MSG& message)
+    {
+        const int cell = list.CellAt(message.pt);
+        switch (message.message) {
+        case WM_MOUSEMOVE:
+            if (cell != nothing)
+                list.Highlight(cell);
+            break;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN:
+            done = !list.Contains(message.pt);
+            break;
+        case WM_LBUTTONUP:
+            if (cell != nothing)
+                Choose(cell);
+            else if (!contains(anchor, message.pt) && !list.Contains(message.pt))
+                done = true;
+            break;
+        case WM_MOUSEWHEEL:
+            list.MoveHighlight(int16_t(high_word(message.wParam)) > 0 ? -1 : 1);
+            break;
+        default:
+            break;
+        }
+    }
+
+    void SeeKey(const MSG& message)
+    {
+        if (message.message != WM_KEYDOWN)
+            return;
+        switch (message.wParam) {
+        case VK_ESCAPE:
+            done = true;
+            break;
+        case VK_RETURN:
+        case VK_ENTER:
+        case VK_SPACE:
+            Choose(list.Highlighted());
+            break;
+        case VK_UP:
+            list.MoveHighlight(-1);
+            break;
+        case VK_DOWN:
+            list.MoveHighlight(1);
+            break;
+        case VK_LEFT:
+            list.MoveHighlight(-list.Rows());
+            break;
+        case VK_RIGHT:
+            list.MoveHighlight(list.Rows());
+            break;
+        default:
+            break;
+        }
+    }
+
+    void Choose(int cell)
+    {
+        chosen = cell;
+        done = true;
+    }
+
+    CellList& list;
+    const RECT anchor;
+    int chosen = nothing;
+    bool done = false;
+};
+
+} // namespace
+
+int choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor)
+{
+    if (cells.empty())
+        return nothing;
+    CellList list(cells, current, anchor);
+    return CellChoice(list, anchor).Run();
+}

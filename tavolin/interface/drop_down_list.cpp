@@ -1,0 +1,58 @@
+#include "tavolin/interface/drop_down_list.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/quickdraw.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int picture_size = 30, arrow_width = 16;
+
+} // namespace
+
+void CDropDownListControl::Draw(Graphics& graphics)
+{
+    const RECT& place = Place();
+    const CellInfo cell = CurrentCell();
+    PartState state;
+    state.disabled = !IsEnabled();
+    state.pressed = is_open;
+    draw_button_frame(graphics, place, state);
+
+    const int height = place.bottom - place.top, edge = theme::scaled(3);
+    const int size = std::min(theme::scaled(picture_size), height - 2 * edge);
+    float left = float(place.left + theme::scaled(theme::padding));
+    if (cell.picture) {
+        const FRect picture = {float(place.left + edge), float(place.top + (height - size) / 2), float(size),
+                               float(size)};
+        graphics.DrawBitmap(*cell.picture, picture,
+                            {0, 0, float(cell.picture->Width()), float(cell.picture->Height())});
+        left = picture.x + picture.width + float(theme::scaled(theme::padding));
+    }
+    const RECT arrow = {place.right - theme::scaled(arrow_width), place.top, place.right - edge, place.bottom};
+    const uint32_t colour = IsEnabled() ? theme::text : theme::disabled_text;
+    draw_arrow(graphics, arrow, Direction::Down, colour);
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    graphics.DrawString(cell.label, {left, float(place.top), float(arrow.left) - left, float(height)}, colour,
+                        {Align::Near, Align::Centre, false, true, false});
+}
+
+void CDropDownListControl::Click(const EventRecord&)
+{
+    const std::vector<CellInfo> cells = Cells();
+    const std::string present = CurrentCell().name;
+    const auto current = std::ranges::find(cells, present, &CellInfo::name);
+    Point corner = {int16_t(Place().top), int16_t(Place().left)};
+    LocalToGlobal(&corner);
+    const RECT anchor = {corner.h, corner.v, corner.h + Place().right - Place().left,
+                         corner.v + Place().bottom - Place().top};
+    is_open = true;
+    Redraw(true);
+    const int chosen = choose_cell(cells, current == cells.end() ? -1 : int(current - cells.begin()), anchor);
+    is_open = false;
+    Redraw(true);
+    if (chosen >= 0 && cells[size_t(chosen)].name != present)
+        SelectionChanged(cells[size_t(chosen)]);
+}

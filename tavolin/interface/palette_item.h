@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/drawing/graphics.h"
+#include "platform/toolbox/types.h"
+#include "tavolin/interface/object_registry.h"
+#include "tavolin/interface/palette_object.h"
+
+#include <string>
+
+class PaletteWindow;
+
+// An interface object with a place in a palette window. Places are in pixels of the window.
+class PaletteItem : public palette_obj
+{
+public:
+    explicit PaletteItem(int16_t object_id = kNoObjectId) : object_id(object_id) {}
+    ~PaletteItem() override { register_interface_object(false, object_id, this); }
+
+    int16_t ObjectId() const { return object_id; }
+    const RECT& Place() const { return place; }
+    void SetPlace(const RECT& new_place) { place = new_place; }
+    bool IsEnabled() const { return enabled; }
+    bool IsShown() const { return shown; }
+
+    // Fills the whole place.
+    virtual void Draw(Graphics& graphics) = 0;
+
+    // A press inside; the item follows the mouse until its release.
+    virtual void Click(const EventRecord& /*event*/) {}
+    virtual int16_t CursorAt(Point point) const; // by its id
+    virtual std::wstring HelpText() const { return {}; }
+
+    void SetEnabled(bool on) override { enabled = on; }
+    void SetShown(bool on) override { shown = on; }
+    void Redraw(bool now) override;
+
+protected:
+    PaletteWindow* Palette() const { return palette; }
+    bool Holds(Point point) const; // within its place
+
+private:
+    friend class PaletteWindow;
+    const int16_t object_id;
+    PaletteWindow* palette = nullptr; // that holds it
+    RECT place{};
+    bool enabled = true;
+    bool shown = true;
+};
+
+// The next place of the mouse in the current port, once it has moved; false at the release of its button.
+bool follow_mouse(Point& place);

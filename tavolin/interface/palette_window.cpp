@@ -1,0 +1,195 @@
+#include "tavolin/interface/palette_window.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/port_graphics.h"
+#include "platform/screen/region.h"
+#include "platform/toolbox/regions.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/interface/cursors.h"
+
+#include <algorithm>
+#include <ranges>
+
+struct PaletteWindow::Record : WindowKindRec {
+    explicit Record(PaletteWindow& palette) : palette(palette) {}
+    PaletteWindow& palette;
+
+    static PaletteWindow& PaletteOf(WindowKindRec& record) { return static_cast<Record&>(record).palette; }
+
+    static void Update(WindowKindRec& record, const EventRecord&)
+    {
+        PaletteWindow& palette = PaletteOf(record);
+        const Rect& all = palette.window->portRect;
+        palette.Draw({all.left, all.top, all.right, all.bottom});
+    }
+
+    static void Click(WindowKindRec& record, const EventRecord& event)
+    {
+        if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->IsEnabled())
+            item->Click(event);
+    }
+
+    static void AdjustCursor(WindowKindRec& record, const EventRecord& event)
+    {
+        const PaletteItem* const item = PaletteOf(record).ItemAt(event.where);
+        set_cursor(item ? item->CursorAt(event.where) : cursor_arrow);
+    }
+};
+
+PaletteWindow::PaletteWindow() : record(std::make_unique<Record>(*this))
+{
+    constexpr Rect nowhere = {0, 0, 1, 1};
+    constexpr uint8_t no_title[1] = {0};
+    install_window_kind_procs(*record, kClassicPalette);
+    record->procs.update = Record::Update;
+    record->procs.click = Record::Click;
+    record->procs.cursor = Record::AdjustCursor;
+    window = NewCWindow(nullptr, &nowhere, no_title, false, kDockedPaletteWindow, nullptr, false, 0);
+    attach_window(*record, window);
+}
+
+PaletteWindow::~PaletteWindow()
+{
+    items.clear();
+    if (help)
+        DestroyWindow(help);
+    detach_window(*record);
+    DisposeWindow(window);
+}
+
+void PaletteWindow::Adopt(std::unique_ptr<PaletteItem> item)
+{
+    item->palette = this;
+    items.push_back(std::move(item));
+    register_interface_object(true, items.back()->ObjectId(), items.back().get());
+}
+
+void PaletteWindow::SetBounds(const RECT& on_screen)
+{
+    const int width = on_screen.right - on_screen.left, height = on_screen.bottom - on_screen.top;
+    Layout(width, height);
+    SetWindowPos(window->native, HWND_TOP, on_screen.left, on_screen.top, width, height,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
+    MakeHelp();
+    const CurrentPort current(window);
+    InvalRect(&window->portRect);
+}
+
+void PaletteWindow::Show(bool show)
+{
+    ShowHide(window, show);
+    record->shown = record->remembered_visible = show;
+}
+
+bool PaletteWindow::IsShown() const
+{
+    return record->shown;
+}
+
+void PaletteWindow::Draw(const RECT& part)
+{
+    const Rect& all = window->portRect;
+    PortGraphics graphics(*window);
+    graphics.Clip(part);
+    DrawGround(graphics, all.right, all.bottom);
+    for (const auto& item : items) {
+        const RECT seen = intersection(item->Place(), part);
+        if (!item->IsShown() || is_empty(seen))
+            continue;
+        graphics.Save();
+        graphics.Clip(seen);
+        item->Draw(graphics);
+        graphics.Restore();
+    }
+}
+
+void PaletteWindow::DrawGround(Graphics& graphics, int width, int height)
+{
+    graphics.FillRect({0, 0, width, height}, theme::face);
+    graphics.FrameRect({0, 0, width, height}, theme::soft_border);
+}
+
+void PaletteWindow::RedrawItem(const PaletteItem& item, bool now)
+{
+    if (!IsShown())
+        return;
+    const RECT& place = item.Place();
+    if (now) {
+        Draw(place);
+        return;
+    }
+    const CurrentPort current(window);
+    const Rect area = {int16_t(place.top), int16_t(place.left), int16_t(place.bottom), int16_t(place.right)};
+    InvalRect(&area);
+}
+
+PaletteItem* PaletteWindow::ItemAt(Point point) const
+{
+    for (const auto& item : items | std::views::reverse)
+        if (item->IsShown() && item->Holds(point))
+            return item.get();
+    return nullptr;
+}
+
+// Anew for every layout: what the mouse may rest on is told once.
+void PaletteWindow::MakeHelp()
+{
+    if (help)
+        DestroyWindow(help);
+    help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, window->native, 0, nullptr,
+                           nullptr);
+    for (const auto& item : items) {
+        const std::wstring text = item->HelpText();
+        TOOLINFO tool;
+        tool.window = window->native;
+        tool.id = uintptr_t(item.get());
+        tool.place = item->Place();
+        tool.text = text.c_str();
+        SendMessage(help, TTM_ADDTOOLW, 0, LPARAM(&tool));
+    }
+}
+
+void PaletteWindow::UpdateHelpText(const PaletteItem& item)
+{
+    const std::wstring text = item.HelpText();
+    TOOLINFO tool;
+    tool.window = window->native;
+    tool.id = uintptr_t(&item);
+    tool.text = text.c_str();
+    if (help)
+        SendMessage(help, TTM_UPDATETIPTEXTW, 0, LPARAM(&tool));
+}
+
+int16_t PaletteItem::CursorAt(Point) const
+{
+    return cursor_arrow;
+}
+
+void PaletteItem::Redraw(bool now)
+{
+    if (palette)
+        palette->RedrawItem(*this, now);
+}
+
+bool PaletteItem::Holds(Point point) const
+{
+    return point.h >= place.left && point.h < place.right && point.v >= place.top && point.v < place.bottom;
+}
+
+bool follow_mouse(Point& place)
+{
+    for (;;) {
+        Delay(1, nullptr);
+        Point now;
+        GetMouse(&now);
+        if (now != place) {
+            place = now;
+            return true;
+        }
+        if (!StillDown())
+            return false;
+    }
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "platform/toolbox/windows.h"
+#include "tavolin/interface/palette_item.h"
+
+#include <memory>
+#include <vector>
+
+// A palette of the classic interface: a window without a frame that stands beside the documents and holds interface
+// objects. Where it stands is docking's to say (palettes.h).
+class PaletteWindow
+{
+public:
+    PaletteWindow();
+    virtual ~PaletteWindow();
+    PaletteWindow(const PaletteWindow&) = delete;
+    PaletteWindow& operator=(const PaletteWindow&) = delete;
+
+    WindowPtr Window() const { return window; }
+    void SetBounds(const RECT& on_screen);
+    void Show(bool show);
+    bool IsShown() const;
+
+    void RedrawItem(const PaletteItem& item, bool now);
+    void UpdateHelpText(const PaletteItem& item);
+
+protected:
+    template <class Item>
+    Item* Add(std::unique_ptr<Item> item)
+    {
+        Item* const added = item.get();
+        Adopt(std::move(item));
+        return added;
+    }
+
+    // Gives every item its place.
+    virtual void Layout(int width, int height) = 0;
+    virtual void DrawGround(Graphics& graphics, int width, int height);
+
+private:
+    struct Record;
+
+    void Adopt(std::unique_ptr<PaletteItem> item);
+    void Draw(const RECT& part);
+    PaletteItem* ItemAt(Point point) const;
+    void MakeHelp();
+
+    std::unique_ptr<Record> record;
+    WindowPtr window = nullptr;
+    HWND help = nullptr; // tells the items' texts while the mouse rests
+    std::vector<std::unique_ptr<PaletteItem>> items;
+};

@@ -1,0 +1,165 @@
+#include "tavolin/interface/palettes.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/colour/colours_palette.h"
+#include "tavolin/interface/brush_selector_bar.h"
+#include "tavolin/interface/toolbox.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace
+{
+
+constexpr int least_column = 236, widest_column = 300; // at the right, at scale 1
+
+struct Palettes {
+    ToolboxPalette toolbox;
+    BrushSelectorBar brush_selector;
+    ColoursPalette colors;
+    std::vector<ClassicPalette> shown_before; // while all are hidden
+};
+
+std::unique_ptr<Palettes> palettes;
+
+constexpr ClassicPalette all_palettes[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
+                                           ClassicPalette::Colors};
+
+PaletteWindow& window_of(ClassicPalette palette)
+{
+    switch (palette) {
+    case ClassicPalette::Toolbox:
+        return palettes->toolbox;
+    case ClassicPalette::BrushSelector:
+        return palettes->brush_selector;
+    case ClassicPalette::Colors:
+        break;
+    }
+    return palettes->colors;
+}
+
+int column_width(const RECT& inside)
+{
+    return std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column),
+                      theme::scaled(widest_column));
+}
+
+// Stands palettes at the edges of what is left of the main window's inside.
+class Docking
+{
+public:
+    explicit Docking(const RECT& inside) : free(inside) { ClientToScreen(program_windows().main, &corner); }
+
+    void AtTop(PaletteWindow& palette, int height)
+    {
+        Stand(palette, {free.left, free.top, free.right, free.top + height});
+        free.top += height;
+    }
+    void AtLeft(PaletteWindow& palette, int width)
+    {
+        Stand(palette, {free.left, free.top, free.left + width, free.bottom});
+        free.left += width;
+    }
+
+    // One below the other; the last takes the rest of the height.
+    struct Stacked {
+        PaletteWindow* palette;
+        int height;
+    };
+    void AtRight(const std::vector<Stacked>& column, int width)
+    {
+        int top = free.top;
+        for (const Stacked& one : column) {
+            const int bottom = &one == &column.back() ? free.bottom : std::min(top + one.height, int(free.bottom));
+            Stand(*one.palette, {free.right - width, top, free.right, bottom});
+            top = bottom;
+        }
+        free.right -= column.empty() ? 0 : width;
+    }
+
+    RECT free;
+
+private:
+    void Stand(PaletteWindow& palette, const RECT& place) const
+    {
+        palette.SetBounds(
+            {place.left + corner.x, place.top + corner.y, place.right + corner.x, place.bottom + corner.y});
+    }
+
+    POINT corner = {0, 0};
+};
+
+RECT dock_palettes(const RECT& inside)
+{
+    Docking docking(inside);
+    if (palettes->brush_selector.IsShown())
+        docking.AtTop(palettes->brush_selector, BrushSelectorBar::Height());
+    if (palettes->toolbox.IsShown())
+        docking.AtLeft(palettes->toolbox, palettes->toolbox.WidthFor(docking.free.bottom - docking.free.top));
+    const int width = column_width(inside);
+    std::vector<Docking::Stacked> column;
+    if (palettes->colors.IsShown())
+        column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
+    docking.AtRight(column, width);
+    return docking.free;
+}
+
+} // namespace
+
+bool load_classic_palettes()
+{
+    palettes = std::make_unique<Palettes>();
+    for (const ClassicPalette palette : all_palettes)
+        window_of(palette).Show(true);
+    arrange_palette_windows();
+    return true;
+}
+
+bool is_palette_shown(ClassicPalette palette)
+{
+    return palettes && window_of(palette).IsShown();
+}
+
+void show_palette(ClassicPalette palette, bool show)
+{
+    if (!palettes || is_palette_shown(palette) == show)
+        return;
+    palettes->shown_before.clear();
+    window_of(palette).Show(show);
+    arrange_palette_windows();
+}
+
+bool palettes_are_hidden()
+{
+    return palettes && std::ranges::none_of(all_palettes, is_palette_shown);
+}
+
+void hide_palettes(bool hide)
+{
+    if (!palettes || palettes_are_hidden() == hide)
+        return;
+    std::vector<ClassicPalette>& before = palettes->shown_before;
+    if (hide)
+        std::ranges::copy_if(all_palettes, std::back_inserter(before), is_palette_shown);
+    else if (before.empty())
+        before.assign(std::begin(all_palettes), std::end(all_palettes));
+    for (const ClassicPalette palette : before)
+        window_of(palette).Show(!hide);
+    if (!hide)
+        before.clear();
+    arrange_palette_windows();
+}
+
+void arrange_palette_windows()
+{
+    const ProgramWindows& windows = program_windows();
+    if (!windows.main || !windows.client)
+        return;
+    RECT free;
+    GetClientRect(windows.main, &free);
+    if (palettes)
+        free = dock_palettes(free);
+    MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "tavolin/interface/palette_item.h"
+
+#include <memory>
+
+// What fills a larger place in a palette: the colour wheel, a list of layers. Places are in pixels of the window.
+class CPalettedBuddy
+{
+public:
+    CPalettedBuddy() = default;
+    virtual ~CPalettedBuddy() = default;
+    CPalettedBuddy(const CPalettedBuddy&) = delete;
+    CPalettedBuddy& operator=(const CPalettedBuddy&) = delete;
+
+    virtual void Draw(Graphics& graphics, const RECT& place) = 0;
+
+    // A press; the panel follows the mouse until its release. `redraw` draws the panel at once.
+    virtual void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) = 0;
+    virtual int16_t CursorAt(Point /*point*/, const RECT& /*place*/) const { return -1; }
+    virtual std::wstring HelpText(Point /*point*/, const RECT& /*place*/) const { return {}; }
+};
+
+class PanelItem : public PaletteItem
+{
+public:
+    PanelItem(int16_t object_id, std::unique_ptr<CPalettedBuddy> panel)
+        : PaletteItem(object_id), panel(std::move(panel))
+    {
+    }
+
+    CPalettedBuddy& Panel() { return *panel; }
+
+    void Draw(Graphics& graphics) override { panel->Draw(graphics, Place()); }
+    void Click(const EventRecord& event) override
+    {
+        panel->Click(event, Place(), [this] { Redraw(true); });
+    }
+    int16_t CursorAt(Point point) const override { return panel->CursorAt(point, Place()); }
+
+private:
+    const std::unique_ptr<CPalettedBuddy> panel;
+};
