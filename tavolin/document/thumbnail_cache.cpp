@@ -2,6 +2,54 @@
 
 #include "tavolin/document/canvas.h"
 
+namespace
+{
+
+// `make` is asked for what is missing.
+template <class Make>
+const NativeBitmap* cached_picture(canvas& document, const void* object, int16_t size, const Make& make)
+{
+    if (!document.thumbnails)
+        return nullptr;
+    CThumbnail* thumbnail = thumbnail_cache_find(*document.thumbnails, object, size);
+    if (!thumbnail) {
+        std::unique_ptr<CThumbnail> made = make();
+        thumbnail = made.get();
+        if (!thumbnail)
+            return nullptr;
+        thumbnail_cache_insert(*document.thumbnails, std::move(made), object, size);
+    }
+    return thumbnail->GetPicture(size, document);
+}
+
+} // namespace
+
+const NativeBitmap* get_layer_thumbnail(canvas& document, const cruiser& object, int16_t size)
+{
+    return cached_picture(document, &object, size,
+                          [&] { return object.is_canvas ? new_canvas_thumbnail() : new_layer_thumbnail(object); });
+}
+
+const NativeBitmap* get_user_mask_thumbnail(canvas& document, const mask_channel& channel, int16_t size)
+{
+    return cached_picture(document, &channel, size, [&] { return new_mask_thumbnail(channel); });
+}
+
+const NativeBitmap* get_layer_mask_thumbnail(canvas& document, const layer_mask_channel& mask, int16_t size)
+{
+    return cached_picture(document, &mask, size, [&] { return new_layer_mask_thumbnail(mask); });
+}
+
+const NativeBitmap* get_document_thumbnail(canvas& document, int16_t size)
+{
+    if (!document.thumbnails)
+        return nullptr;
+    std::unique_ptr<CThumbnail>& thumbnail = document.thumbnails->documents[size];
+    if (!thumbnail)
+        thumbnail = new_document_thumbnail();
+    return thumbnail->GetPicture(size, document);
+}
+
 CThumbnail* thumbnail_cache_find(const ThumbnailCache& cache, const void* object, int16_t size)
 {
     const auto sizes = cache.objects.find(object);

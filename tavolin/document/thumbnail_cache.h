@@ -1,15 +1,10 @@
 #pragma once
 
-#include <cstdint>
+#include "tavolin/document/thumbnails.h"
+
 #include <map>
-#include <memory>
 
 // The small pictures that palettes show, kept until what they show changes.
-class CThumbnail
-{
-public:
-    virtual ~CThumbnail() = default;
-};
 
 // Objects are layers, groups, the document, layer masks and alpha channels; they only serve as keys.
 struct ThumbnailCache {
@@ -18,6 +13,13 @@ struct ThumbnailCache {
     std::map<const void*, Sizes> objects;
     Sizes documents; // the whole document
 };
+
+// The picture of a layer or of the document's own pixels, of a mask, of the whole document; made when it is missing.
+// Null for groups.
+const NativeBitmap* get_layer_thumbnail(canvas& document, const cruiser& object, int16_t size);
+const NativeBitmap* get_user_mask_thumbnail(canvas& document, const mask_channel& channel, int16_t size);
+const NativeBitmap* get_layer_mask_thumbnail(canvas& document, const layer_mask_channel& mask, int16_t size);
+const NativeBitmap* get_document_thumbnail(canvas& document, int16_t size);
 
 CThumbnail* thumbnail_cache_find(const ThumbnailCache& cache, const void* object, int16_t size);
 bool thumbnail_is_missing(const ThumbnailCache& cache, const void* object, int16_t size);

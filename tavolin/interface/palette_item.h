@@ -27,6 +27,7 @@ public:
 
     // A press inside; the item follows the mouse until its release.
     virtual void Click(const EventRecord& /*event*/) {}
+    virtual void Scroll(int /*rows*/) {}         // the mouse's wheel
     virtual int16_t CursorAt(Point point) const; // by its id
     virtual std::wstring HelpText() const { return {}; }
 

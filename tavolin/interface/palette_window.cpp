@@ -134,6 +134,20 @@ PaletteItem* PaletteWindow::ItemAt(Point point) const
     return nullptr;
 }
 
+bool PaletteWindow::ScrollAt(Point screen_point, int rows)
+{
+    WindowPtr window = nullptr;
+    MacFindWindow(screen_point, &window);
+    auto* const record = dynamic_cast<Record*>(window_kind_rec(window));
+    if (!record)
+        return false;
+    const CurrentPort current(window);
+    GlobalToLocal(&screen_point);
+    if (PaletteItem* const item = record->palette.ItemAt(screen_point); item && item->IsEnabled())
+        item->Scroll(rows);
+    return true;
+}
+
 // Anew for every layout: what the mouse may rest on is told once.
 void PaletteWindow::MakeHelp()
 {

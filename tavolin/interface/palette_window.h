@@ -24,6 +24,8 @@ public:
     void RedrawItem(const PaletteItem& item, bool now);
     void UpdateHelpText(const PaletteItem& item);
 
+    static bool ScrollAt(Point screen_point, int rows); // false: no palette lies there
+
 protected:
     template <class Item>
     Item* Add(std::unique_ptr<Item> item)

@@ -1,10 +1,13 @@
 #include "tavolin/interface/palettes.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/interface/brush_selector_bar.h"
+#include "tavolin/interface/layers_palette.h"
+#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
 
 #include <algorithm>
@@ -19,13 +22,14 @@ struct Palettes {
     ToolboxPalette toolbox;
     BrushSelectorBar brush_selector;
     ColoursPalette colors;
+    LayersPalette layers;
     std::vector<ClassicPalette> shown_before; // while all are hidden
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
-                                           ClassicPalette::Colors};
+                                           ClassicPalette::Colors, ClassicPalette::Layers};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -35,9 +39,11 @@ PaletteWindow& window_of(ClassicPalette palette)
     case ClassicPalette::BrushSelector:
         return palettes->brush_selector;
     case ClassicPalette::Colors:
+        return palettes->colors;
+    case ClassicPalette::Layers:
         break;
     }
-    return palettes->colors;
+    return palettes->layers;
 }
 
 int column_width(const RECT& inside)
@@ -102,14 +108,31 @@ RECT dock_palettes(const RECT& inside)
     std::vector<Docking::Stacked> column;
     if (palettes->colors.IsShown())
         column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
+    if (palettes->layers.IsShown())
+        column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
     return docking.free;
+}
+
+// The wheel over a palette; elsewhere it is for the documents.
+Err scroll_palette(void*, EventRef event, void*)
+{
+    constexpr int rows_a_notch = 1, notch = 120;
+    int32_t turned = 0;
+    Point place = {};
+    if (!GetEventParameter(event, 'mwdl', &turned) || !GetEventParameter(event, 'mloc', &place))
+        return kEventNotHandled;
+    const int rows = -turned * rows_a_notch / notch;
+    return rows && PaletteWindow::ScrollAt(place, rows) ? Err(0) : kEventNotHandled;
 }
 
 } // namespace
 
 bool load_classic_palettes()
 {
+    constexpr EventType wheel = {'mous', kWheelMoved};
+    InstallEventHandler(GetApplicationEventTarget(), scroll_palette, 1, &wheel, nullptr);
+    load_thumbnail_settings();
     palettes = std::make_unique<Palettes>();
     for (const ClassicPalette palette : all_palettes)
         window_of(palette).Show(true);

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 // The palettes that stand around the documents.
-enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors };
+enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers };
 
 // Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();

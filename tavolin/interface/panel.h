@@ -2,6 +2,7 @@
 
 #include "tavolin/interface/palette_item.h"
 
+#include <functional>
 #include <memory>
 
 // What fills a larger place in a palette: the colour wheel, a list of layers. Places are in pixels of the window.
@@ -17,8 +18,7 @@ public:
 
     // A press; the panel follows the mouse until its release. `redraw` draws the panel at once.
     virtual void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) = 0;
-    virtual int16_t CursorAt(Point /*point*/, const RECT& /*place*/) const { return -1; }
-    virtual std::wstring HelpText(Point /*point*/, const RECT& /*place*/) const { return {}; }
+    virtual void Scroll(int /*rows*/, const RECT& /*place*/) {}
 };
 
 class PanelItem : public PaletteItem
@@ -36,7 +36,11 @@ public:
     {
         panel->Click(event, Place(), [this] { Redraw(true); });
     }
-    int16_t CursorAt(Point point) const override { return panel->CursorAt(point, Place()); }
+    void Scroll(int rows) override
+    {
+        panel->Scroll(rows, Place());
+        Redraw(true);
+    }
 
 private:
     const std::unique_ptr<CPalettedBuddy> panel;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+struct canvas;
+struct cruiser;
+struct layer;
+
+// How layers are laid over what is below them. Changes act on all selected layers, under one undo step.
+
+// Null for kinds without these attributes: groups, shapes, texts.
+layer* as_blended_layer(cruiser* object);
+
+void set_selected_layers_opacity(canvas& document, uint16_t opacity); // 0xFFFF opaque
+void set_selected_layers_method(canvas& document, int16_t composite_method);
+
+// With everything that a group or layer holds.
+void show_layer(canvas& document, cruiser& object, bool shown);
+void lock_layer(canvas& document, cruiser& object, bool locked);
+void open_group(canvas& document, cruiser& group, bool open);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+struct cruiser;
+struct layer;
+struct picture;
+
+// New layers, and their names.
+
+inline constexpr uint32_t clear_pixel = 0xFF000000;
+
+struct new_layer_options {
+    bool water_color = false;
+    bool above_current = false; // else on top of all others
+    uint32_t fill = clear_pixel;
+    bool with_undo = true; // and recorded in scripts
+    bool select = true;
+};
+
+// On a rectangle of the document. Null, and nothing changed, when memory runs out.
+layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options = {});
+
+// On the selected rectangle of the current document, else on all of it; tells the painter when it fails.
+layer* new_layer_command(bool water_color = false, bool above_current = false, uint32_t fill = clear_pixel);
+
+// The template with its "%d" replaced by the number that follows those of all layers named so.
+TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template);
+void set_default_layer_name(cruiser* object, canvas* document);
+
+// Deletes the selected layers that are not locked.
+void delete_selected_layers();

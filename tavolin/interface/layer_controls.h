@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+// Interface objects that show the current layer.
+enum LayerObject : int16_t {
+    kDepthMethod = 185,
+    kCompositeMethod = 186,
+    kLayerOpacity = 195,
+    kPickUpUnderlyingColor = 274,
+    kPreserveTransparency = 279,
+    kLayerLocked = 389,
+    kLayerButtons = 183, // enabled with a layer
+};

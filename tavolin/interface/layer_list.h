@@ -1,0 +1,38 @@
+#pragma once
+
+#include "tavolin/interface/panel.h"
+
+struct canvas;
+struct cruiser;
+struct LayerRow;
+
+// The layers of the current document, topmost first, and the document itself below them. It keeps nothing of its own:
+// every drawing and every press looks at the document again.
+class CFloThumbList : public CPalettedBuddy
+{
+public:
+    void Draw(Graphics& graphics, const RECT& place) override;
+    void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
+    void Scroll(int rows, const RECT& place) override;
+
+    void ShowCurrentLayer(); // with the next drawing
+    static int RowsIn(const RECT& place);
+
+private:
+    // What a row shows, and where.
+    struct Cells {
+        RECT row, eye, thumbnail, mask, lock;
+    };
+    static Cells CellsOf(const LayerRow& row, const RECT& place);
+
+    void KeepInRange(canvas& document, int rows, const RECT& place);
+    void DrawRow(Graphics& graphics, canvas& document, const LayerRow& row, const RECT& place) const;
+    void DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const;
+    void DragEyes(canvas& document, const std::vector<LayerRow>& rows, int pressed, const RECT& place);
+    void DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
+                   const std::function<void()>& redraw);
+    void PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells);
+
+    int drop_row = -1; // above which the dragged layer would come
+    bool follow_current = false;
+};

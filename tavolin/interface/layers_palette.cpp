@@ -1,0 +1,215 @@
+#include "tavolin/interface/layers_palette.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_rows.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/layer_controls.h"
+#include "tavolin/interface/layer_list.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_changes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30;
+constexpr int16_t methods_menu = 2186;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Layers Palette", key);
+}
+
+layer* current_blended_layer()
+{
+    canvas* const document = current_document();
+    return document ? as_blended_layer(document->current_layer) : nullptr;
+}
+
+struct MethodName {
+    int16_t method;
+    const wchar_t* key;
+};
+constexpr MethodName methods[] = {
+    {0, L"Default"},     {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},      {12, L"Screen"},
+    {18, L"Lighten"},    {13, L"Overlay"},       {14, L"Soft Light"}, {15, L"Hard Light"},  {19, L"Difference"},
+    {9, L"Dissolve"},    {21, L"Hue"},           {22, L"Saturation"}, {23, L"Color"},       {24, L"Luminosity"},
+};
+
+// How the current layer's colours meet those below.
+class MethodPopUp : public PaletteItem
+{
+public:
+    MethodPopUp() : PaletteItem(kCompositeMethod) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        PartState state;
+        state.disabled = !IsEnabled();
+        const layer* const current = current_blended_layer();
+        draw_pop_up(graphics, Place(), NameOf(current ? current->composite_method : int16_t(0)), state);
+    }
+
+    void Click(const EventRecord&) override
+    {
+        const layer* const current = current_blended_layer();
+        if (!current)
+            return;
+        const MenuHandle menu = NewMenuUnicode(methods_menu, L"");
+        int16_t chosen = 1;
+        for (int16_t item = 1; const MethodName& row : methods) {
+            constexpr uint8_t blank[] = "\1 ";
+            MacAppendMenu(menu, blank);
+            SetMenuItemTextUnicode(menu, item, palette_text(row.key));
+            CheckItem(menu, item, row.method == current->composite_method);
+            chosen = row.method == current->composite_method ? item : chosen;
+            ++item;
+        }
+        MacInsertMenu(menu, -1);
+        Point corner = {int16_t(Place().top), int16_t(Place().left)};
+        LocalToGlobal(&corner);
+        const auto item = int16_t(PopUpMenuSelect(menu, corner.v, corner.h, chosen) & 0xFFFF);
+        MacDeleteMenu(methods_menu);
+        DisposeMenu(menu);
+        if (item > 0)
+            set_selected_layers_method(*current_document(), methods[item - 1].method);
+        Redraw(true);
+    }
+
+private:
+    static std::wstring NameOf(int16_t method)
+    {
+        const auto known = std::ranges::find(methods, method, &MethodName::method);
+        return palette_text(known == std::end(methods) ? methods[0].key : known->key);
+    }
+};
+
+// While it moves, the picture follows; letting it go makes one step of undo.
+class OpacitySlider : public SliderItem
+{
+public:
+    OpacitySlider() : SliderItem(palette_text(L"Opacity"), kLayerOpacity) {}
+
+protected:
+    float Position() const override
+    {
+        const layer* const current = current_blended_layer();
+        return current ? float(current->opacity) / 0xFFFF : 1;
+    }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(Position() * 100)) + L"%"; }
+
+    void MoveTo(float position) override
+    {
+        canvas* const document = current_document();
+        if (before.empty())
+            for_each_selected_layer([this](cruiser& object) {
+                if (layer* const blended = as_blended_layer(&object))
+                    before.emplace_back(blended, blended->opacity);
+            });
+        wanted = uint16_t(std::lround(std::round(position * 100) / 100 * 0xFFFF));
+        for (const auto& [changed, old] : before) {
+            changed->opacity = wanted;
+            note_layer_changed(document, changed);
+        }
+    }
+
+    void Finish() override
+    {
+        for (const auto& [changed, old] : before)
+            changed->opacity = old;
+        before.clear();
+        if (canvas* const document = current_document())
+            set_selected_layers_opacity(*document, wanted);
+    }
+
+private:
+    std::vector<std::pair<layer*, uint16_t>> before;
+    uint16_t wanted = 0xFFFF;
+};
+
+class LayerScrollBar : public ScrollBarItem
+{
+public:
+    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(layer_list_object), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        canvas* const document = current_document();
+        if (!document)
+            return {};
+        return {int(listed_layers(*document).size()) + 1, CFloThumbList::RowsIn(list.Place()),
+                document->first_visible_layer_row};
+    }
+
+    void MoveTo(int first_row) override
+    {
+        if (canvas* const document = current_document())
+            document->first_visible_layer_row = int16_t(first_row);
+        RedrawObjects(layer_list_object, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+struct LayerButton {
+    const char* icon;
+    const wchar_t* help;
+    void (*action)();
+    int16_t object = kNoObjectId;
+};
+constexpr LayerButton layer_buttons[] = {
+    {"NewLayer", L"New Layer", [] { new_layer_command(false, true); }},
+    {"DuplicateLayer", L"Duplicate Layer", duplicate_selected_layers, kLayerButtons},
+    {"DeleteLayer", L"Delete Layer", delete_selected_layers, kLayerButtons},
+};
+
+} // namespace
+
+LayersPalette::LayersPalette()
+{
+    method = Add(std::make_unique<MethodPopUp>());
+    opacity = Add(std::make_unique<OpacitySlider>());
+    list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
+    scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
+    for (const LayerButton& button : layer_buttons)
+        buttons.push_back(Add(std::make_unique<ButtonItem>(
+            button.icon, palette_text(button.help), [&button](const EventRecord&) { button.action(); },
+            button.object)));
+}
+
+void LayersPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
+    const int right = width - edge, middle = width / 2;
+    int top = edge;
+    const int controls_bottom = top + theme::scaled(control_height);
+    method->SetPlace({edge, controls_bottom - theme::scaled(field_height), middle - between / 2, controls_bottom});
+    opacity->SetPlace({middle + between / 2, top, right, controls_bottom});
+    top = controls_bottom + between;
+
+    const int buttons_top = height - edge / 2 - theme::scaled(button_size);
+    const int bar = theme::scaled(theme::scroll_bar_width), list_bottom = std::max(top, buttons_top - edge / 2);
+    list->SetPlace({edge, top, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, top, right, list_bottom});
+    int left = edge;
+    for (PaletteItem* const button : buttons) {
+        button->SetPlace({left, buttons_top, left + theme::scaled(button_size), buttons_top + theme::scaled(button_size)});
+        left += theme::scaled(button_size) + edge / 2;
+    }
+}

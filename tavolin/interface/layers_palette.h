@@ -1,0 +1,20 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The layers of the current document: how the current one is laid over the others, the list, and what can be done.
+class LayersPalette : public PaletteWindow
+{
+public:
+    LayersPalette();
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* method;
+    PaletteItem* opacity;
+    PaletteItem* list;
+    PaletteItem* scroll_bar;
+    std::vector<PaletteItem*> buttons;
+};
