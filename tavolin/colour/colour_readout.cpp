@@ -53,6 +53,6 @@ std::wstring color_readout_label(int which)
 {
     constexpr const wchar_t* hue_labels[] = {L"Hue", L"Saturation", L"Value"};
     constexpr const wchar_t* rgb_labels[] = {L"Red", L"Green", L"Blue"};
-    return StringTable::Instance().Lookup(
-        L"Color Readout", (mode == ColourReadout::HueSaturationValue ? hue_labels : rgb_labels)[which]);
+    return StringTable::Instance().Lookup(L"Color Readout",
+                                          (mode == ColourReadout::HueSaturationValue ? hue_labels : rgb_labels)[which]);
 }

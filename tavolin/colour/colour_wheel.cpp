@@ -96,7 +96,8 @@ void CColorWheelBuddy::PaintWheel(int size)
                 coverage = geometry.TriangleCoverage(point);
             }
             const uint32_t rgb = smooth_hls_to_rgb(hls);
-            wheel.Row(y)[x] = grey ? premultiplied(grey_of(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
+            wheel.Row(y)[x] =
+                grey ? premultiplied(grey_of(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
         }
 }
 

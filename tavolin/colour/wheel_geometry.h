@@ -17,7 +17,7 @@ public:
 
     // --- The ring; hue 0 lies below the centre, and hues grow clockwise
     bool IsOnRing(WheelPoint point) const;
-    uint8_t HueAt(WheelPoint point) const; // of any point, by its angle
+    uint8_t HueAt(WheelPoint point) const;       // of any point, by its angle
     double RingCoverage(WheelPoint point) const; // 0 to 1, soft at the edges
 
     // --- The triangle

@@ -20,6 +20,6 @@ std::vector<LayerRow> listed_layers(canvas& document);
 // Of an item, also of one inside a closed group, whose row stands for it; -1 for the document itself.
 int listed_row_index(canvas& document, const cruiser* item);
 
-// Puts an item directly above another one, or with null at the bottom of the document's stack, under an undo step. False
-// when it would come to lie in itself or among the floaters of a layer, or stays where it is.
+// Puts an item directly above another one, or with null at the bottom of the document's stack, under an undo step.
+// False when it would come to lie in itself or among the floaters of a layer, or stays where it is.
 bool move_layer_above(canvas& document, cruiser& moved, cruiser* below);

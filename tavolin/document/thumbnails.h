@@ -30,8 +30,8 @@ private:
     int16_t made_for = 0;
 };
 
-std::unique_ptr<CThumbnail> new_canvas_thumbnail(); // the document's own pixels
-std::unique_ptr<CThumbnail> new_document_thumbnail(); // with all its layers
+std::unique_ptr<CThumbnail> new_canvas_thumbnail();                     // the document's own pixels
+std::unique_ptr<CThumbnail> new_document_thumbnail();                   // with all its layers
 std::unique_ptr<CThumbnail> new_layer_thumbnail(const cruiser& object); // null for groups
 std::unique_ptr<CThumbnail> new_mask_thumbnail(const mask_channel& channel);
 std::unique_ptr<CThumbnail> new_layer_mask_thumbnail(const layer_mask_channel& mask);

@@ -65,8 +65,7 @@ protected:
     {
         std::vector<CellInfo> cells;
         for (const BrushListItem& item : current_brush_categories())
-            cells.push_back(
-                {item.name, TNxStringUTF8(item.label).GetWide(), category_picture(item.name), nullptr});
+            cells.push_back({item.name, TNxStringUTF8(item.label).GetWide(), category_picture(item.name), nullptr});
         return cells;
     }
 
@@ -143,8 +142,10 @@ protected:
 } // namespace
 
 BrushSelectorBar::BrushSelectorBar()
-    : category(Add(std::make_unique<CBrushCategorySelector>())), variant(Add(std::make_unique<CVariantSelector>())),
-      size(Add(std::make_unique<SizeSlider>())), opacity(Add(std::make_unique<OpacitySlider>())),
+    : category(Add(std::make_unique<CBrushCategorySelector>())),
+      variant(Add(std::make_unique<CVariantSelector>())),
+      size(Add(std::make_unique<SizeSlider>())),
+      opacity(Add(std::make_unique<OpacitySlider>())),
       listener(listen_to_brush_selection([] {
           for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
               RedrawObjects(object, false);

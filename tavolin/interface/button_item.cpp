@@ -12,10 +12,7 @@ void ButtonItem::Draw(Graphics& graphics)
         graphics.FillPath(Path().RoundRectangle(plate, float(theme::scaled(theme::corner_radius))),
                           on ? (pressed ? theme::accent_pressed : theme::accent) : theme::button_pressed);
     }
-    draw_icon(graphics, icon, place,
-              !IsEnabled() ? IconLook::Disabled
-              : on         ? IconLook::OnAccent
-                           : IconLook::Plain);
+    draw_icon(graphics, icon, place, !IsEnabled() ? IconLook::Disabled : on ? IconLook::OnAccent : IconLook::Plain);
 }
 
 void ButtonItem::Click(const EventRecord& event)

@@ -133,7 +133,8 @@ private:
     static void DrawPicture(Graphics& graphics, const NativeBitmap& picture, float left, const RECT& cell)
     {
         const auto width = float(scaled(picture.Width())), height = float(scaled(picture.Height()));
-        graphics.DrawBitmap(picture, {left, float(cell.top) + (float(cell.bottom - cell.top) - height) / 2, width, height},
+        graphics.DrawBitmap(picture,
+                            {left, float(cell.top) + (float(cell.bottom - cell.top) - height) / 2, width, height},
                             {0, 0, float(picture.Width()), float(picture.Height())});
     }
 

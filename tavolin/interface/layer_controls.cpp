@@ -29,8 +29,8 @@ void update_layer_controls(bool notify)
     cruiser* const current = document ? document->current_layer : nullptr;
     const layer* const blended = as_blended_layer(current);
     const bool enabled = blended != nullptr;
-    for (const int16_t object : {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod, kCompositeMethod,
-                                 kLayerOpacity})
+    for (const int16_t object :
+         {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod, kCompositeMethod, kLayerOpacity})
         EnableObjects(enabled, object, false);
     EnableObjects(current != nullptr, kLayerButtons, false);
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);

@@ -163,14 +163,14 @@ void CFloThumbList::DrawRow(Graphics& graphics, canvas& document, const LayerRow
     }
     const bool locked = item.flags & cruiser_flag::locked;
     if (locked)
-        draw_icon(graphics, "Locked", {cells.lock.left + scaled(2), place.top, cells.lock.right - scaled(2), place.bottom},
-                  look);
+        draw_icon(graphics, "Locked",
+                  {cells.lock.left + scaled(2), place.top, cells.lock.right - scaled(2), place.bottom}, look);
     const int text_right = locked ? cells.lock.left : place.right - scaled(gap);
     graphics.SetFont({{}, float(scaled(theme::text_size))});
-    graphics.DrawString(name_of(item),
-                        {float(text_left), float(place.top), float(text_right - text_left),
-                         float(place.bottom - place.top)},
-                        chosen ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
+    graphics.DrawString(
+        name_of(item),
+        {float(text_left), float(place.top), float(text_right - text_left), float(place.bottom - place.top)},
+        chosen ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
 }
 
 void CFloThumbList::DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const

@@ -45,9 +45,9 @@ struct MethodName {
     const wchar_t* key;
 };
 constexpr MethodName methods[] = {
-    {0, L"Default"},     {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},      {12, L"Screen"},
-    {18, L"Lighten"},    {13, L"Overlay"},       {14, L"Soft Light"}, {15, L"Hard Light"},  {19, L"Difference"},
-    {9, L"Dissolve"},    {21, L"Hue"},           {22, L"Saturation"}, {23, L"Color"},       {24, L"Luminosity"},
+    {0, L"Default"},  {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},     {12, L"Screen"},
+    {18, L"Lighten"}, {13, L"Overlay"},       {14, L"Soft Light"}, {15, L"Hard Light"}, {19, L"Difference"},
+    {9, L"Dissolve"}, {21, L"Hue"},           {22, L"Saturation"}, {23, L"Color"},      {24, L"Luminosity"},
 };
 
 // How the current layer's colours meet those below.
@@ -209,7 +209,8 @@ void LayersPalette::Layout(int width, int height)
     scroll_bar->SetPlace({right - bar, top, right, list_bottom});
     int left = edge;
     for (PaletteItem* const button : buttons) {
-        button->SetPlace({left, buttons_top, left + theme::scaled(button_size), buttons_top + theme::scaled(button_size)});
+        button->SetPlace(
+            {left, buttons_top, left + theme::scaled(button_size), buttons_top + theme::scaled(button_size)});
         left += theme::scaled(button_size) + edge / 2;
     }
 }

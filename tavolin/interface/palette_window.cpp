@@ -1,8 +1,8 @@
 #include "tavolin/interface/palette_window.h"
 
 #include "platform/drawing/theme.h"
-#include "platform/toolbox/port_graphics.h"
 #include "platform/screen/region.h"
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/regions.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
@@ -71,8 +71,7 @@ void PaletteWindow::SetBounds(const RECT& on_screen)
 {
     const int width = on_screen.right - on_screen.left, height = on_screen.bottom - on_screen.top;
     Layout(width, height);
-    SetWindowPos(window->native, HWND_TOP, on_screen.left, on_screen.top, width, height,
-                 SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(window->native, HWND_TOP, on_screen.left, on_screen.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
     MakeHelp();
     const CurrentPort current(window);
     InvalRect(&window->portRect);

@@ -48,8 +48,7 @@ PaletteWindow& window_of(ClassicPalette palette)
 
 int column_width(const RECT& inside)
 {
-    return std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column),
-                      theme::scaled(widest_column));
+    return std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column), theme::scaled(widest_column));
 }
 
 // Stands palettes at the edges of what is left of the main window's inside.

@@ -7,6 +7,7 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tool_options.h"
+#include "tavolin/views/tools/tool.h"
 
 #include <algorithm>
 
@@ -22,45 +23,40 @@ struct ToolButtonLook {
     bool starts_group = false;
 };
 constexpr ToolButtonLook tools[] = {
-    {ToolKind(1), "Brush"},
-    {ToolKind(28), "Eraser"},
-    {ToolKind(30), "PaintBucket"},
-    {ToolKind(29), "Dropper"},
-    {ToolKind(26), "Cloner"},
-    {ToolKind(27), "RubberStamp"},
-    {ToolKind(21), "Dodge"},
-    {ToolKind(22), "Burn"},
-    {ToolKind(2), "LayerAdjuster", true},
-    {ToolKind(3), "Transform"},
-    {ToolKind(4), "RectangularSelection"},
-    {ToolKind(5), "OvalSelection"},
-    {ToolKind(6), "Lasso"},
-    {ToolKind(7), "PolygonSelection"},
-    {ToolKind(8), "MagicWand"},
-    {ToolKind(10), "PathAdjuster"},
-    {ToolKind(9), "Crop"},
-    {ToolKind(11), "Pen", true},
-    {ToolKind(12), "QuickCurve"},
-    {ToolKind(13), "RectangularShape"},
-    {ToolKind(14), "OvalShape"},
-    {ToolKind(15), "Text"},
-    {ToolKind(16), "ShapeSelection"},
-    {ToolKind(17), "Scissors"},
-    {ToolKind(18), "AddPoint"},
-    {ToolKind(19), "RemovePoint"},
-    {ToolKind(20), "ConvertPoint"},
-    {ToolKind(23), "DivineProportion", true},
-    {ToolKind(24), "LayoutGrid"},
-    {ToolKind(25), "PerspectiveGrid"},
-    {ToolKind(31), "Magnifier", true},
-    {ToolKind(32), "Hand"},
-    {ToolKind(33), "RotatePage"},
+    {ToolKind::Brush, "Brush"},
+    {ToolKind::Eraser, "Eraser"},
+    {ToolKind::PaintBucket, "PaintBucket"},
+    {ToolKind::Dropper, "Dropper"},
+    {ToolKind::Cloner, "Cloner"},
+    {ToolKind::RubberStamp, "RubberStamp"},
+    {ToolKind::Dodge, "Dodge"},
+    {ToolKind::Burn, "Burn"},
+    {ToolKind::LayerAdjuster, "LayerAdjuster", true},
+    {ToolKind::Transform, "Transform"},
+    {ToolKind::RectangularSelection, "RectangularSelection"},
+    {ToolKind::OvalSelection, "OvalSelection"},
+    {ToolKind::Lasso, "Lasso"},
+    {ToolKind::PolygonSelection, "PolygonSelection"},
+    {ToolKind::MagicWand, "MagicWand"},
+    {ToolKind::PathAdjuster, "PathAdjuster"},
+    {ToolKind::Crop, "Crop"},
+    {ToolKind::ShapePen, "Pen", true},
+    {ToolKind::QuickCurve, "QuickCurve"},
+    {ToolKind::ShapeRectangle, "RectangularShape"},
+    {ToolKind::ShapeOval, "OvalShape"},
+    {ToolKind::Text, "Text"},
+    {ToolKind::ShapeSelection, "ShapeSelection"},
+    {ToolKind::Scissors, "Scissors"},
+    {ToolKind::AddPoint, "AddPoint"},
+    {ToolKind::RemovePoint, "RemovePoint"},
+    {ToolKind::ConvertPoint, "ConvertPoint"},
+    {ToolKind::DivineProportion, "DivineProportion", true},
+    {ToolKind::LayoutGrid, "LayoutGrid"},
+    {ToolKind::PerspectiveGrid, "PerspectiveGrid"},
+    {ToolKind::Magnifier, "Magnifier", true},
+    {ToolKind::Hand, "Hand"},
+    {ToolKind::RotatePage, "RotatePage"},
 };
-
-bool tool_exists(ToolKind kind)
-{
-    return kind == ToolKind(1);
-}
 
 class ToolButton : public ButtonItem
 {
@@ -100,7 +96,7 @@ ToolboxPalette::ToolboxPalette()
     bool group_begins = false;
     for (const ToolButtonLook& look : tools) {
         group_begins |= look.starts_group;
-        if (!tool_exists(look.kind))
+        if (!Tools::CreateTool(look.kind))
             continue;
         entries.push_back({Add(std::make_unique<ToolButton>(look)), group_begins && !entries.empty()});
         group_begins = false;
