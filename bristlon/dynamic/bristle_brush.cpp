@@ -1,7 +1,6 @@
 #include "bristlon/dynamic/bristle_brush.h"
 
 #include "bristlon/dynamic/canvas_color.h"
-#include "bristlon/dynamic/segment_step.h"
 #include "bristlon/dynamic/step_expression.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/engine.h"
@@ -159,8 +158,7 @@ void CBristleBrush::LoadFromCanvas(BrushBristle& bristle)
     if (stroke.paints_depth)
         bristle.depth = host.sample_depth(target, x, y);
     bristle.has_last = false;
-    bristle.prev_x = bristle.x;
-    bristle.prev_y = bristle.y;
+    bristle.Arrive();
 }
 
 void CBristleBrush::StartInk(const BrushTrackingState& current)
@@ -170,8 +168,7 @@ void CBristleBrush::StartInk(const BrushTrackingState& current)
     for (BrushBristle& bristle : bristles_) {
         ink_trails_.push_back(
             {bristle.x, bristle.y, float(current.point->pressure) / 65536, spacing * bristle.size_factor});
-        bristle.prev_x = bristle.x;
-        bristle.prev_y = bristle.y;
+        bristle.Arrive();
     }
 }
 
@@ -190,87 +187,34 @@ void CBristleBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState
     }
 }
 
-std::vector<CBristleBrush::Move> CBristleBrush::ChooseMoves(const BrushTrackingState& previous,
-                                                            const BrushTrackingState& current)
+std::vector<BristleWays::Paint> CBristleBrush::ChoosePaints(const BrushTrackingState& previous,
+                                                            const BrushTrackingState& current) const
+{
+    const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
+    std::vector<BristleWays::Paint> paints;
+    paints.reserve(bristles_.size());
+    for (const BrushBristle& bristle : bristles_) {
+        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor;
+        paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
+    }
+    return paints;
+}
+
+// New paint comes into what a bristle carries, and then a part of the canvas. `canvas` may be empty.
+void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current)
 {
     const BrushVariant& brush = variant();
-    const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     const StepExpression resat(resaturation_expression(), current), bleed(bleed_expression(), current);
-    std::vector<Move> moves;
-    moves.reserve(bristles_.size());
-    for (const BrushBristle& bristle : bristles_) {
-        const float opacity = brush.opacity * bristle.weight * bristle.tip_factor;
-        moves.push_back({.from_opacity = opacity * from.Next(),
-                         .to_opacity = opacity * to.Next(),
-                         .resat = brush.resat == 1 ? 1 : std::clamp(brush.resat * resat.Next(), 0.0f, 1.0f),
-                         .bleed = brush.bleed == 0 ? 0 : brush.bleed * bleed.Next(),
-                         .from_color = bristle.color,
-                         .canvas_color = 0,
-                         .canvas_depth = bristle.depth});
-    }
-    return moves;
-}
-
-void CBristleBrush::MixColors(std::vector<Move>& moves)
-{
-    const bool cloned = takes_clone_color(), fresh = variant().resat == 1;
-    for (size_t i = 0; i < moves.size(); ++i) {
+    const bool cloned = takes_clone_color();
+    for (size_t i = 0; i < bristles_.size(); ++i) {
         BrushBristle& bristle = bristles_[i];
-        const uint32_t paint = cloned ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
-        bristle.color = fresh ? paint : blend_pixels_f(bristle.trail_color, paint, moves[i].resat);
-        bristle.trail_color =
-            moves[i].bleed == 0 ? bristle.color : blend_pixels_f(bristle.color, moves[i].canvas_color, moves[i].bleed);
+        bristle.color = cloned ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
+        if (brush.resat != 1)
+            bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());
+        bristle.trail_color = bristle.color;
+        if (!canvas.empty())
+            bristle.trail_color = blend_pixels_f(bristle.color, canvas[i], brush.bleed * bleed.Next());
     }
-}
-
-// First all bristles look at the canvas, then all paint: what one of them does not depend on the others.
-void CBristleBrush::PaintMoves(std::vector<Move>& moves, bool sample_only, TNxRect& dirty)
-{
-    SegmentStep colors(*this, wet_color_op(*this)), depths(*this, TileOp::Depth);
-    for (BrushBristle& bristle : bristles_) {
-        const SegmentLine way = bristle.Way();
-        const SegmentLine line = bristle.has_last ? way.JoinedTo(bristle.last_segment) : way;
-        if (stroke.paints_color)
-            colors.Add(line);
-        if (stroke.paints_depth)
-            depths.Add(line);
-        bristle.has_last = true;
-        bristle.last_segment = way;
-    }
-
-    constexpr size_t bristles_worth_a_team = 400;
-    const int count = int(moves.size());
-    const bool smooths = stroke.paints_depth && brush_state().smoothing > 0;
-    const bool bleeds = stroke.paints_color && variant().bleed != 0;
-    const bool alone = SegmentStep::samples_through_host() || moves.size() < bristles_worth_a_team;
-    std::vector<uint8_t> missed(moves.size()); // the canvas under a bristle that does not move
-    if (bleeds || smooths) {
-#pragma omp parallel for schedule(static) if (!alone)
-        for (int i = 0; i < count; ++i) {
-            Move& move = moves[size_t(i)];
-            if (const std::optional<uint32_t> color = bleeds ? colors.Sample(size_t(i)) : std::nullopt)
-                move.canvas_color = *color;
-            else
-                missed[size_t(i)] = bleeds;
-            if (smooths)
-                move.canvas_depth = depths.Sample(size_t(i)).value_or(0x8000);
-        }
-    }
-    for (size_t i = 0; i < moves.size(); ++i)
-        if (missed[i])
-            moves[i].canvas_color = target_color_at(*this, to_fixed(bristles_[i].x), to_fixed(bristles_[i].y));
-    MixColors(moves);
-
-    if (stroke.paints_color && !sample_only)
-        colors.Paint([&](size_t i) {
-            return ColorShade(moves[i].from_color, moves[i].from_opacity, bristles_[i].color, moves[i].to_opacity);
-        });
-    if (stroke.paints_depth)
-        depths.Paint([&](size_t i) {
-            return DepthShade(bristles_[i].depth, moves[i].from_opacity, moves[i].canvas_depth, moves[i].to_opacity);
-        });
-    dirty.Union(colors.painted());
-    dirty.Union(depths.painted());
 }
 
 void CBristleBrush::LayInk(const BrushTrackingState& current, TNxRect& dirty)
@@ -291,13 +235,17 @@ void CBristleBrush::StrokeSegment(const BrushTrackingState* previous, const Brus
         LayInk(*current, dirty);
     } else {
         set_depth_amount(expressed(variant().depth, depth_expression(), *current));
-        std::vector<Move> moves = ChooseMoves(*previous, *current);
-        PaintMoves(moves, sample_only, dirty);
-        for (size_t i = 0; i < moves.size(); ++i)
-            bristles_[i].depth = moves[i].canvas_depth;
+        // First all bristles look at the canvas, then all paint: none depends on what the others do.
+        const BristleWays ways(*this, bristles_);
+        std::vector<BristleWays::Paint> paints = ChoosePaints(*previous, *current);
+        ways.FeelDepths(paints);
+        const bool bleeds = stroke.paints_color && variant().bleed != 0;
+        MixColors(bleeds ? ways.SeeColors() : std::vector<uint32_t>(), *current);
+        ways.Lay(paints, sample_only);
+        ways.Report(dirty);
+        for (size_t i = 0; i < paints.size(); ++i)
+            bristles_[i].depth = paints[i].to_depth;
     }
-    for (BrushBristle& bristle : bristles_) {
-        bristle.prev_x = bristle.x;
-        bristle.prev_y = bristle.y;
-    }
+    for (BrushBristle& bristle : bristles_)
+        bristle.Arrive();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/bristle_ways.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/ink_stroke.h"
 
@@ -45,18 +45,9 @@ protected:
     std::vector<bristlon::BrushBristle> bristles_;
 
 private:
-    // What one bristle does in a step.
-    struct Move {
-        float from_opacity, to_opacity;
-        float resat, bleed;    // how much new paint, and how much of the canvas, it takes
-        uint32_t from_color;   // what it laid down before
-        uint32_t canvas_color; // under its way
-        uint32_t canvas_depth;
-    };
-
-    std::vector<Move> ChooseMoves(const BrushTrackingState& previous, const BrushTrackingState& current);
-    void MixColors(std::vector<Move>& moves);
-    void PaintMoves(std::vector<Move>& moves, bool sample_only, TNxRect& dirty);
+    std::vector<bristlon::BristleWays::Paint> ChoosePaints(const BrushTrackingState& previous,
+                                                           const BrushTrackingState& current) const;
+    void MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
 
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle

@@ -31,7 +31,12 @@ struct BrushBristle {
     uint32_t depth = 0x8000;
     float paint_load = 0;
 
-    SegmentLine Way() const { return {prev_x, prev_y, x, y}; }
+    // The next way starts here.
+    void Arrive()
+    {
+        prev_x = x;
+        prev_y = y;
+    }
 };
 
 // Spreads bristles over the brush's disc, as densely as its feature size says. The same variant and generators give

@@ -26,6 +26,13 @@ uint32_t grey(uint32_t value)
     return value * 0x010101;
 }
 
+const picture_database* edited_mask(const CBrush& brush)
+{
+    const channel_item* node = brush.node;
+    const bool edits = node && node->kind >= ChannelKind::DocumentChannel && node->channel;
+    return edits ? &node->channel->database : nullptr;
+}
+
 // A point of the target in its document.
 void move_to_document(const CBrush& brush, Fixed& x, Fixed& y)
 {
@@ -51,9 +58,8 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
 
 uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
 {
-    const channel_item* node = brush.node;
-    if (node && node->kind >= ChannelKind::DocumentChannel && node->channel)
-        return grey(node->channel->database->GetMaskPixel(y >> 16, x >> 16) >> 24);
+    if (const picture_database* mask = edited_mask(brush))
+        return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
 
     const uint32_t pixel = host.sample_image_pixel(brush.target, x, y);
     const BrushStateRec& state = brush_state();
@@ -64,6 +70,20 @@ uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
         return below & 0xFFFFFF;
     }
     return state.transparency_mode ? on_white(pixel) : pixel & 0xFFFFFF;
+}
+
+uint32_t paint_at(const CBrush& brush, int h, int v)
+{
+    constexpr uint32_t full = 0xFF000000;
+    const picture_record& target = *brush.target;
+    if (h < 0 || v < 0 || h >= target.width || v >= target.height)
+        return 0;
+    if (const picture_database* mask = edited_mask(brush))
+        return full | grey((*mask)->GetMaskPixel(v, h) >> 24);
+    const uint32_t pixel = target.pixels->GetPixel(v, h);
+    if (brush_state().pick_up_on_layer)
+        return full | seen_on_target(brush, pixel, h, v);
+    return brush.target == brush.source ? full | pixel : pixel ^ full;
 }
 
 uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own)

@@ -17,6 +17,10 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v);
 // The target's colour at a position (16.16).
 uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y);
 
+// The paint at a pixel of the target: its colour, and in the top byte how much there is, 255 where it covers. Nothing
+// outside.
+uint32_t paint_at(const CBrush& brush, int h, int v);
+
 // What an element with the colour `own` takes up where it touches down: a part of what lies there, by the variant's
 // resaturation, or the clone source's pixel.
 uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own);

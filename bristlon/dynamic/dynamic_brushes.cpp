@@ -1,7 +1,8 @@
 #include "bristlon/dynamic/dynamic_brushes.h"
 
-#include "bristlon/dynamic/bristle_brush.h"
+#include "bristlon/dynamic/blend_brush.h"
 #include "bristlon/dynamic/knife_brush.h"
+#include "bristlon/dynamic/oil_tool.h"
 #include "bristlon/dynamic/pure_airbrush.h"
 #include "bristlon/dynamic/rendered_brush.h"
 #include "bristlon/dynamic/spatter_brush.h"
@@ -44,9 +45,9 @@ constexpr struct {
     {DabType::WaterColorPaletteKnife, make<CKnifeBrush>},
     {DabType::WaterColorBristleSpray, make<CSprayBrush>},
     {DabType::WaterColorAirbrush, make<CSpatterBrush>},
-    {DabType::BlendCamelHair, nullptr},
-    {DabType::BlendFlat, nullptr},
-    {DabType::DigitalOilTool, nullptr},
+    {DabType::BlendCamelHair, make<CBristleBlendBrush>},
+    {DabType::BlendFlat, make<CBristleBlendBrush>},
+    {DabType::DigitalOilTool, make<CDigitalOilTool>},
 };
 
 DynamicBrushShared shared_record;
@@ -69,8 +70,7 @@ void create_dynamic_brushes()
 {
     shared_record.random.state = random_state();
     for (size_t place = 0; place < brush_table.brushes.size(); ++place)
-        if (brush_kinds[place].make)
-            brush_table.brushes[place] = brush_kinds[place].make(int(place), shared_record);
+        brush_table.brushes[place] = brush_kinds[place].make(int(place), shared_record);
     *context.dynamic_brush_slot = &shared_record;
     *context.dynamic_brush_table = &brush_table;
 }

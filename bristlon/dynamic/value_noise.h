@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+namespace bristlon
+{
+
+// Smooth noise over the integer lattice: positions are 16.16, values run from 0 to 0xFFFF. Always the same field;
+// offsets choose a part of it.
+uint16_t value_noise(int32_t x, int32_t y);
+uint16_t value_noise(int32_t x);
+
+// The value between 0 and 1.
+inline float noise_at(int32_t x, int32_t y)
+{
+    return float(value_noise(x, y)) / 65535;
+}
+
+} // namespace bristlon
