@@ -56,3 +56,13 @@ constexpr bool is_path_tool(ToolKind kind)
 
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
+
+// Members of a group share a button in the toolbox, which remembers the one that was chosen last.
+int current_sub_tool();
+void choose_sub_tool(int index);
+
+// By the button of the toolbox, from 0; a brush creator pad has seven buttons of its own.
+void choose_toolbox_button(int button);
+
+// False for kinds that this program does not have yet.
+bool has_tool(ToolKind kind);

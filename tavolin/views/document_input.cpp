@@ -1,8 +1,10 @@
 #include "tavolin/views/document_input.h"
 
+#include "tavolin/commands/shortcuts.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 using Tools::current_tool;
@@ -30,6 +32,7 @@ void edit_area_mouse_down(const DocMouseEvent& event)
 {
     if (current_tool().HasPainted())
         return;
+    follow_space_bar();
     if (in_tool_area(event))
         current_tool().MouseDown(event);
 }
@@ -49,6 +52,7 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
 {
     if (event.editArea != get_current_edit_area())
         return;
+    follow_space_bar();
     if (in_tool_area(event)) {
         current_tool().AdjustCursor(event);
         return;
@@ -57,7 +61,24 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
     current_tool().HideFeedback(*event.editArea, true);
 }
 
-void document_key_down(const EventRecord&) {}
+void document_key_down(const EventRecord& event)
+{
+    if (run_shortcut(event))
+        return;
+    const bool document_is_open = get_current_edit_area() != nullptr;
+    switch (event.message & 0xFF) {
+    case kEnterCharacter:
+    case kReturnCharacter:
+        if (document_is_open)
+            current_tool().EnterKey();
+        break;
+    case kEscapeCharacter:
+        current_tool().EscapeKey();
+        break;
+    default:
+        break;
+    }
+}
 
 uint32_t document_idle_step()
 {

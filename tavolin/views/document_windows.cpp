@@ -1,16 +1,20 @@
 #include "tavolin/views/document_windows.h"
 
-#include "platform/toolbox/port.h"
+#include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/views/closing_question.h"
+#include "tavolin/views/current_document.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
@@ -22,26 +26,89 @@ namespace
 {
 
 constexpr int least_saved_side = 50;
+constexpr uint16_t close_opcode = 57;
 
 struct OpenDocuments {
     std::vector<canvas*> documents;
     std::vector<std::unique_ptr<DbryDocWindow>> windows; // in the same order
+    bool full_screen = false;
 };
 
 OpenDocuments& all_open()
 {
-    static OpenDocuments& open = *new OpenDocuments;
+    static OpenDocuments& open = *new OpenDocuments; // documents outlast other statics
     return open;
 }
 
+// Refused by the current tool, a command scope is over at once.
+class RefusableScope
+{
+public:
+    RefusableScope() : m_entered(CommandScope::Enter(CommandScope::generic_command)) {}
+    ~RefusableScope()
+    {
+        if (m_entered)
+            CommandScope::Leave();
+    }
+    RefusableScope(const RefusableScope&) = delete;
+    explicit operator bool() const { return m_entered; }
+
+private:
+    const bool m_entered;
+};
+
 Rect document_area_bounds()
 {
+    const HWND client = program_windows().client;
     RECT inside;
-    GetClientRect(program_windows().client, &inside);
+    GetClientRect(client, &inside);
     POINT corner = {0, 0};
-    ClientToScreen(program_windows().client, &corner);
+    ClientToScreen(client, &corner);
     return {to_short(corner.y), to_short(corner.x), to_short(corner.y + inside.bottom),
             to_short(corner.x + inside.right)};
+}
+
+Rect first_bounds(canvas& document, const TNxStringUTF8* saved)
+{
+    const Rect bounds = saved ? document.SetWindowBoundsFromText(*saved) : Rect{};
+    const bool usable = rect_width(bounds) >= least_saved_side && rect_height(bounds) >= least_saved_side;
+    return usable ? bounds : document_area_bounds();
+}
+
+// In front of the other documents, behind the palettes.
+WindowRecord* new_document_window(const Rect& bounds)
+{
+    constexpr uint8_t no_title[1] = {0};
+    return NewCWindow(nullptr, &bounds, no_title, false, kDocumentWindow, rearmost_front_palette(), true, 0);
+}
+
+void show_document_window(DbryDocWindow& window)
+{
+    const auto* const scroll_bars = DataBinding::find_source<bool>("Dialog-Prefs-ShowScrolls");
+    window.ShowControls(!all_open().full_screen && (!scroll_bars || scroll_bars->GetValue()));
+    ShowWindow(window.GetWindow()->native, SW_SHOWMAXIMIZED);
+    window.FitToWindow();
+    zoom_view_to_fit(window.GetEditArea(), false);
+}
+
+// The one that lies below its window, else any other.
+canvas* document_below(const canvas& closing)
+{
+    for (const WindowRecord* window = closing.window->next; window; window = window->next)
+        if (const DbryEditArea* const area = find_edit_area_for_window(window))
+            return area->GetPicture();
+    const std::vector<canvas*>& documents = open_documents();
+    const auto other = std::ranges::find_if(documents, [&](const canvas* document) { return document != &closing; });
+    return other == documents.end() ? nullptr : *other;
+}
+
+void end_document(canvas* document)
+{
+    OpenDocuments& open = all_open();
+    const auto at = std::ranges::find(open.documents, document) - open.documents.begin();
+    const std::unique_ptr<DbryDocWindow> window = std::move(open.windows[size_t(at)]);
+    open.windows.erase(open.windows.begin() + at);
+    open.documents.erase(open.documents.begin() + at);
 }
 
 } // namespace
@@ -56,55 +123,67 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
     if (!document)
         return false;
     Tools::current_tool().DocumentSwitched();
-    Rect bounds = saved_bounds ? document->SetWindowBoundsFromText(*saved_bounds) : Rect{};
-    if (rect_width(bounds) < least_saved_side || rect_height(bounds) < least_saved_side)
-        bounds = document_area_bounds();
-    constexpr uint8_t no_title[1] = {0};
-    WindowRecord* const window = NewCWindow(nullptr, &bounds, no_title, false, kDocumentWindow, nullptr, true, 0);
-    if (!window) {
+    WindowRecord* const native = new_document_window(first_bounds(*document, saved_bounds));
+    if (!native) {
         release_cruiser(document);
         return false;
     }
     OpenDocuments& open = all_open();
     open.documents.push_back(document);
-    open.windows.push_back(std::make_unique<DbryDocWindow>(window, *document, pad));
-    DbryDocWindow& made = *open.windows.back();
+    open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
+    DbryDocWindow& window = *open.windows.back();
     set_current_picture(document);
-    if (pad)
-        return true;
-    ShowWindow(window->native, SW_SHOWMAXIMIZED);
-    made.FitToWindow();
-    zoom_view_to_fit(made.GetEditArea(), false);
-    made.UpdateTitle();
+    if (!pad)
+        show_document_window(window);
+    window.UpdateTitle();
     return true;
 }
 
 void set_current_picture(canvas* document)
 {
-    if (document == current_document() || !CommandScope::Enter(CommandScope::generic_command))
+    if (document == current_document())
+        return;
+    const RefusableScope scope;
+    if (!scope)
         return;
     Tools::current_tool().DocumentSwitched();
-    set_current_document(document);
-    set_current_edit_area(document ? find_edit_area_for_window(document->window) : nullptr);
-    rebuild_window_menu();
-    update_last_effect_items();
-    CommandScope::Leave();
+    install_current_picture(document);
+    if (!document)
+        return;
+    BringWindowToTop(document->window->native);
+    record_change_of_document(*document);
+    document->UpdateWindowTitle();
 }
 
-bool close_document(canvas* document, bool)
+void select_next_document(bool backwards)
 {
-    OpenDocuments& open = all_open();
-    const auto found = std::ranges::find(open.documents, document);
-    if (found == open.documents.end())
+    const std::vector<canvas*>& documents = open_documents();
+    const auto here = std::ranges::find(documents, current_document());
+    if (here == documents.end())
+        return;
+    const size_t step = backwards ? documents.size() - 1 : 1;
+    set_current_picture(documents[(size_t(here - documents.begin()) + step) % documents.size()]);
+}
+
+bool close_document(canvas* document, bool ask_save)
+{
+    if (std::ranges::find(open_documents(), document) == open_documents().end())
         return true;
-    const auto at = found - open.documents.begin();
-    open.documents.erase(found);
-    set_current_picture(open.documents.empty() ? nullptr : open.documents.back());
-    std::unique_ptr<DbryDocWindow> window = std::move(open.windows[size_t(at)]);
-    open.windows.erase(open.windows.begin() + at);
-    window.reset();
+    const RefusableScope scope;
+    if (!scope || (ask_save && !confirm_close_document(*document)))
+        return false;
+    const bool was_current = document == current_document();
+    if (!was_current)
+        record_change_of_document(*document);
+    remember_closed_document(*document);
+    if (was_current)
+        set_current_picture(document_below(*document));
+    end_document(document);
     reset_stroke_capture(document);
     release_cruiser(document);
+    record_script_opcode(close_opcode);
+    rebuild_window_menu();
+    update_last_effect_items();
     return true;
 }
 
@@ -115,9 +194,11 @@ bool close_front_document(bool ask_save)
 
 bool close_all_documents(bool ask_save)
 {
-    while (!open_documents().empty())
-        if (!close_document(open_documents().back(), ask_save))
+    while (!open_documents().empty()) {
+        canvas* const next = current_document() ? current_document() : open_documents().back();
+        if (!close_document(next, ask_save))
             return false;
+    }
     return true;
 }
 
@@ -125,4 +206,17 @@ void redraw_all_documents()
 {
     for (canvas* const document : open_documents())
         document->UpdateView();
+}
+
+bool full_screen_is_active()
+{
+    return all_open().full_screen;
+}
+
+void toggle_screen_mode()
+{
+    OpenDocuments& open = all_open();
+    open.full_screen = !open.full_screen;
+    for (const auto& window : open.windows)
+        window->ShowControls(!open.full_screen);
 }

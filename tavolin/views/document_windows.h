@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 
+#include <cstdint>
 #include <vector>
 
 struct canvas;
@@ -22,5 +23,30 @@ const std::vector<canvas*>& open_documents();
 
 // Null: none. The current tool may refuse.
 void set_current_picture(canvas* document);
+void select_next_document(bool backwards);
 
 void redraw_all_documents();
+
+// Hides what stands around the pictures, or shows it again.
+bool full_screen_is_active();
+void toggle_screen_mode();
+
+// --- New documents
+enum class DocumentKind : int16_t { Ordinary = 0, BrushCreatorPad = 1, StrokeDesignerPad = 2 };
+
+struct NewDocument {
+    int width = 0; // pixels
+    int height = 0;
+    double resolution = 72;
+    int16_t width_unit = 1;
+    int16_t height_unit = 1;
+    int16_t resolution_unit = 1;
+    uint32_t paper_colour = 0xFFFFFF; // 0x00RRGGBB
+    DocumentKind kind = DocumentKind::Ordinary;
+    TNxStringUTF8 name; // empty: a numbered one
+};
+
+// False after a message.
+bool open_new_document(const NewDocument& wanted);
+canvas* create_document_picture(const NewDocument& wanted, const TNxStringUTF8& path); // without a window; may be null
+TNxStringUTF8 make_default_document_name();

@@ -1,45 +1,177 @@
 #include "tavolin/views/view_zoom.h"
 
+#include "platform/toolbox/events.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_rotation.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
-void set_view_scale(Fixed scale, DbryEditArea& area, const Point* centre)
+namespace
 {
-    document_view_state& state = area.GetPicture()->view_state;
-    if (centre)
-        state.view_centre = {centre->h * 65536, centre->v * 65536};
-    state.zoom = std::clamp(scale, smallest_zoom, largest_zoom);
-    redraw_edit_area(area);
+
+enum ZoomObject : int16_t { kBrushDabPreview = 23, kZoomFactor = 348 };
+
+void view_has_new_scale(DbryEditArea& area)
+{
     if (DbryDocWindow* const window = area.GetDocWindow()) {
         window->UpdateScrollBars();
         window->UpdateTitle();
     }
+    RedrawObjects(kBrushDabPreview, true);
+    invalidate_brush_ghost();
+    sync_zoom_preset_index();
+}
+
+Fixed within_limits(int64_t scale)
+{
+    const Fixed zoom = Fixed(std::clamp<int64_t>(scale, smallest_zoom, largest_zoom));
+    return zoom > 0x8000 && zoom < 0x8010 ? 0x8000 : zoom;
+}
+
+void set_zoom(document_view_state& state, Fixed zoom)
+{
+    state.zoom = zoom;
+    state.zoom_slider = Fixed(std::log10(zoom / 65536.0) * 65536 + 0.5);
+}
+
+bool shows_picture(const canvas& document)
+{
+    const Rect picture = document.PictureRectToVisibleWindowRect();
+    return !is_empty_rect(common_rect(picture, document.view_state.content_rect));
+}
+
+} // namespace
+
+Fixed zoom_up_to_step(Fixed from, Fixed to)
+{
+    Fixed reached = to;
+    for (const Fixed step : zoom_steps()) {
+        if (step > from && step < to)
+            reached = step; // the largest
+        if (step < from && step > to)
+            return step; // the smallest
+    }
+    return reached;
+}
+
+void set_view_scale(Fixed scale, DbryEditArea& area, ZoomJump jump, const Point* centre)
+{
+    canvas& document = *area.GetPicture();
+    document_view_state& state = document.view_state;
+    if (centre)
+        state.view_centre = {centre->h * 65536, centre->v * 65536};
+    const Fixed wanted = within_limits(scale);
+    set_zoom(state, jump == ZoomJump::Any ? wanted : zoom_up_to_step(state.zoom, wanted));
+    redraw_edit_area(area);
+    if (!shows_picture(document))
+        center_view_on_picture(area);
+    view_has_new_scale(area);
+}
+
+void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale)
+{
+    canvas& document = *area.GetPicture();
+    document_view_state& state = document.view_state;
+    const TNxPoint fixed = document.WindowToPictureFixed(window_point);
+    set_zoom(state, within_limits(scale));
+    area.Recompute();
+    const TNxPoint now = document.WindowToPictureFixed(window_point);
+    state.view_centre = {state.view_centre.x + fixed.x - now.x, state.view_centre.y + fixed.y - now.y};
+    redraw_edit_area(area);
+    view_has_new_scale(area);
 }
 
 void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging)
 {
-    const canvas& document = *area.GetPicture();
-    const Rect& content = document.view_state.content_rect;
-    double scale =
-        std::min(double(rect_width(content)) / document.width, double(rect_height(content)) / document.height);
+    canvas& document = *area.GetPicture();
+    document_view_state& state = document.view_state;
+    const double turned = state.rotation / 65536.0;
+    const double across = std::abs(std::cos(turned)), along = std::abs(std::sin(turned));
+    const double width = document.width * across + document.height * along;
+    const double height = document.width * along + document.height * across;
+    double scale = std::min(rect_width(state.content_rect) / width, rect_height(state.content_rect) / height);
     if (!allow_enlarging)
         scale = std::min(scale, 1.0);
-    set_view_scale(Fixed(scale * 65536 + 0.5), area);
+    state.view_centre = {document.width * 0x8000, document.height * 0x8000};
+    set_view_scale(Fixed(std::max(scale, 0.0) * 65536 + 0.5), area);
 }
 
-void wheel_on_current_document(uint32_t, int notches)
+void center_view_on_picture(DbryEditArea& area)
+{
+    canvas& document = *area.GetPicture();
+    document.view_state.view_centre = {document.width * 0x8000, document.height * 0x8000};
+    redraw_edit_area(area);
+    if (DbryDocWindow* const window = area.GetDocWindow())
+        window->UpdateScrollBars();
+}
+
+void scroll_view(DbryEditArea& area, int dx, int dy)
+{
+    area.ScrollBy(dx, dy, true);
+    if (DbryDocWindow* const window = area.GetDocWindow())
+        window->UpdateScrollBars();
+}
+
+void wheel_on_current_document(uint32_t modifiers, int notches)
 {
     DbryEditArea* const area = get_current_edit_area();
     if (!area || Tools::current_tool().HasPainted())
         return;
-    Fixed zoom = area->GetPicture()->view_state.zoom;
+    document_view_state& state = area->GetPicture()->view_state;
+    switch (modifiers & (cmdKey | optionKey)) {
+    case cmdKey:
+        scroll_view(*area, 0, -notches);
+        return;
+    case optionKey:
+        scroll_view(*area, -notches, 0);
+        return;
+    case cmdKey | optionKey:
+        set_view_rotation(*area, state.rotation / 65536.0 + notches * std::numbers::pi / 180);
+        return;
+    default:
+        break;
+    }
+    int64_t zoom = state.zoom;
     for (; notches > 0 && zoom < largest_zoom; --notches)
-        zoom = Fixed(int64_t(zoom) * 10 / 9);
+        zoom = zoom * 10 / 9;
     for (; notches < 0 && zoom > smallest_zoom; ++notches)
-        zoom = Fixed(int64_t(zoom) * 9 / 10);
-    set_view_scale(zoom, *area);
+        zoom = zoom * 9 / 10;
+    set_view_scale(within_limits(zoom), *area);
+}
+
+void zoom_current_view(bool in)
+{
+    if (DbryEditArea* const area = get_current_edit_area())
+        set_view_scale(area->NextZoomStep(in), *area);
+}
+
+void zoom_current_view_to_fit()
+{
+    if (DbryEditArea* const area = get_current_edit_area())
+        zoom_view_to_fit(*area, true);
+}
+
+void sync_zoom_preset_index()
+{
+    constexpr Fixed tolerance = 33; // 0.0005
+    const DbryEditArea* const area = get_current_edit_area();
+    const std::span<const Fixed> presets = zoom_steps();
+    const Fixed zoom = area ? area->GetPicture()->view_state.zoom : presets.front();
+    const auto preset = std::ranges::find_if(presets, [zoom](Fixed step) { return std::abs(step - zoom) < tolerance; });
+    if (preset != presets.end())
+        SetObjectsShortValue(kZoomFactor, int16_t(preset - presets.begin()), false);
+}
+
+void apply_zoom_preset(int index)
+{
+    DbryEditArea* const area = get_current_edit_area();
+    const std::span<const Fixed> presets = zoom_steps();
+    if (area && index >= 0 && index < int(presets.size()) && presets[index] != area->GetPicture()->view_state.zoom)
+        set_view_scale(presets[index], *area);
 }

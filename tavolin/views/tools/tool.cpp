@@ -1,7 +1,6 @@
 #include "tavolin/views/tools/tool.h"
 
 #include "tavolin/colour/colour_pick.h"
-#include "tavolin/views/tools/brush_tool.h"
 
 namespace Tools
 {
@@ -17,16 +16,6 @@ bool CTool::ShapeClick(const DocMouseEvent& event)
     pick_color_at_click(event, false);
     painted = true;
     return true;
-}
-
-std::unique_ptr<CTool> CreateTool(ToolKind kind)
-{
-    switch (kind) {
-    case ToolKind::Brush:
-        return std::make_unique<CBrushTool>(kind);
-    default:
-        return nullptr;
-    }
 }
 
 } // namespace Tools

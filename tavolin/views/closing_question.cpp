@@ -1,0 +1,49 @@
+#include "tavolin/views/closing_question.h"
+
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/io/document_saving.h"
+#include "tavolin/io/recent_documents.h"
+#include "tavolin/views/edit_area.h"
+
+namespace
+{
+
+enum class Answer { Yes = 1, No = 2, Cancel = 3 };
+
+Answer ask_save_changes(const std::wstring& name)
+{
+    constexpr wchar_t place[] = L"{0}";
+    std::wstring question = StringTable::Instance().Lookup(L"Message Boxes", L"ConfirmSave");
+    if (const size_t at = question.find(place); at != std::wstring::npos)
+        question.replace(at, std::size(place) - 1, name);
+    return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
+}
+
+} // namespace
+
+bool confirm_close_document(canvas& document)
+{
+    const DbryEditArea* const area = find_edit_area_for_window(document.window);
+    if (!document.modified || (area && area->IsBrushCreatorPad()))
+        return true;
+    switch (ask_save_changes(document.file_name)) {
+    case Answer::Yes:
+        if (!save_document(&document))
+            return false;
+        mark_document_modified(&document, false);
+        return true;
+    case Answer::No:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void remember_closed_document(const canvas& document)
+{
+    if (document.from_file)
+        set_recent_document_frame(document.GetFilePath(), document.GetWindowBoundsText());
+}

@@ -1,0 +1,89 @@
+#include "tavolin/views/current_document.h"
+
+#include "tavolin/commands/edit_menu.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t change_file_opcode = 59;
+constexpr int16_t dab_preview = 23;
+
+// A document of that name becomes current; without one, playback goes on with the present one.
+void play_change_file(const std::string& name)
+{
+    const std::vector<canvas*>& documents = open_documents();
+    const auto found =
+        std::ranges::find_if(documents, [&](const canvas* document) { return name == document->file_name.GetUTF8(); });
+    if (found != documents.end())
+        set_current_picture(*found);
+}
+
+bool change_file_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("change_file", change_file_command);
+        register_script_opcode(change_file_opcode, change_file_command, ScriptNeeds::Nothing);
+        set_script_opcode_flags(change_file_opcode, ScriptAttributes::SwitchesPicture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, change_file_opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_line("change_file \"" + name + "\"");
+    case ScriptMode::PlayBack:
+        if (!session_get_text(*call.session, name))
+            return false;
+        play_change_file(name);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {change_file_command};
+
+} // namespace
+
+void install_current_picture(canvas* document)
+{
+    set_current_edit_area(document ? find_edit_area_for_window(document->window) : nullptr);
+    set_current_document(document);
+    sync_zoom_preset_index();
+    publish_rotation_readout(false);
+    RedrawObjects(dab_preview, true);
+    invalidate_brush_ghost();
+    refresh_channels_palette();
+    rebuild_layers_panel();
+    update_layer_controls(true);
+    publish_undo_state();
+    update_edit_command_states();
+    rebuild_window_menu();
+    update_last_effect_items();
+    update_selection_origin_readout(true);
+    update_layer_position_readout(true);
+}
+
+void record_change_of_document(const canvas& document)
+{
+    record_script_pstring(change_file_opcode, document.file_name.GetUTF8());
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+struct DocMouseEvent;
+
+// While the space bar is held, the hand takes the place of the current tool.
+bool space_bar_is_down();
+void follow_space_bar();

@@ -1,0 +1,115 @@
+#include "tavolin/views/tools/navigation_tools.h"
+
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/space_bar.h"
+
+#include <utility>
+
+namespace Tools
+{
+
+namespace
+{
+
+enum ViewCursor : int16_t { kRotate = 140, kPan = 205, kZoomIn = 208, kZoomOut = 209 };
+
+} // namespace
+
+void CViewTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    m_drag = BeginDrag(event);
+    painted = painted || m_drag;
+}
+
+void CViewTool::MouseMove(const DocMouseEvent& event)
+{
+    if (m_drag)
+        m_drag->Move(event);
+}
+
+void CViewTool::MouseUp(const DocMouseEvent& event)
+{
+    if (const std::unique_ptr<ViewDrag> drag = std::exchange(m_drag, nullptr)) {
+        drag->Move(event);
+        drag->End(event);
+    }
+    painted = false;
+    CTool::MouseUp(event);
+}
+
+std::unique_ptr<ViewDrag> CHandTool::BeginDrag(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    if (keys == cmdKey || keys == (cmdKey | optionKey))
+        return begin_magnify(event, keys == cmdKey);
+    if (keys & optionKey && space_bar_is_down())
+        return begin_rotate(event);
+    return begin_pan(event);
+}
+
+void CHandTool::AdjustCursor(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    if (keys == cmdKey || keys == (cmdKey | optionKey))
+        set_cursor(keys == cmdKey ? kZoomIn : kZoomOut);
+    else
+        set_cursor(keys & optionKey && space_bar_is_down() ? kRotate : kPan);
+}
+
+void CHandTool::TrackModal(const DocMouseEvent& event)
+{
+    const std::unique_ptr<ViewDrag> pan = begin_pan(event);
+    DocMouseEvent now = event;
+    while (Button()) {
+        WaitMessageFor(10);
+        Point place;
+        GetMouse(&place);
+        now.SetWindowPoint({place.h, place.v});
+        pan->Move(now);
+    }
+    now.when = TickCount();
+    pan->End(now);
+    set_cursor(cursor_arrow);
+    event.editArea->Invalidate();
+}
+
+std::unique_ptr<ViewDrag> CMagnifierTool::BeginDrag(const DocMouseEvent& event)
+{
+    if (!SelectsLayers(event))
+        return begin_magnify(event, !(event.modifiers & optionKey));
+    layerClickPending = true;
+    LayerClick(event);
+    return nullptr;
+}
+
+void CMagnifierTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (!SelectsLayers(event)) {
+        set_cursor(event.ToolModifiers() == optionKey ? kZoomOut : kZoomIn);
+        return;
+    }
+    layerClickPending = true;
+    SetLayerCursor(event);
+}
+
+bool CMagnifierTool::SelectsLayers(const DocMouseEvent& event) const
+{
+    return event.modifiers & cmdKey && !event.editArea->IsBrushCreatorPad();
+}
+
+std::unique_ptr<ViewDrag> CRotateTool::BeginDrag(const DocMouseEvent& event)
+{
+    return begin_rotate(event);
+}
+
+void CRotateTool::AdjustCursor(const DocMouseEvent&)
+{
+    set_cursor(kRotate);
+}
+
+} // namespace Tools

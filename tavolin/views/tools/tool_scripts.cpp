@@ -1,0 +1,92 @@
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/views/current_tool.h"
+
+// Choosing tools in scripts.
+
+namespace
+{
+
+constexpr uint16_t new_tool_opcode = 42;
+constexpr uint16_t sub_tool_opcode = 237;
+
+// Scripts before version 7 did not know the perspective grid.
+void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
+{
+    constexpr int16_t first_moved_kind = 25;
+    const bool older = node && node->script_version <= 6;
+    const int kind = recorded + (older && recorded >= first_moved_kind ? 1 : 0);
+    if (is_tool_kind(kind))
+        new_tool(ToolKind(kind));
+}
+
+bool new_tool_command(const ScriptCall& call)
+{
+    int16_t kind = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("new_tool", new_tool_command);
+        register_script_opcode(new_tool_opcode, new_tool_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("", kind, 0, last_tool_kind) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {new_tool_opcode, 0, 10});
+        session_put_short(*call.session, kind);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, kind) && script_print_name_int("new_tool", kind);
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, kind))
+            return false;
+        play_new_tool(kind, call.node);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+int sub_tool_count(int16_t kind)
+{
+    if ((kind >= 4 && kind <= 6) || (kind >= 23 && kind <= 25))
+        return 3;
+    return (kind >= 16 && kind <= 20) || kind == 34 ? 5 : 2;
+}
+
+// The group is that of the tool which is current when the script is played.
+bool sub_tool_command(const ScriptCall& call)
+{
+    int16_t kind = 0, index = 0;
+    const auto read = [&] { return session_get_short(*call.session, kind) && session_get_short(*call.session, index); };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("sub_tool", sub_tool_command);
+        register_script_opcode(sub_tool_opcode, sub_tool_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("tool", kind, 0, last_tool_kind) ||
+            !call.text->ReadShort("subindex", index, 0, int16_t(sub_tool_count(kind) - 1)) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {sub_tool_opcode, 0, 12});
+        session_put_short(*call.session, kind);
+        session_put_short(*call.session, index);
+        return true;
+    case ScriptMode::PrintText:
+        return read() &&
+               script_print_line("sub_tool tool " + std::to_string(kind) + " subindex " + std::to_string(index));
+    case ScriptMode::PlayBack:
+        if (!read())
+            return false;
+        choose_sub_tool(index);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {new_tool_command, sub_tool_command};
+
+} // namespace

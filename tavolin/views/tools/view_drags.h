@@ -1,0 +1,31 @@
+#pragma once
+
+#include "tavolin/views/document_mouse_event.h"
+
+#include <memory>
+
+namespace Tools
+{
+
+// Drags that change the view of a document, from the press to the release. A short click has a meaning of its own.
+class ViewDrag
+{
+public:
+    virtual ~ViewDrag() = default;
+    virtual void Move(const DocMouseEvent& event) = 0;
+    virtual void End(const DocMouseEvent& event) = 0;
+
+protected:
+    explicit ViewDrag(const DocMouseEvent& start) : m_start(start) {}
+    bool IsClick(const DocMouseEvent& now) const; // hardly moved, and let go at once
+
+    const DocMouseEvent m_start;
+};
+
+std::unique_ptr<ViewDrag> begin_pan(const DocMouseEvent& event);    // a click centres the picture
+std::unique_ptr<ViewDrag> begin_rotate(const DocMouseEvent& event); // a click turns it upright
+
+// A click zooms by a step, a rectangle is enlarged to fill the window, and a press that stays goes on zooming.
+std::unique_ptr<ViewDrag> begin_magnify(const DocMouseEvent& event, bool zoom_in);
+
+} // namespace Tools

@@ -1,0 +1,63 @@
+#include "tavolin/views/view_rotation.h"
+
+#include "tavolin/interface/objects.h"
+#include "tavolin/views/document_window.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+constexpr double pi = std::numbers::pi;
+constexpr int16_t rotation_readout = 96; // object
+
+Fixed to_rounded_fixed(double value)
+{
+    return Fixed(std::lround(value * 65536));
+}
+
+double within_turn(double angle)
+{
+    const double rest = std::fmod(angle, 2 * pi);
+    return rest < 0 ? rest + 2 * pi : rest;
+}
+
+} // namespace
+
+void set_view_rotation(DbryEditArea& area, double angle)
+{
+    document_view_state& state = area.GetPicture()->view_state;
+    state.rotation = Fixed(angle * 65536 + 0.5);
+    const Fixed cosine = to_rounded_fixed(std::cos(angle));
+    const Fixed sine = to_rounded_fixed(std::sin(angle));
+    state.matrix = {cosine, sine, -sine, cosine};
+    redraw_edit_area(area);
+    if (DbryDocWindow* const window = area.GetDocWindow())
+        window->UpdateScrollBars();
+    publish_rotation_readout(true);
+}
+
+void set_current_view_rotation(double angle)
+{
+    if (DbryEditArea* const area = get_current_edit_area())
+        set_view_rotation(*area, angle);
+}
+
+void publish_rotation_readout(bool redraw)
+{
+    const DbryEditArea* const area = get_current_edit_area();
+    const double angle = area ? area->GetPicture()->view_state.rotation / 65536.0 : 0;
+    SetObjectsValue(rotation_readout, to_rounded_fixed(within_turn(angle)), redraw);
+}
+
+double settled_rotation(double angle, bool quarters)
+{
+    angle = within_turn(angle);
+    if (angle < 0.03 * pi || angle > 1.97 * pi)
+        return 0;
+    if (!quarters)
+        return angle;
+    const int quarter = int(std::floor(angle / (pi / 2) + 0.5)) % 4;
+    return quarter * (pi / 2);
+}

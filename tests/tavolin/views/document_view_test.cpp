@@ -1,0 +1,119 @@
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <numbers>
+
+struct DocumentInWindow : DocumentOnScreen {
+    std::vector<uint32_t> Screen()
+    {
+        std::vector<uint32_t> pixels;
+        for (int32_t y = 0; y < 768; ++y)
+            for (int32_t x = 0; x < 1024; ++x)
+                pixels.push_back(screen.Pixel(x, y));
+        return pixels;
+    }
+
+    // What was drawn piece by piece looks like what is drawn at once.
+    void ExpectCleanPicture(const char* after)
+    {
+        screen.RunUntilIdle();
+        const std::vector<uint32_t> pieces = Screen();
+        Area().Invalidate();
+        screen.RunUntilIdle();
+        EXPECT_TRUE(pieces == Screen()) << after;
+    }
+};
+
+TEST_F(DocumentInWindow, ShowsTheSameWhetherDrawnWholeOrInPieces)
+{
+    Drag({50, 50}, {250, 550});
+    ExpectCleanPicture("painting");
+    set_view_scale(3 * 0x10000, Area());
+    ExpectCleanPicture("enlarging");
+    scroll_view(Area(), 37, -21);
+    scroll_view(Area(), -90, 14);
+    ExpectCleanPicture("scrolling");
+    Drag({120, 250}, {170, 330});
+    ExpectCleanPicture("painting enlarged");
+    set_view_rotation(Area(), 0.5);
+    scroll_view(Area(), -15, 33);
+    Drag({100, 250}, {170, 330});
+    ExpectCleanPicture("painting turned");
+    set_view_scale(0x10000 / 3, Area());
+    Drag({50, 550}, {250, 50});
+    ExpectCleanPicture("painting reduced");
+}
+
+TEST_F(DocumentInWindow, ZoomsByANinthWithTheWheel)
+{
+    for (const Fixed zoom : {72817, 80907, 89896}) {
+        wheel_on_current_document(0, 1);
+        EXPECT_EQ(View().zoom, zoom);
+    }
+    wheel_on_current_document(0, 1000);
+    EXPECT_EQ(View().zoom, largest_zoom);
+    wheel_on_current_document(0, -1000);
+    EXPECT_EQ(View().zoom, smallest_zoom);
+}
+
+TEST_F(DocumentInWindow, FindsTheNextZoomStep)
+{
+    struct Case {
+        int from, larger, smaller; // percent
+    };
+    for (const Case& example :
+         {Case{100, 150, 75}, Case{1600, 1600, 1200}, Case{5, 10, 5}, Case{3, 5, 3}, Case{1, 5, 1}}) {
+        View().zoom = Fixed((int64_t(example.from) * 0x10000 + 50) / 100);
+        const auto percent = [](Fixed zoom) { return int(int64_t(zoom + 327) * 100 >> 16); };
+        EXPECT_EQ(percent(Area().NextZoomStep(true)), example.larger) << example.from;
+        EXPECT_EQ(percent(Area().NextZoomStep(false)), example.smaller) << example.from;
+    }
+}
+
+TEST_F(DocumentInWindow, KeepsThePointUnderThePointerWhenClickedLarger)
+{
+    new_tool(ToolKind::Magnifier);
+    const POINT place = OnScreen(400, 100);
+    screen.Click(place.x, place.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(View().zoom, 0x18000);
+    EXPECT_NEAR(OnScreen(400, 100).x, place.x, 1);
+    EXPECT_NEAR(OnScreen(400, 100).y, place.y, 1);
+    new_tool(ToolKind::Brush);
+}
+
+TEST_F(DocumentInWindow, FollowsTheHand)
+{
+    set_view_scale(4 * 0x10000, Area());
+    new_tool(ToolKind::Hand);
+    const POINT before = OnScreen(300, 150);
+    screen.Drag(before, {before.x + 60, before.y - 40}, 5);
+    screen.RunUntilIdle();
+    EXPECT_EQ(OnScreen(300, 150).x, before.x + 60);
+    EXPECT_EQ(OnScreen(300, 150).y, before.y - 40);
+    new_tool(ToolKind::Brush);
+}
+
+TEST(ViewRotation, SettlesNearUprightAndOnQuarters)
+{
+    constexpr double degree = std::numbers::pi / 180;
+    struct Case {
+        double angle, free, quarters;
+    };
+    for (const Case& example : {Case{5, 0, 0}, Case{-5, 0, 0}, Case{6, 6, 0}, Case{100, 100, 90}, Case{136, 136, 180},
+                                Case{-90, 270, 270}, Case{350, 350, 0}}) {
+        EXPECT_NEAR(settled_rotation(example.angle * degree, false), example.free * degree, 1e-9) << example.angle;
+        EXPECT_NEAR(settled_rotation(example.angle * degree, true), example.quarters * degree, 1e-9) << example.angle;
+    }
+}
+
+TEST(ZoomSteps, StopAJumpThatWouldPassThem)
+{
+    constexpr Fixed one = 0x10000;
+    EXPECT_EQ(zoom_up_to_step(one, one * 7 / 2), 2 * one);
+    EXPECT_EQ(zoom_up_to_step(one, one * 6 / 5), one * 6 / 5);
+    EXPECT_EQ(zoom_up_to_step(one, one * 2 / 5), one / 2);
+}
