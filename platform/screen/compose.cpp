@@ -20,8 +20,13 @@ inline uint32_t scale_pixel(uint32_t pixel, uint32_t weight)
     return scale_pair(pixel & 0x00FF00FF, weight) | scale_pair((pixel >> 8) & 0x00FF00FF, weight) << 8;
 }
 
-// Both run on every pixel below a translucent window, so they are built for wide registers too.
+// Both run on every pixel below a translucent window, so they are built for wide registers too. The loader chooses,
+// which the thread sanitizer does not survive.
+#ifdef __SANITIZE_THREAD__
+#define WIDE_REGISTERS
+#else
 #define WIDE_REGISTERS __attribute__((target_clones("arch=x86-64-v3", "default")))
+#endif
 
 WIDE_REGISTERS void fade_row(uint32_t* __restrict to, const uint32_t* __restrict from, int32_t count, uint32_t opacity)
 {
