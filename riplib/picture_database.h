@@ -36,8 +36,6 @@ public:
     void SetType(tile_data_type type) { type_ = type; }
     int GetXTiles() const { return columns_; }
     int GetYTiles() const { return rows_; }
-    int RGetXTiles() const { return columns_; }
-    int RGetYTiles() const { return rows_; }
     double GetMinVal() const { return min_; }
     double GetMaxVal() const { return max_; }
     void SetMinVal(double min) { min_ = min; }

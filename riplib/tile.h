@@ -97,7 +97,6 @@ public:
         owns_slot = 0x10000, // the cell has a place in the paging file
         undone = 0x20000,    // on an undo twin: the cell holds the saved pixels of the step
         aliased = 0x40000,   // not written since the step began; shares its place with the twin
-        lost = 0x80000,      // given up for lack of paging space
     };
 
     ITileControl() = default;
