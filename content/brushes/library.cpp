@@ -222,6 +222,13 @@ const ShippedBrush shipped_brushes[] = {
          b.advance = 0.12f;
          swell(b, 0.4f);
      }},
+    {"Airbrushes", "Bristle Spray", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::BristleSpray;
+         b.feature_size = 1.4f;
+         b.opacity = 0.3f;
+         b.opacity_animator = by_pressure;
+     }},
     {"Markers", "Chisel Marker", 11,
      [](BrushVariant& b) {
          b.pen_type = Subtractive;
@@ -257,6 +264,24 @@ const ShippedBrush shipped_brushes[] = {
          b.resat = 0.8f;
          b.bleed = 0.2f;
          swell(b, 0.4f);
+     }},
+    {"Oils and Acrylics", "Camel Hair Oil", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::CamelHair;
+         b.feature_size = 1.6f;
+         b.opacity = 0.8f;
+         b.opacity_animator = by_pressure;
+         b.resat = 0.5f;
+         b.bleed = 0.4f;
+         swell(b, 0.6f);
+     }},
+    {"Oils and Acrylics", "Palette Knife", 18,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::PaletteKnife;
+         b.feature_size = 1.2f;
+         b.angle_animator = ExpressionSource::Bearing;
+         b.resat = 0.6f;
+         b.bleed = 0.4f;
      }},
     {"Watercolours", "Round Wash", 16,
      [](BrushVariant& b) {
