@@ -106,6 +106,8 @@ void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const
         const BrushTrackingState end = {&to, current.distance, current.step_x, current.step_y};
         start.point = &from;
         PreparePoints(&start, &end, false);
+        if (tip_.IsInUse())
+            tip_.Step(bristles_, end);
         PaintStep(start, end, sample_only, dirty);
         start = end;
         from = to;

@@ -8,6 +8,7 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/well.h"
 
 #include <cmath>
 #include <numbers>
@@ -50,7 +51,7 @@ void CBristleBrush::Reload()
 
 void CBristleBrush::Rebuild()
 {
-    bristles_ = bristles_in_disc(shared, IsSprayType());
+    bristles_ = bristles_in_disc(shared, IsSprayType() && !use_deformable_brush());
 }
 
 void CBristleBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
@@ -70,15 +71,46 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
         return;
     TNxRect dirty = TNxRect::kInvalid;
     PreparePoints(previous, current, option_key);
+    last_point_ = *current->point;
     if (first)
+        tip_.Begin(bristles_, *current);
+    if (tip_.IsInUse())
+        PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
+    else if (first)
         FirstDab(previous, current);
     else
         StrokeSegment(previous, current, sample_only, dirty);
     Update(dirty, false);
 }
 
+// A tip needs a step to touch down.
+void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current,
+                                 bool sample_only, TNxRect& dirty)
+{
+    if (!previous)
+        return;
+    switch (tip_.Step(bristles_, *current)) {
+    case BristleTip::Paint::Nothing:
+        break;
+    case BristleTip::Paint::FirstDab:
+        FirstDab(previous, current);
+        break;
+    case BristleTip::Paint::Segment:
+        StrokeSegment(previous, current, sample_only, dirty);
+        break;
+    }
+}
+
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
+    if (tip_.IsInUse() && !tip_.HasPainted() && !bristles_.empty()) {
+        const BrushTrackingState at = {&last_point_, 0, 0, 0};
+        TNxRect mark = TNxRect::kInvalid;
+        FirstDab(nullptr, &at);
+        tip_.Press(bristles_, at);
+        StrokeSegment(&at, &at, false, mark);
+        Update(mark, false);
+    }
     Reload();
     dirty = TNxRect::kInvalid;
 }

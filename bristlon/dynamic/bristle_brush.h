@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/bristle_ways.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/ink_stroke.h"
@@ -42,13 +43,18 @@ protected:
     void LoadFromCanvas(bristlon::BrushBristle& bristle);
     void StartInk(const BrushTrackingState& current);
 
+    bristlon::BristleTip tip_; // places the bristles while the variant deforms its tip
+
     std::vector<bristlon::BrushBristle> bristles_;
 
 private:
     std::vector<bristlon::BristleWays::Paint> ChoosePaints(const BrushTrackingState& previous,
                                                            const BrushTrackingState& current) const;
     void MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current);
+    void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
+                      TNxRect& dirty);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
 
+    BrushSavePnt last_point_;
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };

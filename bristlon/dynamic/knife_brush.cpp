@@ -21,6 +21,8 @@ void CKnifeBrush::Rebuild()
         spacing_ = float(length / count);
     }
     bristles_ = loose_bristles(shared, size_t(count));
+    for (size_t i = 0; i < bristles_.size(); ++i)
+        bristles_[i].offset_x = -float(i) * spacing_;
 }
 
 void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)

@@ -73,6 +73,10 @@ void CDigitalOilTool::StrokeTo(const BrushTrackingState* previous, const BrushTr
                                bool sample_only, bool option_key)
 {
     TNxRect dirty = TNxRect::kInvalid;
+    if (first)
+        tip_.Begin();
+    if (tip_.IsInUse())
+        tip_.Follow(*current->point, first);
     PreparePoints(previous, current, option_key);
     if (first)
         FirstDab(previous, current);

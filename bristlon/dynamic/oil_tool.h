@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/oil_trail.h"
 
@@ -50,6 +51,7 @@ private:
     void SweepTo(const OilRibLine& line, OilPart part, TNxRect& dirty);
     void AdvanceNoise(float rate);
 
+    bristlon::BitmapTip tip_;
     bristlon::OilValues values_;
     bristlon::OilRib rib_;
     bristlon::OilTrail trail_;

@@ -195,6 +195,10 @@ void CRenderedBrush::StrokeTo(const BrushTrackingState* previous, const BrushTra
 {
     TNxRect dirty = TNxRect::kInvalid;
     if (first)
+        tip_.Begin();
+    if (tip_.IsInUse())
+        tip_.Follow(*current->point, first);
+    if (first)
         FirstDab(previous, current);
     else
         StrokeSegment(previous, current, sample_only, dirty);

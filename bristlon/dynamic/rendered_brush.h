@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/ribbon.h"
 
@@ -25,6 +26,7 @@ private:
     void MixColor(const BrushTrackingState& current);
     void PaintRibbon(TNxRect& dirty);
 
+    bristlon::BitmapTip tip_;
     bristlon::Ribbon ribbon_;
     float radius_ = 0;  // at the end of the last segment
     float pattern_ = 0; // way along the stroke, in pattern lengths

@@ -346,6 +346,7 @@ DauberyGlobalFunctions make_functions()
         static float radius = 2500;
         return &radius;
     };
+    f.update_brush_ghost = [](int, int, int, int, int, int) {};
     f.tile_memory_prep = [](int64_t) { return true; };
     f.stroke_dab_painted = [](const Rect* rect, bool, bool) { app.host->painted.push_back(*rect); };
     f.map_tilt = [](double tilt) { return tilt; };

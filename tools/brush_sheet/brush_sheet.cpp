@@ -1,4 +1,4 @@
-// Writes a picture with one stroke of every dynamic brush: brush_sheet FILE.png [DAB TYPE]
+// Writes a picture with one stroke of every dynamic brush: brush_sheet FILE.png [DAB TYPE | tips]
 // The stroke crosses older paint, turns, and gets its pressure like a hand's: light, firm, light.
 #include "riplib/rip.h"
 #include "tests/bristlon/small_host.h"
@@ -62,9 +62,9 @@ void oil(BrushVariant& brush)
 {
     brush.radius = 24;
     brush.feature_size = 1.8f;
-    brush.oil_load = 0.7f;
+    brush.oil_load = 0.9f;
     brush.oil_viscosity = 0.4f;
-    brush.oil_blend = 0.6f;
+    brush.oil_blend = 0.25f;
     brush.oil_bristling = 0.8f;
     brush.oil_clumpiness = 0.3f;
     brush.oil_wetness = 0.5f;
@@ -244,7 +244,21 @@ private:
     std::vector<uint8_t> pixels_;
 };
 
-void paint_specimen(const Specimen& specimen, Sheet& sheet, int cell)
+// The same brush with a tip that bends.
+void soften_tip(BrushVariant& brush)
+{
+    brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+    brush.boost = 0.7f;
+    brush.dm_length = 1.5f;
+    brush.dm_fanness = 0.3f;
+    brush.dm_roundness = 1;
+    brush.dm_profile = 0.3f;
+    brush.dm_rigidity = 0.5f;
+    brush.dm_friction = 0.5f;
+    brush.dm_height_min = 0.4f;
+}
+
+void paint_specimen(const Specimen& specimen, bool soft_tip, Sheet& sheet, int cell)
 {
     SmallHost host(width, height, paper_color);
     SmallHost::Fill(host.Document().pixels, {0, 150, height, 180}, older_color);
@@ -253,6 +267,8 @@ void paint_specimen(const Specimen& specimen, Sheet& sheet, int cell)
     BrushVariant brush = SmallHost::PlainBrush();
     brush.dab_type = specimen.type;
     specimen.tune(brush);
+    if (soft_tip)
+        soften_tip(brush);
     host.Use(brush);
     host.SetColor(brush_color);
     host.Stroke(s_curve());
@@ -266,15 +282,16 @@ void paint_specimen(const Specimen& specimen, Sheet& sheet, int cell)
 int main(int count, char** arguments)
 {
     if (count < 2) {
-        std::fprintf(stderr, "usage: brush_sheet FILE.png [DAB TYPE]\n");
+        std::fprintf(stderr, "usage: brush_sheet FILE.png [DAB TYPE | tips]\n");
         return 1;
     }
-    const int only = count > 2 ? std::atoi(arguments[2]) : -1;
+    const bool soft_tips = count > 2 && std::string(arguments[2]) == "tips";
+    const int only = count > 2 && !soft_tips ? std::atoi(arguments[2]) : -1;
     constexpr int columns = 4, rows = (int(std::size(specimens)) + columns - 1) / columns;
     Sheet sheet(only < 0 ? columns : 1, only < 0 ? rows : 1);
     int cell = 0;
     for (const Specimen& specimen : specimens)
         if (only < 0 || int(specimen.type) == only)
-            paint_specimen(specimen, sheet, cell++);
+            paint_specimen(specimen, soft_tips, sheet, cell++);
     return sheet.Write(arguments[1]) ? 0 : 1;
 }

@@ -1,0 +1,146 @@
+#include "bristlon/deform/brush_tips.h"
+
+#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/well.h"
+
+#include <algorithm>
+
+namespace bristlon
+{
+
+namespace
+{
+
+TipShape shape_of_variant()
+{
+    const BrushVariant& brush = variant();
+    const auto finite = [](float value) { return std::isfinite(value) ? std::clamp(double(value), 0.0, 1e4) : 0.0; };
+    return {.dab_type = brush.dab_type,
+            .profile_kind = unsigned(brush.oil_profile),
+            .radius = finite(brush.radius),
+            .fan = finite(brush.dm_fanness) * 0.35 + 0.1,
+            .roundness = finite(brush.dm_roundness) * 0.9 + 0.1,
+            .profile = finite(brush.dm_profile),
+            .material = {.length = finite(brush.radius) * finite(brush.dm_length),
+                         .rigidity = std::min(finite(brush.dm_rigidity), 1.0),
+                         .friction = std::min(finite(brush.dm_friction), 1.0)}};
+}
+
+// Keeps a tip that still fits.
+void renew(std::unique_ptr<DeformableTip>& tip, std::span<const BrushBristle> bristles)
+{
+    if (!use_deformable_brush()) {
+        tip.reset();
+        return;
+    }
+    const TipShape shape = shape_of_variant();
+    if (!tip || tip->shape() != shape || tip->bristle_count() != bristles.size())
+        tip = std::make_unique<DeformableTip>(shape, bristles);
+    tip->Reset();
+}
+
+// A light touch holds the pen higher than the tip is long.
+double pen_height(const TipShape& shape, double pressure)
+{
+    if (shape.IsBlade())
+        return 0; // the tip finds the paper by itself
+    const double lowest = variant().dm_height_min * 0.65 + 0.35;
+    return ((1 - pressure) * (1.1 - lowest) + lowest) * shape.material.length;
+}
+
+double fraction(Fixed value)
+{
+    return value / 65536.0;
+}
+
+} // namespace
+
+void BitmapTip::Begin()
+{
+    renew(tip_, {});
+}
+
+void BitmapTip::Follow(BrushSavePnt& point, bool first)
+{
+    const SpacePoint pen = {fraction(point.x), -fraction(point.y), pen_height(tip_->shape(), fraction(point.pressure))};
+    tip_->Step({pen, fraction(point.bearing), fraction(point.tilt), fraction(point.rotation)}, 1, first);
+    point.x = to_fixed(tip_->GuideTip().x);
+    point.y = to_fixed(-tip_->GuideTip().y);
+}
+
+void BristleTip::Begin(std::vector<BrushBristle>& bristles, const BrushTrackingState& first)
+{
+    constexpr double slowest = 50, fastest = 10;
+    renew(tip_, bristles);
+    step_ = 0;
+    splay_ = 0;
+    offset_ = {};
+    if (!tip_) {
+        for (BrushBristle& bristle : bristles)
+            bristle.tip_factor = 1;
+        return;
+    }
+    ramp_steps_ = int(std::lerp(slowest, fastest, std::clamp<double>(variant().boost, 0, 1)));
+    BrushSavePnt upright = *first.point;
+    upright.tilt = 0;
+    Deform(bristles, {&upright, first.distance, first.step_x, first.step_y}, true);
+    splay_ = 0;
+}
+
+BristleTip::Paint BristleTip::Step(std::vector<BrushBristle>& bristles, const BrushTrackingState& current)
+{
+    Deform(bristles, current, false);
+    const int step = step_++;
+    return step == 0 ? Paint::Nothing : step == 1 ? Paint::FirstDab : Paint::Segment;
+}
+
+void BristleTip::Press(std::vector<BrushBristle>& bristles, const BrushTrackingState& at)
+{
+    step_ = ramp_steps_;
+    Deform(bristles, at, false);
+}
+
+// Dragging against the bristles spreads them, dragging along closes them again.
+void BristleTip::Splay(double ramp)
+{
+    const SpacePoint& way = tip_->movement();
+    const double change = 0.005 * std::hypot(way.x, way.y) * ramp;
+    const TipMaterial& material = tip_->shape().material;
+    if (dot(way, tip_->frame().z) >= 0)
+        splay_ = std::max(splay_ - change, 0.0);
+    else
+        splay_ = std::min(splay_ + change, (1 - material.rigidity) * material.friction);
+}
+
+void BristleTip::Deform(std::vector<BrushBristle>& bristles, const BrushTrackingState& at, bool first)
+{
+    constexpr double eighth_turn = 0.125;
+    const BrushSavePnt& point = *at.point;
+    const double along_ramp = step_ < ramp_steps_ ? double(step_) / ramp_steps_ : 1, ramp = along_ramp * along_ramp;
+    const double pressure = fraction(point.pressure) * ramp;
+    const double smallest = variant().min_radius_fraction;
+    const double spread = smallest + (1 - smallest) * expression_value(size_expression(), at);
+    const SpacePoint pen = {fraction(point.x) - offset_.x, -fraction(point.y) - offset_.y,
+                            pen_height(tip_->shape(), pressure)};
+    tip_->Step({pen, fraction(point.bearing), fraction(point.tilt), fraction(point.rotation) + eighth_turn}, spread,
+               first);
+    Splay(ramp);
+
+    const double length = tip_->shape().material.length, contact = length / 4;
+    const double apart = splay_ < 0.5 ? 2 * splay_ * splay_ : 1 - 2 * (1 - splay_) * (1 - splay_);
+    const double press = pressure < 0.75 ? pressure / 3 + 0.5 : pressure;
+    for (size_t i = 0; i < bristles.size(); ++i) {
+        const SpacePoint& tip = tip_->BristleTip(i);
+        const double height = std::max(0.0, tip.z + length * (1 - tip_->BristleWeight(i)) * (1 - 0.8 * press));
+        bristles[i].x = float(tip.x + apart * (tip.x - tip_->pen().x));
+        bristles[i].y = float(-(tip.y + apart * (tip.y - tip_->pen().y)));
+        bristles[i].tip_factor = height < contact ? float(pressure * (contact - height) / contact) : 0;
+    }
+    offset_ = tip_->TipOffset();
+    host.update_brush_ghost(0, 0, 0, 0, 0, 0);
+}
+
+} // namespace bristlon

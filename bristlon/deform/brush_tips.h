@@ -1,0 +1,53 @@
+#pragma once
+
+#include "bristlon/deform/tip.h"
+#include "bristlon/host/stroke.h"
+
+#include <memory>
+#include <vector>
+
+namespace bristlon
+{
+
+// The deformable tip of a brush that paints in one place: where the tip ends up.
+class BitmapTip
+{
+public:
+    void Begin(); // a stroke; makes the tip anew when the variant wants another one, or none
+    bool IsInUse() const { return tip_ != nullptr; }
+
+    // Moves the point to where the tip is.
+    void Follow(BrushSavePnt& point, bool first);
+
+private:
+    std::unique_ptr<DeformableTip> tip_;
+};
+
+// The deformable tip of a bristle brush: it places the bristles, and tells how firmly each touches the paper.
+class BristleTip
+{
+public:
+    void Begin(std::vector<BrushBristle>& bristles, const BrushTrackingState& first);
+    bool IsInUse() const { return tip_ != nullptr; }
+
+    // What the brush does with its bristles once they are placed.
+    enum class Paint { Nothing, FirstDab, Segment };
+    Paint Step(std::vector<BrushBristle>& bristles, const BrushTrackingState& current);
+
+    // A stroke that ended before the tip touched down still makes a mark: the brush paints its first dab here, and
+    // then, after `Press`, a segment.
+    bool HasPainted() const { return step_ > 1; }
+    void Press(std::vector<BrushBristle>& bristles, const BrushTrackingState& at);
+
+private:
+    void Deform(std::vector<BrushBristle>& bristles, const BrushTrackingState& at, bool first);
+    void Splay(double ramp);
+
+    std::unique_ptr<DeformableTip> tip_;
+    SpacePoint offset_;  // of the bristles from the pen
+    double splay_ = 0;   // how far they are pressed apart
+    int step_ = 0;       // of the stroke
+    int ramp_steps_ = 0; // until the full pressure counts
+};
+
+} // namespace bristlon

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "bristlon/deform/spine.h"
+#include "bristlon/host/variant_enumerations.h"
+
+#include <span>
+#include <vector>
+
+namespace bristlon
+{
+
+struct BrushBristle;
+
+// Everything that the shape of a tip depends on.
+struct TipShape {
+    DabType dab_type{};
+    unsigned profile_kind = 0;
+    double radius = 0;
+    double fan = 0, roundness = 0, profile = 0;
+    TipMaterial material;
+
+    bool IsBlade() const;
+    friend bool operator==(const TipShape&, const TipShape&) = default;
+};
+
+// The tip of a brush as a thing that bends: a few guiding spines, and every bristle between them.
+class DeformableTip
+{
+public:
+    // Without bristles, a single spine.
+    DeformableTip(const TipShape& shape, std::span<const BrushBristle> bristles);
+
+    const TipShape& shape() const { return shape_; }
+    size_t bristle_count() const { return bristles_.size(); }
+
+    struct Pose { // of the pen; bearing and rotation in turns, tilt from 0 to 1
+        SpacePoint pen;
+        double bearing = 0, tilt = 0, rotation = 0;
+    };
+
+    void Reset(); // before a stroke
+    // The pen moves. The first time it turns at once, later it lags behind. `spread` below 1 draws the bristles
+    // together.
+    void Step(const Pose& pose, double spread, bool first);
+
+    const SpacePoint& pen() const { return pose_.pen; }
+    const SpacePoint& movement() const { return movement_; }
+    const Frame& frame() const { return frame_; }
+    const SpacePoint& GuideTip() const { return guides_.back().tip(); } // the middle one
+    const SpacePoint& BristleTip(size_t bristle) const { return tips_[bristle]; }
+    double BristleWeight(size_t bristle) const { return bristles_[bristle].weight; }
+    SpacePoint TipOffset() const; // of the bristles' mean from the pen
+
+private:
+    static constexpr size_t guide_count = 5;
+    using Weights = std::array<double, guide_count>;
+    struct Bristle {
+        double weight; // its length
+        Weights guides;
+    };
+
+    void AddRoundGuides();
+    void AddBladeGuides();
+    Bristle BristleFor(const BrushBristle& bristle) const;
+
+    const TipShape shape_;
+    std::vector<CSpine> guides_;
+    std::vector<Bristle> bristles_;
+    std::vector<SpacePoint> tips_;
+    Pose pose_;
+    SpacePoint movement_;
+    Frame frame_;
+};
+
+// How much each guide of a round tip moves a bristle: four stand at the corners of the square from -1 to 1, the last in
+// its middle.
+std::array<double, 5> guide_weights(double x, double y);
+
+} // namespace bristlon
