@@ -69,6 +69,8 @@ NativeLook look_of(int16_t definition, bool close_box)
         return {WS_POPUP | WS_CAPTION | WS_CLIPCHILDREN | closes, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE};
     case kDialogWindow:
         return {WS_POPUP | WS_CAPTION | WS_DLGFRAME | WS_CLIPCHILDREN | closes, WS_EX_DLGMODALFRAME};
+    case kDockedPaletteWindow: // lies flat beside the documents
+        return {WS_POPUP | WS_CLIPCHILDREN, WS_EX_NOACTIVATE};
     case kBorderlessWindow:
         return {WS_POPUP | WS_BORDER | WS_CLIPCHILDREN, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE | WS_EX_TOPMOST};
     default:

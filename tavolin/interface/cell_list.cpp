@@ -175,11 +175,13 @@ private:
 class CellChoice
 {
 public:
-    CellChoice(CellList& list, const RECT& anchor) : list(list), anchor(anchor) {}
+    CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor)
+        : anchor(anchor), list(cells, current, anchor)
+    {
+    }
 
     int Run()
     {
-        const MouseHolder holder;
         while (!done && holder.Holds()) {
             MSG message;
             if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
@@ -262,8 +264,9 @@ private:
         done = true;
     }
 
-    CellList& list;
     const RECT anchor;
+    const MouseHolder holder; // its window comes first: the list stands above all others
+    CellList list;
     int chosen = nothing;
     bool done = false;
 };
@@ -274,6 +277,5 @@ int choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anc
 {
     if (cells.empty())
         return nothing;
-    CellList list(cells, current, anchor);
-    return CellChoice(list, anchor).Run();
+    return CellChoice(cells, current, anchor).Run();
 }

@@ -5,8 +5,10 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/colour/colours_palette.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/interface/brush_selector_bar.h"
 #include "tavolin/interface/layers_palette.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
 
@@ -184,4 +186,12 @@ void arrange_palette_windows()
     if (palettes)
         free = dock_palettes(free);
     MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
+}
+
+void refresh_palettes_when_idle()
+{
+    if (!std::exchange(pending_refresh_flag(), false))
+        return;
+    RedrawObjects(layer_list_object, false);
+    RedrawObjects(channel_list_object, false);
 }

@@ -17,3 +17,6 @@ void hide_palettes(bool hide);
 
 // Places the palettes in the main window, and gives the documents what they leave free.
 void arrange_palette_windows();
+
+// What changes of documents left to a quiet moment: new pictures in the lists.
+void refresh_palettes_when_idle();

@@ -148,11 +148,16 @@ RECT work_area(const Connection& connection)
     return {values[0], values[1], values[0] + values[2], values[1] + values[3]};
 }
 
-// What the user has set for all programs; without a setting every display counts as an ordinary one.
+// What the user has set for all programs.
 double pixels_per_inch(const Connection& connection)
 {
     const char* text = XGetDefault(connection.display, "Xft", "dpi");
     const double value = text ? std::strtod(text, nullptr) : 0;
-    return value >= 48 && value <= 600 ? value : 96;
+    if (value >= 48 && value <= 600)
+        return value;
+    // Nobody has said it, and what the server tells of millimetres is made up: so many rows mean a dense display.
+    constexpr int rows_of_dense_displays = 2000;
+    const Screen* const screen = DefaultScreenOfDisplay(connection.display);
+    return std::min(screen->width, screen->height) >= rows_of_dense_displays ? 192 : 96;
 }
 } // namespace x11

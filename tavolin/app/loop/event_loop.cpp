@@ -9,6 +9,7 @@
 #include "tavolin/commands/edit_menu.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/palettes.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
@@ -129,6 +130,7 @@ bool handle_null_event(const EventRecord& event, IdleState* idle)
     }
     if (application_is_active() && !quit_was_agreed()) {
         const uint32_t sleep = idle_adjust_cursor(event);
+        refresh_palettes_when_idle();
         if (idle)
             idle->sleep = std::min(idle->sleep, sleep);
     }

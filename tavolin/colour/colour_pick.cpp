@@ -1,0 +1,78 @@
+#include "tavolin/colour/colour_pick.h"
+
+#include "bristlon/store/well.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/views/document_mouse_event.h"
+
+namespace
+{
+
+constexpr int16_t dropper_cursor = 204;
+
+struct ColourPick {
+    bool tracked = false;
+    bool from_mask = false;
+    Point last = {}; // in the window
+};
+ColourPick pick;
+
+// Of the mask or channel that is being painted, else of the selection.
+uint8_t mask_value_at(canvas& document, int x, int y)
+{
+    const channel_item* const item = document.current_channel_item;
+    uint8_t value = 0;
+    if (item && item->kind == ChannelKind::LayerMask && item->layer && item->layer->layer_mask) {
+        const Rect pixel = {int16_t(y), int16_t(x), int16_t(y + 1), int16_t(x + 1)};
+        read_layer_mask_block(*item->layer->layer_mask, pixel, &value);
+    } else if (item && item->channel) {
+        channel_get_mask_packed(item->channel, y, x, 1, &value);
+    } else {
+        value = uint8_t(picture_get_wet_pixel(&document, x, y) >> 24);
+    }
+    return value;
+}
+
+void take_colour(const DocMouseEvent& event)
+{
+    canvas& document = *event.picture;
+    const int x = std::clamp(event.picturePoint.x, 0, document.width - 1);
+    const int y = std::clamp(event.picturePoint.y, 0, document.height - 1);
+    set_selected_color_rgb(pick.from_mask ? mask_value_at(document, x, y) * 0x010101u
+                                          : get_composited_pixel(&document, x, y) & 0xFFFFFF);
+}
+
+} // namespace
+
+void pick_color_at_click(const DocMouseEvent& event, bool several)
+{
+    pick = {true, event.ToolModifiers() == shiftKey || target_is_mask(), event.WindowPoint()};
+    if (several) {
+        multi_color_loading_setup(event.PicturePoint());
+        return;
+    }
+    set_cursor(dropper_cursor, true);
+    take_colour(event);
+}
+
+void pick_color_move(const DocMouseEvent& event, bool several)
+{
+    if (!pick.tracked || several || event.WindowPoint() == pick.last)
+        return;
+    pick.last = event.WindowPoint();
+    take_colour(event);
+}
+
+void pick_color_end()
+{
+    pick.tracked = false;
+}
+
+bool color_pick_is_tracked()
+{
+    return pick.tracked;
+}
