@@ -283,6 +283,21 @@ const ShippedBrush shipped_brushes[] = {
          b.resat = 0.6f;
          b.bleed = 0.4f;
      }},
+    {"Oils and Acrylics", "Blending Oil", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::BlendCamelHair;
+         b.feature_size = 1.6f;
+         b.resat = 0.5f;
+         b.bleed = 0.5f;
+         swell(b, 0.6f);
+     }},
+    {"Oils and Acrylics", "Flat Oil", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::BlendFlat;
+         b.feature_size = 1.6f;
+         b.resat = 0.5f;
+         b.bleed = 0.5f;
+     }},
     {"Watercolours", "Round Wash", 16,
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
