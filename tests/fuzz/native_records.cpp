@@ -11,7 +11,7 @@
 // A small sound document to start from.
 extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
-    std::ofstream file("build/fuzz/corpus/sound", std::ios::binary);
+    std::ofstream file("build/fuzz/corpus/native_records/sound", std::ios::binary);
     for (const bool is_last : {false, true}) {
         record_header header;
         header.version = version_with_channels;

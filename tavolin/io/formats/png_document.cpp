@@ -88,7 +88,8 @@ int16_t write_png_document(std::ostream& stream, canvas& document, const documen
     std::vector<uint32_t> row(size_t(document.width));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height && written; v++) {
-        composite_row(&document, v, 0, document.width, row.data(), {.keep_transparency = keep_transparency, .opaque_base = !keep_transparency});
+        composite_row(&document, v, 0, document.width, row.data(),
+                      {.keep_transparency = keep_transparency, .opaque_base = !keep_transparency});
         if (!keep_transparency)
             set_transparency_bytes(row.data(), opaque, document.width);
         written = writer.WriteRow(row.data());

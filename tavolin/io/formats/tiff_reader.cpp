@@ -9,7 +9,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/reading.h"
-#include "tavolin/io/formats/tiff_directory.h"
+#include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
 #include "tavolin/selection/channels.h"
 
@@ -19,63 +19,13 @@
 namespace
 {
 
-enum message : int16_t {
-    no_picture = 36,
-    unknown_compression = 37,
-    unknown_bits = 38,
-    unknown_planes = 39,
-    no_tiff = 40,
-    old_jpeg = 41,
-    damaged = 42,
-    unknown_colours = 211,
-    samples_left_out = 584,
-};
-
+constexpr int16_t message_no_picture = 36;
+constexpr int16_t message_no_tiff = 40;
+constexpr int16_t message_damaged = 42;
+constexpr int16_t message_samples_left_out = 584;
 constexpr int16_t title_opening = 27;
-constexpr uint32_t jpeg_compression = 32865;
-constexpr uint32_t most_samples = 32;
 constexpr float default_resolution = 72;
 constexpr float centimetres_per_inch = 2.54f;
-
-bool is_one_of(uint32_t value, std::initializer_list<uint32_t> values)
-{
-    return std::ranges::find(values, value) != values.end();
-}
-
-// How many samples make a pixel's colour. One further sample is an alpha channel.
-uint32_t colour_samples(const tiff_directory& picture)
-{
-    const uint32_t wanted = picture.colours == tiff_colours::rgb ? 3 : picture.colours == tiff_colours::cmyk ? 4 : 1;
-    return picture.samples >= wanted ? wanted : 1;
-}
-
-bool has_alpha(const tiff_directory& picture)
-{
-    const uint32_t colours = colour_samples(picture);
-    return picture.colours == tiff_colours::palette || (colours > 1 && picture.samples > colours);
-}
-
-// The message that says why the picture cannot be read; 0: it can.
-int16_t find_obstacle(const tiff_directory& picture)
-{
-    const bool is_grey = colour_samples(picture) == 1 && picture.colours != tiff_colours::palette;
-    if (picture.compression == jpeg_compression)
-        return old_jpeg;
-    if (!is_one_of(picture.compression, {1, 2, 5, 32773, 32809}) || (picture.compression == 5 && picture.predictor > 2))
-        return unknown_compression;
-    if (picture.colours == tiff_colours::mask || picture.colours > tiff_colours::cmyk)
-        return unknown_colours;
-    if (!(is_grey ? is_one_of(picture.bits, {1, 4, 6, 8}) : is_one_of(picture.bits, {4, 8})) || picture.samples < 1 ||
-        picture.samples > most_samples)
-        return unknown_bits;
-    if (picture.colours == tiff_colours::palette && picture.colour_map.size() < size_t(3) << picture.bits)
-        return unknown_bits;
-    if (!is_one_of(picture.planes, {1, 2}) || (picture.planes == 2 && is_grey))
-        return unknown_planes;
-    if (picture.rows_per_strip == 0)
-        return damaged;
-    return 0;
-}
 
 // Ink as light: by profiles where there are some, else by the plain rule.
 class ink_converter
@@ -111,7 +61,7 @@ private:
 class pixel_maker
 {
 public:
-    explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(colour_samples(picture))
+    explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(tiff_colour_samples(picture))
     {
         if (picture.colours == tiff_colours::cmyk && colours_ == 4)
             inks_.emplace(picture);
@@ -162,7 +112,7 @@ bool read_rows(tiff_file& file, const tiff_directory& picture, canvas& document,
     std::vector<uint8_t> samples(size_t(picture.width) * picture.samples);
     std::vector<uint8_t> alphas(picture.width, uint8_t(~(mask >> 24))); // of palettes
     std::vector<uint32_t> pixels(picture.width);
-    const uint32_t alpha_sample = colour_samples(picture);
+    const uint32_t alpha_sample = tiff_colour_samples(picture);
     for (int v = 0; v < document.height; v++) {
         if (!rows.Next(samples))
             return false;
@@ -194,16 +144,16 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     tiff_problem problem;
     const std::optional<tiff_directory> picture = file.FindPicture(problem);
     if (!picture)
-        return refuse(problem == tiff_problem::not_tiff ? no_tiff : no_picture);
+        return refuse(problem == tiff_problem::not_tiff ? message_no_tiff : message_no_picture);
     if (picture->colours == tiff_colours::cmyk && !feature_enabled("ft_TIFF_CMYK")) {
         tell_file_problem(L"TIFF CMYK Not Supported", path);
         return nullptr;
     }
-    if (const int16_t obstacle = find_obstacle(*picture))
+    if (const int16_t obstacle = tiff_obstacle(*picture))
         return refuse(obstacle);
-    const uint32_t colours = colour_samples(*picture);
+    const uint32_t colours = tiff_colour_samples(*picture);
     if (colours > 1 && picture->samples > colours + 1 && options.report)
-        caution_alert_message(samples_left_out);
+        caution_alert_message(message_samples_left_out);
 
     canvas* document = new_document_for_picture(picture->height, picture->width, path, options.report);
     if (!document)
@@ -215,11 +165,11 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     const bool in_light = picture->colours != tiff_colours::cmyk;
     if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
         return give_up(0);
-    mask_channel* alpha = has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
-    if (has_alpha(*picture) && !alpha)
+    mask_channel* alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
+    if (tiff_has_alpha(*picture) && !alpha)
         return give_up(0);
     if (!read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000))
-        return give_up(damaged);
+        return give_up(message_damaged);
 
     const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);
     document->resolution = resolution > 0 ? resolution : default_resolution;
