@@ -45,25 +45,45 @@ canvas& painted_picture()
     return *document;
 }
 
-std::string save(const picture_format& format)
+// Strings grow too slowly to be written to.
+class counting_sink : public std::streambuf
 {
-    std::ostringstream file;
-    format.write(file, painted_picture(), {});
-    return file.str();
-}
+public:
+    int64_t size = 0;
+
+private:
+    int_type overflow(int_type byte) override
+    {
+        size++;
+        return traits_type::not_eof(byte);
+    }
+    std::streamsize xsputn(const char*, std::streamsize count) override
+    {
+        size += count;
+        return count;
+    }
+};
 
 void save_picture(benchmark::State& state, const picture_format& format)
 {
-    for (auto _ : state)
-        benchmark::DoNotOptimize(save(format));
+    counting_sink sink;
+    std::ostream stream(&sink);
+    painted_picture();
+    for (auto _ : state) {
+        sink.size = 0;
+        format.write(stream, painted_picture(), {});
+    }
     state.SetBytesProcessed(state.iterations() * width * height * 4);
+    state.counters["file"] = double(sink.size);
 }
 
 void open_picture(benchmark::State& state, const picture_format& format)
 {
-    const std::string file = save(format);
+    std::stringstream stream;
+    format.write(stream, painted_picture(), {});
     for (auto _ : state) {
-        std::istringstream stream(file);
+        stream.clear();
+        stream.seekg(0);
         release_cruiser(format.read(stream, L"", {}));
     }
     state.SetBytesProcessed(state.iterations() * width * height * 4);

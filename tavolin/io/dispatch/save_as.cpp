@@ -1,4 +1,4 @@
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/binding/preference_values.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr int16_t cancelled = 3;
+constexpr char quality_name[] = "Datasources/Export Page/JPEG Quality";
 
 // Under what name and in which form a document is saved.
 struct document_identity {
@@ -60,7 +61,8 @@ file_type_id& last_format()
 // Asks for name, folder and type. False: cancelled.
 bool ask_for_identity(document_identity& identity)
 {
-    DataBinding::DataSource<int16_t> quality("Datasources/Export Page/JPEG Quality", 0, true);
+    int16_t quality = 0;
+    DataBinding::read_preference(quality_name, quality);
     file_choice choice;
     for (const enabled_file_type& type : enabled_file_types())
         choice.types.push_back(type.code);
@@ -73,7 +75,7 @@ bool ask_for_identity(document_identity& identity)
         FileDialogOption& qualities = choice.options.emplace_back();
         for (const jpeg_quality& row : jpeg_qualities)
             qualities.items.push_back(dialog_text(row.text));
-        qualities.selected = std::clamp<int>(quality.GetValue(), 0, int(std::size(jpeg_qualities)) - 1);
+        qualities.selected = std::clamp<int>(quality, 0, int(std::size(jpeg_qualities)) - 1);
         qualities.filter = int(jpeg - choice.types.begin());
     }
     if (!choose_file_to_save(choice, dialog_location("FileSaveAs")))
@@ -82,7 +84,7 @@ bool ask_for_identity(document_identity& identity)
     identity.name = choice.name;
     identity.folder = choice.folder;
     if (identity.format == file_type_id::jpeg) {
-        quality.SetValue(int16_t(choice.options[0].selected));
+        DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
         jpeg_options().settings.quality = jpeg_qualities[size_t(choice.options[0].selected)].value;
     }
     return true;

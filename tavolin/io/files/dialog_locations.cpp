@@ -46,19 +46,20 @@ std::wstring find_first_folder(first_folder first)
 
 std::wstring file_dialog_location::GetPath() const
 {
-    const string_map_source stored(value_name(*this), {{path_key, find_first_folder(first)}}, true);
-    const auto path = stored.GetValue().find(path_key);
-    return path == stored.GetValue().end() ? std::wstring() : path->second.GetWide();
+    string_map stored;
+    DataBinding::read_preference(value_name(*this), stored);
+    const auto path = stored.find(path_key);
+    return path == stored.end() ? find_first_folder(first) : path->second.GetWide();
 }
 
 void file_dialog_location::SetPath(const std::wstring& folder) const
 {
     if (first == first_folder::support)
         return;
-    string_map_source stored(value_name(*this), {}, true);
-    string_map changed = stored.GetValue();
-    changed[path_key] = folder;
-    stored.SetValue(changed);
+    string_map stored;
+    DataBinding::read_preference(value_name(*this), stored);
+    stored[path_key] = folder;
+    DataBinding::write_preference(value_name(*this), stored);
 }
 
 const file_dialog_location& dialog_location(const std::string& kind)

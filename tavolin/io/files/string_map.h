@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/binding/preference_values.h"
 
 #include <map>
 
@@ -18,5 +18,3 @@ struct ConversionPolicy<string_map> {
 };
 
 } // namespace DataBinding
-
-using string_map_source = DataBinding::DataSource<string_map>;

@@ -14,6 +14,7 @@
 #include "tavolin/selection/channels.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 namespace
@@ -63,44 +64,51 @@ class pixel_maker
 public:
     explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(tiff_colour_samples(picture))
     {
-        if (picture.colours == tiff_colours::cmyk && colours_ == 4)
+        if (colours_ == 4)
             inks_.emplace(picture);
+        if (picture.colours == tiff_colours::palette)
+            ReadPalette();
     }
 
     // 0x00RRGGBB
     void Make(std::span<const uint8_t> samples, std::span<uint32_t> pixels) const
     {
-        const uint8_t* sample = samples.data();
-        for (uint32_t& pixel : pixels) {
-            pixel = MakeOne(sample);
-            sample += picture_.samples;
-        }
-        if (inks_)
+        if (picture_.colours == tiff_colours::palette)
+            FromEach(samples, pixels, [this](const uint8_t* sample) { return palette_[sample[0]]; });
+        else if (colours_ == 3)
+            FromEach(samples, pixels,
+                     [](const uint8_t* sample) { return uint32_t(sample[0] << 16 | sample[1] << 8 | sample[2]); });
+        else if (colours_ == 1)
+            FromEach(samples, pixels, [](const uint8_t* sample) { return sample[0] * 0x010101u; });
+        else {
+            FromEach(samples, pixels, [](const uint8_t* sample) {
+                return uint32_t(sample[0]) << 24 | uint32_t(sample[1] << 16 | sample[2] << 8 | sample[3]);
+            });
             inks_->Convert(pixels);
+        }
     }
 
 private:
-    uint32_t MakeOne(const uint8_t* sample) const
+    template <class Make>
+    void FromEach(std::span<const uint8_t> samples, std::span<uint32_t> pixels, const Make& make) const
     {
-        if (picture_.colours == tiff_colours::palette)
-            return FromPalette(sample[0]);
-        if (colours_ == 3)
-            return uint32_t(sample[0] << 16 | sample[1] << 8 | sample[2]);
-        if (colours_ == 4)
-            return uint32_t(sample[0]) << 24 | uint32_t(sample[1] << 16 | sample[2] << 8 | sample[3]);
-        return sample[0] * 0x010101u;
+        const size_t step = picture_.samples;
+        for (size_t i = 0; i < pixels.size(); i++)
+            pixels[i] = make(&samples[i * step]);
     }
 
-    uint32_t FromPalette(size_t index) const
+    void ReadPalette()
     {
         const size_t count = size_t(1) << picture_.bits;
         const std::vector<uint32_t>& map = picture_.colour_map;
-        return (map[index] >> 8 & 0xFF) << 16 | (map[count + index] >> 8 & 0xFF) << 8 |
-               (map[2 * count + index] >> 8 & 0xFF);
+        for (size_t i = 0; i < count; i++)
+            palette_[i] =
+                (map[i] >> 8 & 0xFF) << 16 | (map[count + i] >> 8 & 0xFF) << 8 | (map[2 * count + i] >> 8 & 0xFF);
     }
 
     const tiff_directory& picture_;
     const uint32_t colours_;
+    std::array<uint32_t, 256> palette_ = {};
     std::optional<ink_converter> inks_;
 };
 

@@ -46,7 +46,7 @@ private:
     std::string text_;
 };
 
-// The strips that a picture is stored in: all but the last have the same size.
+// The strips that a picture is stored in: all but the last have the same size. The widest row still fits 16 bits.
 struct strip_plan {
     strip_plan(const canvas& document, uint32_t samples)
         : row_bytes(uint32_t(document.width) * samples),
@@ -58,7 +58,6 @@ struct strip_plan {
 
     uint32_t Offset(uint32_t strip) const { return strip * rows * row_bytes; }
     uint32_t Size(uint32_t strip) const { return std::min(rows, height - strip * rows) * row_bytes; }
-    bool FitsShorts() const { return rows * row_bytes <= 0xFFFF; }
 
     uint32_t row_bytes;
     uint32_t rows;
@@ -77,11 +76,10 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
     const uint32_t sample_sizes = resolutions + 2 * resolution_size + uint32_t(profile.size());
     const uint32_t strip_offsets = sample_sizes + 2 * samples;
     const uint32_t strip_sizes = strip_offsets + 4 * strips.count;
-    const bool short_sizes = strips.FitsShorts();
-    const uint32_t pixels = strip_sizes + (short_sizes ? 2 : 4) * strips.count;
+    const uint32_t pixels = strip_sizes + 2 * strips.count;
 
     const bool one_strip = strips.count == 1;
-    const bool sizes_inside = strips.count <= (short_sizes ? 2u : 1u);
+    const bool sizes_inside = strips.count <= 2;
     const uint32_t sizes = !sizes_inside ? strip_sizes
                            : one_strip   ? strips.Size(0)
                                          : strips.Size(0) | strips.Size(1) << 16;
@@ -99,7 +97,7 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
     out.Entry(273, type_long, strips.count, one_strip ? pixels : strip_offsets);
     out.Entry(277, type_short, 1, samples);
     out.Entry(278, type_long, 1, strips.rows);
-    out.Entry(279, short_sizes ? type_short : type_long, strips.count, sizes);
+    out.Entry(279, type_short, strips.count, sizes);
     out.Entry(282, type_rational, 1, resolutions);
     out.Entry(283, type_rational, 1, resolutions + resolution_size);
     out.Entry(284, type_short, 1, 1); // samples stand together
@@ -118,7 +116,7 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
     for (uint32_t i = 0; i < strips.count; i++)
         out.Long(pixels + strips.Offset(i));
     for (uint32_t i = 0; i < strips.count; i++)
-        short_sizes ? out.Short(strips.Size(i)) : out.Long(strips.Size(i));
+        out.Short(strips.Size(i));
     return out.text();
 }
 
@@ -127,17 +125,22 @@ void write_rows(std::ostream& stream, canvas& document, const mask_channel* alph
     document_progress progress(title_saving, document.height);
     std::vector<uint32_t> pixels(size_t(document.width));
     std::vector<uint8_t> alphas(alpha ? pixels.size() : 0);
-    std::vector<char> row;
+    const size_t samples = alpha ? 4 : 3;
+    std::vector<char> row(pixels.size() * samples);
     reset_impasto_row_cache();
     for (int v = 0; v < document.height && stream; v++) {
         composite_row(&document, v, 0, document.width, pixels.data());
-        if (alpha)
+        char* sample = row.data();
+        for (const uint32_t pixel : pixels) {
+            sample[0] = char(pixel >> 16);
+            sample[1] = char(pixel >> 8);
+            sample[2] = char(pixel);
+            sample += samples;
+        }
+        if (alpha) {
             alpha->database->pb_get_mask_packed(v, 0, document.width, alphas.data(), alpha->view_masked);
-        row.clear();
-        for (size_t i = 0; i < pixels.size(); i++) {
-            row.insert(row.end(), {char(pixels[i] >> 16), char(pixels[i] >> 8), char(pixels[i])});
-            if (alpha)
-                row.push_back(char(alphas[i]));
+            for (size_t i = 0; i < alphas.size(); i++)
+                row[i * samples + 3] = char(alphas[i]);
         }
         stream.write(row.data(), std::streamsize(row.size()));
         progress.Advance();

@@ -1,0 +1,32 @@
+#include "tavolin/io/formats/image_maps.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
+{
+    const ScratchFolder folder;
+    document->SetFilePath((folder.path / "map.jpg").wstring());
+    const auto link = [this](const Rect& area, uint32_t form, const wchar_t* url) {
+        layer* made = add_layer(area);
+        made->name = L"Two\nlines";
+        made->link_url = url;
+        made->flags |= cruiser_flag::has_link | form;
+    };
+    link({10, 20, 70, 120}, cruiser_flag::link_circle, L"http://a/\"<b>");
+    link({10, 20, 100, 120}, cruiser_flag::link_circle, L"round");
+    link({1, 2, 3, 4}, cruiser_flag::link_rectangle, L"rect");
+    add_layer({0, 0, 9, 9})->link_url = L"without a place";
+
+    ASSERT_EQ(write_image_maps(*document, L"map.jpg", {.ncsa = true, .cern = true, .client_side = true}), 0);
+    const auto holds = [&](const char* file, const char* line) {
+        return folder.Read(file).find(std::string(line) + "\r\n") != std::string::npos;
+    };
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "# Two lines"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "circle http://a/\"<b> 70,40 100,40"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "rect rect 2,1 4,3"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "# 4 total floaters, 3 have URLs"));
+    EXPECT_TRUE(holds("map.jpgCERN.map", "circle (70,55) 45 round"));
+    EXPECT_TRUE(
+        holds("map.jpgCS.htm", "<area shape=\"rect\" href=\"http://a/&quot;&lt;b&gt;\" coords=\"20,10,120,70\">"));
+    EXPECT_TRUE(holds("map.jpgCS.htm", "<area shape=\"circle\" href=\"round\" coords=\"70,55,45\">"));
+}

@@ -1,0 +1,50 @@
+#include "tavolin/io/files/dialog_locations.h"
+#include "tavolin/io/files/string_map.h"
+#include "tavolin/io/recent_documents.h"
+#include "tests/tavolin/app/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+using Policy = DataBinding::ConversionPolicy<string_map>;
+
+TEST(StringMaps, HaveTheirLengthsInTheirText)
+{
+    const string_map map = {{L"path", L"/a<5>/b/"}, {L"clean", L"true"}};
+    EXPECT_EQ(Policy::ToText(map), L"<5>clean<4>true<4>path<8>/a<5>/b/");
+    EXPECT_EQ(Policy::FromText(Policy::ToText(map)), map);
+    for (const wchar_t* wrong : {L"5>clean", L"<x>a", L"<5>abc", L"<-1>a", L"<1>a", L"<1"})
+        EXPECT_THROW(Policy::FromText(wrong), DataBinding::BadConversion) << w_to_utf8(wrong);
+}
+
+TEST(DialogLocations, RememberOneFolderForEachKind)
+{
+    const ScratchFolder folder;
+    dialog_location("FileOpen").SetPath(L"/pictures/");
+    get_library_location(9).SetPath(L"/patterns/");
+    EXPECT_EQ(dialog_location("FileOpen").GetPath(), L"/pictures/");
+    EXPECT_EQ(dialog_location("Patterns").GetPath(), L"/patterns/");
+    EXPECT_NE(dialog_location("FileSaveAs").GetPath(), L"/pictures/");
+    EXPECT_STREQ(get_library_location(77).kind, "Papers");
+}
+
+TEST(RecentDocuments, KeepTheirOrderUnlessAskedOtherwise)
+{
+    const ScratchFolder folder;
+    while (!recent_documents().empty())
+        remove_recent_document(recent_documents().front().path);
+    for (int i = 0; i < 17; i++)
+        add_recent_document(L"/" + std::to_wstring(i), i == 16 ? L"Title" : L"", L"1 2 3 4");
+    ASSERT_EQ(recent_documents().size(), 15u);
+    EXPECT_EQ(recent_documents()[0].title, L"Title");
+    EXPECT_EQ(recent_documents()[1].title, L"/15");
+
+    add_recent_document(L"/10", L"", L"5 6 7 8");
+    EXPECT_EQ(recent_documents()[6].frame, L"5 6 7 8");
+    add_recent_document(L"/10", L"", L"5 6 7 8", true);
+    EXPECT_EQ(recent_documents()[0].path, L"/10");
+    EXPECT_EQ(recent_documents()[1].path, L"/16");
+
+    set_recent_document_frame(L"/10", L"9 9 9 9");
+    EXPECT_FALSE(recent_documents()[0].open);
+    EXPECT_EQ(recent_documents()[0].frame, L"9 9 9 9");
+}
