@@ -66,3 +66,11 @@ TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)
     if (tile_)
         pixels_ = {tile_->GetData(), tile_size};
 }
+
+int64_t window_pixels(const std::vector<tile_piece>& pieces)
+{
+    int64_t pixels = 0;
+    for (const tile_piece& piece : pieces)
+        pixels += int64_t(rect_height(piece.area)) * rect_width(piece.area);
+    return pixels;
+}

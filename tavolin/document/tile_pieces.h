@@ -18,11 +18,16 @@ struct tile_piece {
 // The pieces of a grid of tiles that begins at `origin` of the document, as far as they show `shown`.
 std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_band& band);
 
-// Runs on all threads; no two pieces draw the same pixel.
+int64_t window_pixels(const std::vector<tile_piece>& pieces);
+
+// Runs on all threads; no two pieces draw the same pixel. What a few dabs have changed is drawn sooner than a team
+// of threads would be awake.
 template <class Draw>
 void draw_pieces(const std::vector<tile_piece>& pieces, Draw&& draw)
 {
-#pragma omp parallel for schedule(dynamic)
+    constexpr int64_t pixels_worth_a_team = 100000;
+    [[maybe_unused]] const bool on_threads = window_pixels(pieces) >= pixels_worth_a_team;
+#pragma omp parallel for schedule(dynamic) if (on_threads)
     for (size_t i = 0; i < pieces.size(); ++i)
         draw(pieces[i]);
 }

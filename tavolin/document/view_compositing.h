@@ -3,6 +3,8 @@
 #include "bristlon/host/picture.h"
 #include "platform/toolbox/quickdraw.h"
 
+#include <span>
+
 struct DocumentView;
 struct canvas;
 
@@ -11,6 +13,9 @@ struct canvas;
 // Draws a rectangle of the picture, or all of it, now. `update_region`, in window coordinates, limits it further.
 // True: it could not be drawn.
 bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle update_region = nullptr);
+// The same for parts of the window, such as scrolling uncovers.
+bool render_window_rects(DocumentView* view, std::span<const Rect> areas);
+
 bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region = nullptr);
 
 // Asks for a later redraw of a rectangle of a picture, or of all of it.

@@ -125,6 +125,12 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
         shade_by_relief(document, band);
 }
 
+void refresh_before_drawing(canvas& document)
+{
+    if (tracing_paper_on() && document.clone_document_stale && document.clone_document)
+        document.BuildCloneDocument();
+}
+
 Rect window_area(const canvas& document, const Rect* picture_rect)
 {
     const Rect& content = document.view_state.content_rect;
@@ -133,13 +139,31 @@ Rect window_area(const canvas& document, const Rect* picture_rect)
 
 } // namespace
 
+bool render_window_rects(DocumentView* view, std::span<const Rect> areas)
+{
+    canvas& document = *view->GetPicture();
+    if (!view_buffer() || !second_view_buffer())
+        return true;
+    refresh_before_drawing(document);
+    refresh_plugin_layers(&document, {0, 0, document.height, document.width});
+    for (const Rect& wanted : areas) {
+        const Rect area = common_rect(wanted, document.view_state.content_rect);
+        if (!is_empty_rect(area))
+            for_each_band(area, [&](const Rect& band) {
+                draw_band(document, band, nullptr);
+                view->ShowPixels(band, view_buffer());
+            });
+    }
+    view->DrawMarks();
+    return false;
+}
+
 bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle update_region)
 {
     canvas& document = *view->GetPicture();
     if (!view_buffer() || !second_view_buffer())
         return false;
-    if (tracing_paper_on() && document.clone_document_stale && document.clone_document)
-        document.BuildCloneDocument();
+    refresh_before_drawing(document);
 
     const Rect whole = {0, 0, document.height, document.width};
     if (picture_rect && edits_larger_mask(document))

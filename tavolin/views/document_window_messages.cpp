@@ -1,12 +1,15 @@
 #include "tavolin/views/document_window.h"
 
 #include "platform/not_built.h"
+#include "platform/screen/region.h"
 #include "platform/toolbox/port.h"
+#include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/views/document_controls.h"
 #include "tavolin/views/document_input.h"
@@ -84,11 +87,11 @@ void DbryDocWindow::Paint()
     if (!tool.AllowsPartialRedraw())
         m_edit_area->Invalidate();
     BeginUpdate(m_window);
-    const RgnHandle part = NewRgn();
-    CopyRgn(m_window->visRgn, part);
-    if (!EmptyRgn(part))
-        run_if_built([&] { render_view_rect(m_edit_area, nullptr, part); });
-    DisposeRgn(part);
+    std::vector<Rect> parts;
+    for (const RECT& part : (*m_window->visRgn)->pixels->Rects())
+        parts.push_back({to_short(part.top), to_short(part.left), to_short(part.bottom), to_short(part.right)});
+    if (!parts.empty())
+        run_if_built([&] { render_window_rects(m_edit_area, parts); });
     EndUpdate(m_window);
     m_edit_area->StartIdleTimer();
 }
