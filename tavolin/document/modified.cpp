@@ -31,6 +31,7 @@ void mark_document_modified(canvas* document, bool modified)
         thumbnail_cache_remove(thumbnails, document);
         return;
     }
+    thumbnail_cache_remove(thumbnails, document->current_layer);
     for (cruiser& member : list_members<cruiser>(document->members))
         if (member.selected) {
             set_layer_panel_flag(member, true);

@@ -21,15 +21,35 @@ uint32_t checkerboard(int row, int column)
     return (row / square + column / square) % 2 ? 0x00FFFFFF : 0x00CCCCCC;
 }
 
-uint32_t laid_over(uint32_t below, uint32_t above)
+// Every pixel is the mean of so many by so many: thin lines would fall through single ones.
+constexpr int samples = 3;
+
+int sampled_place(int place, int sample, double step, int length)
 {
-    const uint32_t clear = above >> 24;
-    const auto channel = [=](int shift) {
-        const uint32_t a = above >> shift & 0xFF, b = below >> shift & 0xFF;
-        return (a * (255 - clear) + b * clear + 127) / 255 << shift;
-    };
-    return channel(16) | channel(8) | channel(0);
+    return std::min(length - 1, int((place + (sample + 0.5) / samples) * step));
 }
+
+struct PixelSum {
+    uint32_t red = 0, green = 0, blue = 0, cover = 0; // colours weighed by how much they cover
+
+    void Add(uint32_t pixel)
+    {
+        const uint32_t weight = 255 - (pixel >> 24);
+        red += (pixel >> 16 & 0xFF) * weight;
+        green += (pixel >> 8 & 0xFF) * weight;
+        blue += (pixel & 0xFF) * weight;
+        cover += weight;
+    }
+
+    uint32_t Over(uint32_t below) const
+    {
+        constexpr uint32_t full = 255 * samples * samples;
+        const auto channel = [&](uint32_t sum, int shift) {
+            return (sum + (below >> shift & 0xFF) * (full - cover) + full / 2) / full << shift;
+        };
+        return channel(red, 16) | channel(green, 8) | channel(blue, 0);
+    }
+};
 
 void show_values(const uint8_t* values, int count, uint32_t* pixels)
 {
@@ -142,14 +162,18 @@ const NativeBitmap* CThumbnail::GetPicture(int16_t size, canvas& document)
     const int columns = std::max(1, int(std::lround(width / step)));
     auto made = std::make_unique<NativeBitmap>(columns, rows);
     std::vector<uint32_t> source(static_cast<size_t>(width));
+    std::vector<PixelSum> sums(static_cast<size_t>(columns));
     for (int row = 0; row < rows; ++row) {
-        std::ranges::fill(source, clear);
-        GetRow(document, std::min(height - 1, int(std::lround(row * step))), width, source.data());
-        uint32_t* const out = made->Row(row);
-        for (int column = 0; column < columns; ++column) {
-            const uint32_t pixel = source[size_t(std::min(width - 1, int(std::lround(column * step))))];
-            out[column] = 0xFF000000 | laid_over(checkerboard(row, column), pixel);
+        std::ranges::fill(sums, PixelSum());
+        for (int sample = 0; sample < samples; ++sample) {
+            std::ranges::fill(source, clear);
+            GetRow(document, sampled_place(row, sample, step, height), width, source.data());
+            for (int column = 0; column < columns; ++column)
+                for (int across = 0; across < samples; ++across)
+                    sums[size_t(column)].Add(source[size_t(sampled_place(column, across, step, width))]);
         }
+        for (int column = 0; column < columns; ++column)
+            made->Row(row)[column] = 0xFF000000 | sums[size_t(column)].Over(checkerboard(row, column));
     }
     finished = std::move(made);
     made_for = size;

@@ -1,0 +1,87 @@
+#include "tavolin/interface/palette_window.h"
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/slider_item.h"
+
+namespace
+{
+
+constexpr int16_t test_object = 30001;
+
+class TestSlider : public SliderItem
+{
+public:
+    TestSlider() : SliderItem(L"Test", test_object) {}
+    void SetValue(Fixed value) override { position = float(value) / 65536; }
+
+    float position = 0;
+    int finished = 0;
+
+protected:
+    float Position() const override { return position; }
+    std::wstring ValueText() const override { return L""; }
+    void MoveTo(float to) override { position = to; }
+    void Finish() override { ++finished; }
+};
+
+class TestPalette : public PaletteWindow
+{
+public:
+    TestPalette()
+    {
+        slider = Add(std::make_unique<TestSlider>());
+        SetBounds({10, 10, 130, 60});
+        Show(true);
+    }
+    TestSlider* slider;
+
+protected:
+    void Layout(int, int) override { slider->SetPlace({10, 4, 110, 40}); }
+};
+
+struct PaletteOnScreen : testing::Test {
+    PaletteOnScreen()
+    {
+        InitGraf(nullptr);
+        EnableObjects(true, test_object, false);
+    }
+
+    // What the program's loop does.
+    void HandleEvents()
+    {
+        EventRecord event;
+        while (GetNextEvent(everyEvent, &event))
+            MainDispatcher::Instance().DispatchEvent(event, nullptr);
+    }
+
+    MemoryScreen screen{320, 200};
+};
+
+} // namespace
+
+TEST_F(PaletteOnScreen, GivesPressesToItsItems)
+{
+    TestPalette palette;
+    HandleEvents();
+    screen.Drag({30, 42}, {114, 42}, 4);
+    HandleEvents();
+    EXPECT_EQ(palette.slider->position, 1);
+    EXPECT_EQ(palette.slider->finished, 1);
+
+    EnableObjects(false, test_object, false);
+    screen.Drag({114, 42}, {30, 42}, 4);
+    HandleEvents();
+    EXPECT_EQ(palette.slider->finished, 1);
+}
+
+TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
+{
+    TestPalette palette;
+    HandleEvents();
+    const uint32_t before = screen.Pixel(100, 42);
+    SetObjectsValue(test_object, 0x10000, true);
+    EXPECT_NE(screen.Pixel(100, 42), before);
+}
