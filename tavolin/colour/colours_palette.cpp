@@ -1,6 +1,7 @@
 #include "tavolin/colour/colours_palette.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/random_numbers.h"
 #include "tavolin/colour/colour_choice.h"
@@ -65,9 +66,8 @@ public:
 
     void Click(const EventRecord& event) override
     {
-        constexpr uint32_t second_click = 15; // ticks
         constexpr int near = 3;
-        const bool again = event.when - last_click.when < second_click &&
+        const bool again = event.when - last_click.when < GetDblTime() &&
                            std::abs(event.where.h - last_click.where.h) < near &&
                            std::abs(event.where.v - last_click.where.v) < near;
         last_click = event;
