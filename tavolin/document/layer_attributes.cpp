@@ -6,6 +6,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/view_compositing.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_changes.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_changes.h"
@@ -13,7 +14,10 @@
 namespace
 {
 
-constexpr int16_t opacity_step = 212, methods_step = 99;
+constexpr int16_t opacity_step = 212, methods_step = 2;
+constexpr uint16_t opacity_opcode = 98, method_control = 74;
+constexpr int32_t opaque = 0xFFFF;
+constexpr int16_t composite_method_count = 26;
 
 // Sets one attribute of every selected layer that has it.
 template <class Value>
@@ -57,6 +61,62 @@ void set_flag_with_members(cruiser& object, uint32_t flag, bool on)
             set_flag_with_members(member, flag, on);
 }
 
+// --- Script commands
+
+bool opacity_command(const ScriptCall& call)
+{
+    int32_t opacity = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_opacity", opacity_command);
+        register_script_opcode(opacity_opcode, opacity_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadFixed("", opacity, 0, 1) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {opacity_opcode, 0, 12});
+        session_put_long(*call.session, opacity);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, opacity) &&
+               script_print_control_value("floating_opacity", opacity, ControlForm::Real);
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, opacity))
+            return false;
+        set_selected_layers_opacity(*current_document(), uint16_t(std::clamp(opacity, 0, opaque)));
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+bool method_command(const ScriptCall& call)
+{
+    int16_t method = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("compositing_method", method_command);
+        register_script_control(method_control, method_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_short(call, method_control);
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, method) && script_print_name_int("compositing_method", method);
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, method))
+            return false;
+        if (current_document() && method >= 0 && method < composite_method_count)
+            set_selected_layers_method(*current_document(), method);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {opacity_command, method_command};
+
 } // namespace
 
 layer* as_blended_layer(cruiser* object)
@@ -71,11 +131,14 @@ layer* as_blended_layer(cruiser* object)
 void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 {
     change_selected_layers(document, &layer::opacity, opacity, UndoKind::LayerOpacity, opacity_step);
+    record_script_header({opacity_opcode, 0, 12});
+    record_script_long(opacity);
 }
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)
 {
     change_selected_layers(document, &layer::composite_method, composite_method, UndoKind::LayerMethods, methods_step);
+    record_control_short(method_control, composite_method);
 }
 
 void show_layer(canvas& document, cruiser& object, bool shown)

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/layer_rows.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/new_layers.h"
@@ -179,6 +180,19 @@ constexpr LayerButton layer_buttons[] = {
     {"DeleteLayer", L"Delete Layer", delete_selected_layers, kLayerButtons},
 };
 
+struct LayerToggle {
+    const char* icon;
+    const wchar_t* help;
+    bool (*is_on)();
+    void (*set)(bool on);
+    int16_t object;
+};
+constexpr LayerToggle layer_toggles[] = {
+    {"PreserveTransparency", L"Preserve Transparency", preserves_transparency, set_preserve_transparency,
+     kPreserveTransparency},
+    {"PickUpColor", L"Pick Up Color", picks_up_underlying_color, set_pick_up_underlying_color, kPickUpUnderlyingColor},
+};
+
 } // namespace
 
 LayersPalette::LayersPalette()
@@ -191,6 +205,10 @@ LayersPalette::LayersPalette()
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.action(); },
             button.object)));
+    for (const LayerToggle& toggle : layer_toggles)
+        toggles.push_back(Add(std::make_unique<ButtonItem>(
+            toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
+            toggle.object)));
 }
 
 void LayersPalette::Layout(int width, int height)
@@ -207,10 +225,15 @@ void LayersPalette::Layout(int width, int height)
     const int bar = theme::scaled(theme::scroll_bar_width), list_bottom = std::max(top, buttons_top - edge / 2);
     list->SetPlace({edge, top, right - bar, list_bottom});
     scroll_bar->SetPlace({right - bar, top, right, list_bottom});
+    const int size = theme::scaled(button_size);
     int left = edge;
     for (PaletteItem* const button : buttons) {
-        button->SetPlace(
-            {left, buttons_top, left + theme::scaled(button_size), buttons_top + theme::scaled(button_size)});
-        left += theme::scaled(button_size) + edge / 2;
+        button->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
+    }
+    left = right - int(toggles.size()) * (size + edge / 2) + edge / 2;
+    for (PaletteItem* const toggle : toggles) {
+        toggle->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
     }
 }

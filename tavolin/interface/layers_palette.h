@@ -16,5 +16,6 @@ private:
     PaletteItem* opacity;
     PaletteItem* list;
     PaletteItem* scroll_bar;
-    std::vector<PaletteItem*> buttons;
+    std::vector<PaletteItem*> buttons; // at the left
+    std::vector<PaletteItem*> toggles; // at the right
 };
