@@ -19,4 +19,7 @@ void run_if_built(Step&& step)
     }
 }
 
+// Whether a function is more than a stand-in.
+bool is_function_built(const void* function);
+
 extern "C" [[noreturn]] void throw_not_built(const char* name);

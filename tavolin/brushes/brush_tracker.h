@@ -1,4 +1,65 @@
 #pragma once
 
-// Tells whoever lists the brushes in use that the current one changed or painted.
+#include "bristlon/host/brush_variant.h"
+#include "tavolin/app/binding/data_source.h"
+#include "tavolin/brushes/brush_folders.h"
+#include "tavolin/brushes/brush_images.h"
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+// Brushes as they were used, to come back to: the newest first, those that the painter locked before them.
+
+struct BLTrackerItem {
+    BrushName brush;
+    std::string label;
+    BrushVariant variant;
+    bool locked = false;
+
+    const BrushImage& Picture(); // made when it is first asked for
+
+private:
+    BrushImage picture;
+};
+
+// A list of them. Its source counts the changes.
+class BLTrackerBuddy
+{
+public:
+    static constexpr size_t most_items = 25;
+
+    BLTrackerBuddy(const std::string& source_name, std::wstring file);
+
+    bool Load(); // a missing file leaves it empty, what cannot be read is left out
+    bool WriteTrackerList() const;
+
+    size_t Count() const { return items.size(); }
+    BLTrackerItem* Item(int index); // from 1; null: none
+
+    void Insert(BLTrackerItem item, int position); // before the position, else at the end
+    void Remove(int index);
+    void RemoveUnlocked();
+    void Lock(int index, bool locked); // locked ones stand in front
+    bool Contains(const BrushVariant& variant) const;
+
+    void AddCurrent();      // the brush in use, unless it is there
+    bool Select(int index); // makes it the brush in use
+
+private:
+    void Changed();
+    int FirstUnlocked() const;
+
+    std::vector<std::unique_ptr<BLTrackerItem>> items;
+    DataBinding::DataSource<int32_t> changes;
+    const std::wstring file;
+};
+
+// "main" keeps what painted, "favorites" what the painter put there. Null for other names.
+BLTrackerBuddy* get_tracker_buddy(const std::string& name);
+
+void write_brush_tracker_lists(); // when the program ends
+
+// The engine has another dab: whatever shows it draws it anew.
 void notify_brush_tracker();

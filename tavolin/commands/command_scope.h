@@ -2,7 +2,8 @@
 
 // Commands that stand between a tool and the document: the current tool may refuse them, finish its work or wait.
 // Scopes nest; the tool goes on when the outermost ends.
-class CommandScope {
+class CommandScope
+{
 public:
     static constexpr int generic_command = 856;
 

@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <string>
 
 // Something of the interface that shows a value or changes it: a slider, a button, a check box, a text. What it does
 // not hold it ignores. Callers ask the `Has…` test before they read.
@@ -29,6 +30,7 @@ public:
     virtual void SetState(bool /*on*/) {}
     virtual void SetLongValue(uint32_t /*colour*/) {}
     virtual void SetText(ConstPascal /*text*/) {}
+    virtual void SetTitle(const std::wstring& /*title*/) {}
     virtual void SetEnabled(bool /*on*/) {}
     virtual void SetShown(bool /*shown*/) {}
     virtual void Redraw(bool /*now*/) {} // or with the window's next update

@@ -1,6 +1,5 @@
 #include "tavolin/scripts/undo_commands.h"
 
-#include "tavolin/commands/edit_menu.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/scripts/script_text.h"
@@ -18,8 +17,6 @@ constexpr UndoMarker empty_history = 0;
 void history_changed()
 {
     publish_undo_state();
-    update_edit_menu();
-    update_edit_command_states();
 }
 
 bool undo_command(const ScriptCall& call)

@@ -46,13 +46,6 @@ Form form_of(MessageBoxType type)
     return {MB_OK, kOtherAnswer};
 }
 
-// No menu command may be chosen while a box waits.
-struct ModalMenuBar {
-    ModalMenuBar() { set_menu_bar_modal(true); }
-    ~ModalMenuBar() { set_menu_bar_modal(false); }
-    ModalMenuBar(const ModalMenuBar&) = delete;
-};
-
 const std::wstring& title()
 {
     static const std::wstring name = StringTable::Instance().Lookup(L"Branding", L"AppName");

@@ -6,7 +6,6 @@
 #include "platform/windows/messages.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/window_kinds.h"
-#include "tavolin/commands/edit_menu.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palettes.h"
@@ -232,7 +231,6 @@ void dispatch_mouse_down(const EventRecord& event)
     loop().clicked = nullptr;
     if (part == inMenuBar) {
         set_cursor(cursor_arrow);
-        update_edit_menu();
         do_dynamic_menu_hit(MenuSelect(event.where), event.modifiers);
         return;
     }

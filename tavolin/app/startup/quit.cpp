@@ -6,6 +6,7 @@
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
@@ -52,6 +53,7 @@ bool save_application_state()
 {
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
+    run_if_built([] { write_brush_tracker_lists(); });
     return true;
 }
 

@@ -8,7 +8,6 @@
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/program_windows.h"
-#include "tavolin/commands/edit_menu.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/io/document_opening.h"
 
@@ -109,7 +108,6 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
             return 0;
         break;
     case WM_INITMENU:
-        update_edit_menu();
         return 1;
     case WM_INITMENUPOPUP:
         Qmw_InitMenuMsg(window, message, wparam, lparam);

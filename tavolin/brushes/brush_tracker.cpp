@@ -1,0 +1,250 @@
+#include "tavolin/brushes/brush_tracker.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/replace_file.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/variant_xml.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/painting/engine_state.h"
+
+#include <algorithm>
+#include <cwchar>
+#include <sstream>
+
+namespace
+{
+
+constexpr char list_element[] = "daubery-tracker-list";
+constexpr char item_element[] = "tracker-item";
+constexpr int16_t dab_preview_object = 23;
+
+// Definitions inside the list have the encoding of brush files, so everything beyond ASCII is written as a reference.
+std::string attribute_text(const std::string& text)
+{
+    std::string written;
+    for (const wchar_t character : utf8_to_w(text)) {
+        const bool plain = character >= L' ' && character < 0x7F && !std::wcschr(L"\"&<>", character);
+        written += plain ? std::string(1, char(character)) : "&#" + std::to_string(int(character)) + ";";
+    }
+    return written;
+}
+
+void write_item(std::ostream& out, const BLTrackerItem& item)
+{
+    out << '<' << item_element << " library=\"" << attribute_text(item.brush.library) << "\" category=\""
+        << attribute_text(item.brush.category) << "\" variant=\"" << attribute_text(item.brush.variant) << "\" label=\""
+        << attribute_text(item.label) << "\" locked=\"" << (item.locked ? "true" : "false") << "\">\n";
+    write_brush_variant_xml(out, item.variant, true);
+    out << "</" << item_element << ">\n";
+}
+
+// Follows the elements of a list; those inside an item belong to its definition.
+class TrackerListReader
+{
+public:
+    explicit TrackerListReader(std::vector<std::unique_ptr<BLTrackerItem>>& items) : m_items(items) {}
+
+    bool Read(const std::wstring& path)
+    {
+        XmlHandlers handlers;
+        handlers.elementStart = [this](const std::string& name, const XmlAttributes& values) { Start(name, values); };
+        handlers.elementEnd = [this](const std::string& name) { End(name); };
+        return XmlTreeReader::ParseFile(path, XmlEncoding::Latin1, handlers);
+    }
+
+private:
+    void Start(const std::string& name, const XmlAttributes& values)
+    {
+        if (m_definition) {
+            std::vector<const char*> pairs;
+            for (const auto& [key, value] : values)
+                pairs.insert(pairs.end(), {key.c_str(), value.c_str()});
+            pairs.push_back(nullptr);
+            m_definition->StartElement(name.c_str(), pairs.data());
+        } else if (name == item_element) {
+            const auto value = [&](const char* key) {
+                const auto found = values.find(key);
+                return found == values.end() ? std::string() : found->second;
+            };
+            m_item = std::make_unique<BLTrackerItem>();
+            m_item->brush = {value("library"), value("category"), value("variant")};
+            m_item->label = value("label");
+            m_item->locked = value("locked") == "true";
+            m_definition = std::make_unique<BrushVariantXmlReader>();
+        }
+    }
+
+    void End(const std::string& name)
+    {
+        if (name != item_element) {
+            if (m_definition)
+                m_definition->EndElement();
+            return;
+        }
+        if (m_definition && m_definition->Finish(m_item->variant) && m_items.size() < BLTrackerBuddy::most_items)
+            m_items.push_back(std::move(m_item));
+        m_definition.reset();
+    }
+
+    std::vector<std::unique_ptr<BLTrackerItem>>& m_items;
+    std::unique_ptr<BLTrackerItem> m_item;
+    std::unique_ptr<BrushVariantXmlReader> m_definition;
+};
+
+std::wstring tracker_file(const wchar_t* name)
+{
+    return GetContentsManager().GetFolderPath(FolderKind::User) + name;
+}
+
+struct Trackers {
+    BLTrackerBuddy main{"brush-tracker-source", tracker_file(L"BrushTracker.xml")};
+    BLTrackerBuddy favorites{"brush-favorites-source", tracker_file(L"FavoriteBrushes.xml")};
+
+    Trackers()
+    {
+        main.Load();
+        favorites.Load();
+    }
+};
+
+Trackers& trackers()
+{
+    static Trackers both;
+    return both;
+}
+
+} // namespace
+
+const BrushImage& BLTrackerItem::Picture()
+{
+    if (picture.pixels.empty())
+        picture = render_stroke_preview(variant);
+    return picture;
+}
+
+BLTrackerBuddy::BLTrackerBuddy(const std::string& source_name, std::wstring list_file)
+    : changes(source_name, 0), file(std::move(list_file))
+{
+}
+
+bool BLTrackerBuddy::Load()
+{
+    items.clear();
+    const bool read = !file.empty() && TrackerListReader(items).Read(file);
+    Changed();
+    return read;
+}
+
+bool BLTrackerBuddy::WriteTrackerList() const
+{
+    std::ostringstream out;
+    out << "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\n<" << list_element << ">\n";
+    for (const auto& item : items)
+        write_item(out, *item);
+    out << "</" << list_element << ">\n";
+    if (file.empty())
+        return false;
+    const std::string bytes = out.str();
+    FileReplacement replacement(wide_to_utf8(file));
+    replacement.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return replacement.Finish();
+}
+
+BLTrackerItem* BLTrackerBuddy::Item(int index)
+{
+    return index >= 1 && size_t(index) <= items.size() ? items[size_t(index - 1)].get() : nullptr;
+}
+
+void BLTrackerBuddy::Insert(BLTrackerItem item, int position)
+{
+    const bool inside = position >= 1 && size_t(position) <= items.size();
+    items.insert(inside ? items.begin() + position - 1 : items.end(), std::make_unique<BLTrackerItem>(std::move(item)));
+    if (items.size() > most_items)
+        items.resize(most_items);
+    Changed();
+}
+
+void BLTrackerBuddy::Remove(int index)
+{
+    if (!Item(index))
+        return;
+    items.erase(items.begin() + index - 1);
+    Changed();
+}
+
+void BLTrackerBuddy::RemoveUnlocked()
+{
+    std::erase_if(items, [](const auto& item) { return !item->locked; });
+    Changed();
+}
+
+void BLTrackerBuddy::Lock(int index, bool locked)
+{
+    BLTrackerItem* const item = Item(index);
+    if (!item || item->locked == locked)
+        return;
+    item->locked = locked;
+    std::ranges::stable_partition(items, [](const auto& each) { return each->locked; });
+    Changed();
+}
+
+bool BLTrackerBuddy::Contains(const BrushVariant& variant) const
+{
+    return std::ranges::any_of(items, [&](const auto& item) { return !item->variant.Differs(variant); });
+}
+
+int BLTrackerBuddy::FirstUnlocked() const
+{
+    const auto found = std::ranges::find_if(items, [](const auto& item) { return !item->locked; });
+    return int(found - items.begin()) + 1;
+}
+
+void BLTrackerBuddy::AddCurrent()
+{
+    const int position = FirstUnlocked();
+    if (size_t(position) > most_items || Contains(current_variant()))
+        return;
+    BLTrackerItem item;
+    item.brush = current_brush();
+    item.label = current_brush_label();
+    item.variant = current_variant();
+    Insert(std::move(item), position);
+}
+
+bool BLTrackerBuddy::Select(int index)
+{
+    const BLTrackerItem* const item = Item(index);
+    if (!item)
+        return false;
+    const BrushVariant variant = item->variant; // selecting may change the list
+    if (!select_library_category_variant(item->brush, true))
+        return false;
+    current_variant() = variant;
+    apply_current_variant(false);
+    return true;
+}
+
+void BLTrackerBuddy::Changed()
+{
+    changes.SetValue(changes.GetValue() + 1);
+}
+
+BLTrackerBuddy* get_tracker_buddy(const std::string& name)
+{
+    return name == "main" ? &trackers().main : name == "favorites" ? &trackers().favorites : nullptr;
+}
+
+void write_brush_tracker_lists()
+{
+    trackers().main.WriteTrackerList();
+    trackers().favorites.WriteTrackerList();
+}
+
+void notify_brush_tracker()
+{
+    RedrawObjects(dab_preview_object, false);
+}

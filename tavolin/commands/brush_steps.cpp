@@ -1,0 +1,53 @@
+#include "tavolin/commands/brush_steps.h"
+
+#include "platform/windows/messages.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/painting/brush_values.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr UINT last_step_delay = 250; // milliseconds
+
+void last_step_is_over(HWND, UINT, uintptr_t timer, uint32_t)
+{
+    KillTimer(nullptr, timer);
+    set_dab_rebuild_enabled(true);
+    commit_brush_radius();
+}
+
+float stepped(float value, int steps)
+{
+    return std::clamp(value + float(steps) / 100, 0.f, 1.f);
+}
+
+} // namespace
+
+void step_brush_size(int steps)
+{
+    static uintptr_t timer = 0;
+    KillTimer(nullptr, timer);
+    set_dab_rebuild_enabled(false);
+    set_brush_radius(brush_radius() + float(steps) / 2);
+    timer = SetTimer(nullptr, 0, last_step_delay, last_step_is_over);
+}
+
+void step_brush_opacity(int steps)
+{
+    set_brush_opacity(stepped(brush_opacity(), steps));
+    commit_brush_opacity();
+}
+
+void step_brush_grain(int steps)
+{
+    set_brush_grain(stepped(brush_grain(), steps));
+    commit_brush_grain();
+}
+
+void choose_brush_opacity(int percent)
+{
+    set_brush_opacity(float(percent) / 100);
+    commit_brush_opacity();
+}

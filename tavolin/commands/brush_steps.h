@@ -1,0 +1,8 @@
+#pragma once
+
+// Keys that change the brush step by step, or set its opacity at once. Held down, they rebuild the dab only at the end.
+
+void step_brush_size(int steps);    // of one pixel
+void step_brush_opacity(int steps); // of one percent, like the next
+void step_brush_grain(int steps);
+void choose_brush_opacity(int percent);

@@ -1,0 +1,15 @@
+#pragma once
+
+struct CommandRequest;
+struct canvas;
+
+// Documents and their files, as the File menu works on them.
+
+void open_command();
+void open_recent_document(const CommandRequest& request); // the item of the menu tells which
+void save_command();
+void save_as_command();
+void revert_command(); // asks first
+bool revert_to_saved();
+
+void quit_command();

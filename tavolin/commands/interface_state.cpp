@@ -1,0 +1,41 @@
+#include "tavolin/commands/interface_state.h"
+
+#include "platform/toolbox/port.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/commands/ui_bindings.h"
+
+namespace
+{
+
+bool& modal_flag()
+{
+    static bool modal = false;
+    return modal;
+}
+
+} // namespace
+
+void set_menu_bar_modal(bool modal)
+{
+    modal_flag() = modal;
+    enable_bar_menus("MainDauberyMenuBar", !modal);
+    enable_bar_menus("PaletteMenus", !modal);
+    Qmw_SetCtrlAltAsModifier(!modal);
+    if (!modal)
+        update_last_effect_items();
+}
+
+bool menu_bar_is_modal()
+{
+    return modal_flag();
+}
+
+void update_last_effect_items()
+{
+    if (menu_bar_is_modal())
+        return;
+    refresh_ui_state();
+    enable_named_command("Last Effect", is_command_key_enabled("MenuEffects|Last_Effect"));
+    enable_named_command("2nd Last Effect", is_command_key_enabled("MenuEffects|2nd_Last_Effect"));
+}

@@ -1,0 +1,40 @@
+#include "tavolin/commands/menu_selection.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/menus.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/commands/command_items.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/commands/menu_commands.h"
+#include "tavolin/commands/registered_menus.h"
+#include "tavolin/framework/services/menu.h"
+
+namespace
+{
+
+bool run_named_command(const std::string& name, uint16_t modifiers)
+{
+    const std::string key = GetCommandKeyById(FindMenuCommandIdByName(name.c_str()));
+    CommandRequest request;
+    request.modifiers = modifiers;
+    return !key.empty() && ExecuteCommandByKey(key, request);
+}
+
+} // namespace
+
+void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
+{
+    const int16_t menu_id = int16_t(selection >> 16);
+    const int16_t item = int16_t(selection);
+    if (!item)
+        return;
+    if (const CommandItem* command = get_menu_item_command(GetMenuHandle(menu_id), item))
+        ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
+    else
+        run_named_command(registered_command(menu_id, item), modifiers);
+}
+
+void DoMenuCommand(ConstPascal name, palette_obj*, int32_t, uint16_t modifiers)
+{
+    run_named_command(pstring_to_string(name), modifiers);
+}

@@ -1,0 +1,237 @@
+#include "tavolin/commands/new_documents.h"
+
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/views/document_windows.h"
+
+namespace
+{
+
+constexpr uint32_t white_paper = 0x00FFFFFF;
+constexpr char paper_source[] = "current-paper-color";
+constexpr int16_t messages = 1; // string list
+constexpr int16_t untitled = 6;
+
+constexpr int16_t pad_width = 369; // with its scroll bars
+constexpr int16_t pad_height = 513;
+constexpr int16_t scroll_bar_size = 15;
+
+constexpr uint16_t new_opcode = 19;
+constexpr uint16_t named_new_opcode = 139;
+constexpr int32_t new_payload = 26;
+constexpr int32_t named_new_payload = 30; // and the name
+
+uint32_t paper_colour()
+{
+    const auto* source = DataBinding::find_source<uint32_t>(paper_source);
+    return source ? source->GetValue() & white_paper : white_paper;
+}
+
+bool make_document(const new_document_settings& settings, uint32_t paper, const TNxStringUTF8& name = {})
+{
+    return open_new_document({settings.width, settings.height, settings.resolution, settings.width_unit,
+                              settings.height_unit, settings.resolution_unit, paper, DocumentKind::Ordinary, name});
+}
+
+// --- Scripts. Records begin alike; those with a name also tell of movies.
+
+void put_settings(ScriptSession& session, const new_document_settings& settings, uint32_t paper)
+{
+    session_put_short(session, settings.width);
+    session_put_short(session, settings.height);
+    session_put_double(session, settings.resolution);
+    session_put_short(session, settings.width_unit);
+    session_put_short(session, settings.height_unit);
+    session_put_short(session, settings.resolution_unit);
+    session_put_long(session, int32_t(paper));
+}
+
+bool get_settings(ScriptSession& session, new_document_settings& settings, uint32_t& paper)
+{
+    int32_t colour = 0;
+    const bool read = session_get_short(session, settings.width) && session_get_short(session, settings.height) &&
+                      session_get_double(session, settings.resolution) &&
+                      session_get_short(session, settings.width_unit) &&
+                      session_get_short(session, settings.height_unit) &&
+                      session_get_short(session, settings.resolution_unit) && session_get_long(session, colour);
+    paper = uint32_t(colour) & white_paper;
+    return read;
+}
+
+void record_new_document()
+{
+    const canvas& document = *current_document();
+    const new_document_settings& settings = last_new_document();
+    const std::string name = std::string(document.file_name).substr(0, 255);
+    for (ScriptSession* session : writing_sessions()) {
+        if (!session->live)
+            continue;
+        session_put_header(*session, {named_new_opcode, 0, 8 + named_new_payload + pstring_size(name)});
+        put_settings(*session, settings, paper_colour());
+        session_put_short(*session, settings.movie);
+        session_put_short(*session, settings.frame_count);
+        session_put_text(*session, name);
+    }
+}
+
+bool read_colour(ScriptTextCursor& text, uint32_t& paper)
+{
+    int16_t red = 0, green = 0, blue = 0;
+    if (!text.ExpectKeyword("paper_color") || !text.ReadShort("red", red, 0, 255) ||
+        !text.ReadShort("green", green, 0, 255) || !text.ReadShort("blue", blue, 0, 255))
+        return false;
+    paper = uint32_t(red) << 16 | uint32_t(green) << 8 | uint32_t(blue);
+    return true;
+}
+
+bool read_settings(ScriptTextCursor& text, new_document_settings& settings, uint32_t& paper)
+{
+    return text.ReadShort("width", settings.width, 1, max_picture_side) &&
+           text.ReadShort("height", settings.height, 1, max_picture_side) &&
+           text.ReadDouble("resolution", settings.resolution, 1, 10000) &&
+           text.ReadShort("width_unit", settings.width_unit, 1, 7) &&
+           text.ReadShort("height_unit", settings.height_unit, 1, 7) &&
+           text.ReadShort("resolution_unit", settings.resolution_unit, 1, 2) && read_colour(text, paper);
+}
+
+std::string settings_text(const new_document_settings& settings, uint32_t paper)
+{
+    char line[256];
+    std::snprintf(line, sizeof line,
+                  "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
+                  "paper_color red %d green %d blue %d",
+                  settings.width, settings.height, settings.resolution, settings.width_unit, settings.height_unit,
+                  settings.resolution_unit, int(paper >> 16 & 0xFF), int(paper >> 8 & 0xFF), int(paper & 0xFF));
+    return line;
+}
+
+// Records may hold anything.
+bool are_usable(const new_document_settings& settings)
+{
+    return settings.width > 0 && settings.width <= max_picture_side && settings.height > 0 &&
+           settings.height <= max_picture_side && settings.resolution >= 0.01 && settings.resolution <= 100000;
+}
+
+bool play_new_document(const new_document_settings& settings, uint32_t paper, const TNxStringUTF8& name)
+{
+    if (!are_usable(settings))
+        return false;
+    last_new_document() = settings;
+    DataBinding::set_source_value<uint32_t>(paper_source, paper);
+    if (make_document(settings, paper, name))
+        record_new_document();
+    return true;
+}
+
+bool new_command(const ScriptCall& call)
+{
+    new_document_settings settings;
+    uint32_t paper = white_paper;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("new", new_command);
+        register_script_opcode(new_opcode, new_command, ScriptNeeds::Nothing);
+        set_script_opcode_flags(new_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping);
+        return true;
+    case ScriptMode::ParseText:
+        if (!read_settings(*call.text, settings, paper) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {new_opcode, 0, 8 + new_payload});
+        put_settings(*call.session, settings, paper);
+        return true;
+    case ScriptMode::PrintText:
+        return get_settings(*call.session, settings, paper) &&
+               script_print_line("new " + settings_text(settings, paper));
+    case ScriptMode::PlayBack: {
+        TNxStringUTF8 name;
+        get_ind_string_utf8(name, messages, untitled);
+        return get_settings(*call.session, settings, paper) && play_new_document(settings, paper, name);
+    }
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+bool get_named_settings(ScriptSession& session, new_document_settings& settings, uint32_t& paper, std::string& name)
+{
+    int16_t movie = 0;
+    if (!get_settings(session, settings, paper) || !session_get_short(session, movie) ||
+        !session_get_short(session, settings.frame_count) || !session_get_text(session, name))
+        return false;
+    settings.movie = movie != 0;
+    return true;
+}
+
+bool new_3_command(const ScriptCall& call)
+{
+    new_document_settings settings;
+    uint32_t paper = white_paper;
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("new_3", new_3_command);
+        register_script_opcode(named_new_opcode, new_3_command, ScriptNeeds::Nothing);
+        set_script_opcode_flags(named_new_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping);
+        return true;
+    case ScriptMode::ParseText: {
+        int16_t movie = 0;
+        if (!call.text->ReadName(name) || !read_settings(*call.text, settings, paper) ||
+            !call.text->ReadShort("movie", movie, 0, 1) ||
+            !call.text->ReadShort("frames", settings.frame_count, 0, 32767) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {named_new_opcode, 0, 8 + named_new_payload + pstring_size(name)});
+        put_settings(*call.session, settings, paper);
+        session_put_short(*call.session, movie);
+        session_put_short(*call.session, settings.frame_count);
+        session_put_text(*call.session, name);
+        return true;
+    }
+    case ScriptMode::PrintText:
+        return get_named_settings(*call.session, settings, paper, name) &&
+               script_print_line("new_3 \"" + name + "\" " + settings_text(settings, paper) + " movie " +
+                                 std::to_string(settings.movie) + " frames " + std::to_string(settings.frame_count));
+    case ScriptMode::PlayBack:
+        return get_named_settings(*call.session, settings, paper, name) &&
+               play_new_document(settings, paper, utf8_to_w(name));
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {new_command, new_3_command};
+
+} // namespace
+
+new_document_settings& last_new_document()
+{
+    static new_document_settings settings;
+    return settings;
+}
+
+void new_document_command()
+{
+    if (!make_document(last_new_document(), paper_colour()))
+        return;
+    current_document()->follow_last_format = true;
+    record_new_document();
+}
+
+void ensure_open_document()
+{
+    if (!open_documents().empty()) {
+        set_current_picture(open_documents().back());
+        return;
+    }
+    new_document_settings pad;
+    pad.width = pad_width - scroll_bar_size;
+    pad.height = pad_height - scroll_bar_size;
+    pad.width_unit = pad.height_unit = 1;
+    make_document(pad, white_paper);
+}

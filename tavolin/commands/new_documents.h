@@ -1,0 +1,25 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+
+// The New command.
+
+// What the last new document was made with; the next one starts from it.
+struct new_document_settings {
+    int16_t width = 810; // pixels
+    int16_t height = 500;
+    double resolution = 72; // pixels per inch
+    int16_t width_unit = 2; // 1 pixels, 2 inches, 3 centimetres
+    int16_t height_unit = 2;
+    int16_t resolution_unit = 1; // 1 per inch, 2 per centimetre
+    bool movie = false;
+    int16_t frame_count = 1;
+};
+new_document_settings& last_new_document();
+
+void new_document_command();
+
+// Something to paint on: an open document becomes current, or a small one is made.
+void ensure_open_document();

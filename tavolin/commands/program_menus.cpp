@@ -1,0 +1,64 @@
+#include "tavolin/commands/program_menus.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/menus.h"
+#include "tavolin/commands/command_items.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/framework/services/menu.h"
+
+namespace
+{
+
+Err menu_opens(void*, EventRef event, void*)
+{
+    MenuHandle menu = nullptr;
+    if (GetEventParameter(event, '----', &menu))
+        update_menu_items(menu);
+    return kEventNotHandled;
+}
+
+void show_state(MenuHandle menu, int16_t item, const CommandState& state)
+{
+    (state.enabled ? EnableItem : DisableItem)(menu, item);
+    if (state.checked)
+        CheckItem(menu, item, *state.checked);
+    if (!state.title.empty())
+        set_menu_item_text(menu, item, state.title);
+}
+
+} // namespace
+
+void setup_menus()
+{
+    CommandItemTables& tables = get_command_item_tables();
+    ReloadCommandTables();
+    tables.SelectShortcutTable("MainShortcutKeyTable");
+    build_bar_menus("MainDauberyMenuBar", BarMenus::InMenuBar);
+    build_bar_menus("PaletteMenus", BarMenus::Palettes);
+    if (tables.SelectShortcutTable("BrushCreatorShortcutKeyTable"))
+        build_bar_menus("BrushCreatorMenuBar", BarMenus::Kept);
+    tables.SelectShortcutTable("MainShortcutKeyTable");
+
+    constexpr EventType opening = {'menu', kMenuOpening};
+    InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);
+}
+
+void update_menu_items(MenuHandle menu)
+{
+    const int16_t count = CountMenuItems(menu);
+    for (int16_t item = 1; item <= count; ++item) {
+        const CommandItem* command = get_menu_item_command(menu, item);
+        if (!command)
+            continue;
+        if (!command->flyoutBarRef.empty()) {
+            const bool has_items = CountMenuItems(find_menu_item(command->guid).menu) > 0;
+            (has_items ? EnableItem : DisableItem)(menu, item);
+            continue;
+        }
+        set_menu_item_shortcut(menu, item, get_item_shortcut(*command));
+        if (const CommandTableRow* row = find_command(command->guid))
+            show_state(menu, item, row->State());
+    }
+}

@@ -1,0 +1,73 @@
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/view_commands.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuCanvas|180", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|90_CCW", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|90_CW", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|CM_AssignProfile", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuCanvas|CM_ColorProofingSettings"},
+    {"MenuCanvas|CM_ColorProofingToggle", no_number, not_yet, when(kDocumentOpen).even_modal()},
+    {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuCanvas|Canvas_Size", 45, not_yet,
+     when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
+    {"MenuCanvas|Clear_Impasto", 57, not_yet, when(kDocumentOpen, kHasDepth)},
+    {"MenuCanvas|Color_Management"},
+    {"MenuCanvas|Flip_Canvas_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Canvas_Vertical", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Vertical", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Make_Mosaic", 189, not_yet, when(kDocumentOpen, !kHasCurrentLayer)},
+    {"MenuCanvas|Make_Tesselation", 195, not_yet, when(kCanPaint, !kHasCurrentLayer)},
+    {"MenuCanvas|Resize", 273, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
+    {"MenuCanvas|Rotate_180", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_90_Left", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_90_Right", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Set_Paper_Color", 447, not_yet, when(kDocumentOpen)},
+    {"MenuCanvas|Surface_Lighting", 160, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Tracing_Paper", 601, run<switch_tracing_paper>, always.adjusted(adjust_tracing_paper)},
+
+    {"MenuRulers|Ruler_Options", 280, not_yet, when(kDocumentOpen)},
+    {"MenuRulers|Show_Rulers", 578, not_yet, when(kDocumentOpen).titled(rulers_menu_text).even_modal()},
+    {"MenuRulers|Snap_to_Ruler_Ticks", 588, not_yet, when(kHasRulers).checked(kSnapsToRulers)},
+
+    {"MenuGuides|Show_Guides", 557, not_yet, when(kHasGuides).titled(guides_menu_text).even_modal()},
+    {"MenuGuides|Snap_to_Guides", 587, not_yet, when(kHasGuides).checked(kSnapsToGuides)},
+
+    {"MenuGrid|Grid_Options", 149, not_yet, when(kDocumentOpen)},
+    {"MenuGrid|Show_Grid", 556, not_yet, when(kDocumentOpen).titled(grid_menu_text).even_modal()},
+    {"MenuGrid|Snap_to_Grid", 586, not_yet, when(kGridShown).checked(kSnapsToGrid)},
+
+    {"MenuPerspGrid|Show_Grid", 627, not_yet, when(kDocumentOpen).titled(perspective_grid_menu_text).even_modal()},
+
+    {"MenuCompositionLayouts|SHDivProp", 742, not_yet,
+     when(kDocumentOpen).titled(divine_proportion_menu_text).even_modal()},
+    {"MenuCompositionLayouts|SHLayout_Grid", 743, not_yet,
+     when(kDocumentOpen).titled(layout_grid_menu_text).even_modal()},
+
+    {"MenuAnnotations|Annotate", 16, not_yet, when(kDocumentOpen)},
+    {"MenuAnnotations|Show_Annotations", 519, not_yet, when(kDocumentOpen).titled(annotations_menu_text)},
+
+    {"MenuMovie|Add_Frames", 6, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Apply_Script_To_Movie", 21, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Apply_Stroke_To_Movie", 17, not_yet, when(kDocumentOpen, kDocumentIsMovie, kStrokeRecorded)},
+    {"MenuMovie|Clear_New_Frames", 527, not_yet, when(kDocumentOpen, kDocumentIsMovie).checked(kClearsNewFrames)},
+    {"MenuMovie|Delete_Frames", 99, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Erase_Frames", 127, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Go_To_Frame", 146, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Insert_Movie", 166, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Set_Grain_Position", 410, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Set_Movie_Clone_Source", 428, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+};
+
+} // namespace
+
+CommandRows canvas_commands()
+{
+    return rows;
+}

@@ -1,0 +1,82 @@
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/rows/tools.h"
+#include "tavolin/commands/view_commands.h"
+#include "tavolin/painting/path_strokes.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/marquee.h"
+
+namespace
+{
+
+constexpr CommandLook transforming =
+    when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
+
+constexpr CommandTableRow rows[] = {
+    {"MenuEdit|Clear", 55, not_yet,
+     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
+          unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
+    {"MenuEdit|Copy", 80, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Copy_Merged", 832, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Cut", 90, not_yet,
+     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)},
+    {"MenuEdit|Fade", 131, not_yet, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
+    {"MenuEdit|Paste", 244, not_yet, when(kDocumentOpen, kCanPaste, !kTransformTool)},
+    {"MenuEdit|Paste_In_New_Image", 245, not_yet, when(kCanPaste)},
+    {"MenuEdit|Paste_In_Place", 698, not_yet, when(kDocumentOpen, kCanPaste, !kTransformTool)},
+    {"MenuEdit|Redo", 268, run<redo_last>, when(kCanPaint, kCanRedo, !kTransformPending).titled(redo_menu_text)},
+    {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending).titled(undo_menu_text)},
+
+    {"MenuSelect|All", 298, not_yet, when(kDocumentOpen)},
+    {"MenuSelect|Auto_Select", 25, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuSelect|Convert_To_Shape", 75, not_yet, when(kHasSelection, unless(kAlternateView), !kTransformTool)},
+    {"MenuSelect|Feather", 133, not_yet, when(kHasSelection, !kTransformTool)},
+    {"MenuSelect|Float", 138, not_yet, when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+    {"MenuSelect|Invert", 169, not_yet, when(kHasSelection)},
+    {"MenuSelect|Load_Selection", 183, not_yet, when(kDocumentOpen, kSelectionCanLoad)},
+    {"MenuSelect|None", 103, run<end_selection>, when(kHasSelection)},
+    {"MenuSelect|Reselect", 271, not_yet, when(kDocumentOpen, kSelectionCanReturn)},
+    {"MenuSelect|Save_Selection", 290, not_yet, when(kDocumentOpen, kHasSelection)},
+    {"MenuSelect|Select_Group_Content", 845, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, !kTransformTool)},
+    {"MenuSelect|Select_Layer_Content", 846, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, !kGroupSelected, !kTransformTool)},
+    {"MenuSelect|ShowHide_Marquee", 582, run<switch_marquee>,
+     when(kDocumentOpen).titled(marquee_menu_text).even_modal()},
+    {"MenuSelect|Stroke_Selection", 513, run<stroke_selection>,
+     when(kCanPaint, kSelectionHasPath, kSelectionCanFloat, !kTransformTool)},
+    {"MenuSelect|Transform_Selection", 74, not_yet, when(kHasSelection, kSelectionIsPixels)},
+
+    {"MenuModify|Border", 31, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Contract", 73, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Smooth", 508, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Widen", 617, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+
+    {"MenuOrientation|Commit", 841, not_yet, when(kDocumentOpen, kTransformPending)},
+    {"MenuOrientation|Distort", 107, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike,
+          kOnlyShapesSelected)},
+    {"MenuOrientation|Flip_Horizontal", 136, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, kSelectedLayersAreAlike, !kTransformTool)},
+    {"MenuOrientation|Flip_Vertical", 137, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, kSelectedLayersAreAlike, !kTransformTool)},
+    {"MenuOrientation|Free_Transform", 141, tool<ToolKind::Transform>,
+     when(!kTransformTool, kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
+    {"MenuOrientation|Move", 848, not_yet, transforming},
+    {"MenuOrientation|PersDistort", 850, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike,
+          kOnlyShapesSelected)},
+    {"MenuOrientation|ResetRef", 843, not_yet, when(kDocumentOpen, kReferencePointMoved)},
+    {"MenuOrientation|Rotate", 279, not_yet, transforming},
+    {"MenuOrientation|RotateDlg", 854, not_yet, transforming},
+    {"MenuOrientation|Scale", 295, not_yet, transforming},
+    {"MenuOrientation|ScaleDlg", 855, not_yet, transforming},
+    {"MenuOrientation|Skew", 849, not_yet, transforming},
+};
+
+} // namespace
+
+CommandRows edit_commands()
+{
+    return rows;
+}

@@ -1,0 +1,77 @@
+#include "tavolin/commands/last_effects.h"
+#include "tavolin/commands/rows/rows.h"
+
+namespace
+{
+
+constexpr CommandLook colour_effect = when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected),
+                                           unless(kLayerMaskIsTarget), !kTransformTool);
+constexpr CommandLook pixel_effect =
+    when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool);
+
+constexpr CommandTableRow rows[] = {
+    {"MenuEffects|2nd_Last_Effect", 2, run<repeat_second_last_effect>, always.adjusted(adjust_second_last_effect)},
+    {"MenuEffects|Fill", 134, not_yet, when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), !kTransformTool)},
+    {"MenuEffects|Last_Effect", 177, run<repeat_last_effect>, always.adjusted(adjust_last_effect)},
+
+    {"MenuTonalControl|Adj_Sel_Colors", 13, not_yet, colour_effect},
+    {"MenuTonalControl|Adjust_Colors", 10, not_yet, colour_effect},
+    {"MenuTonalControl|BrightnessContrast", 32, not_yet, pixel_effect},
+    {"MenuTonalControl|Correct_Colors", 84, not_yet, pixel_effect},
+    {"MenuTonalControl|Equalize", 126, not_yet, pixel_effect},
+    {"MenuTonalControl|Match_Palette", 197, not_yet, colour_effect},
+    {"MenuTonalControl|Negative", 213, not_yet, pixel_effect},
+    {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
+    {"MenuTonalControl|Posterize_Color_Set", 260, not_yet, colour_effect},
+    {"MenuTonalControl|Video_Legal_Colors", 612, not_yet, colour_effect},
+
+    {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},
+    {"MenuSurfaceControl|Apply_Screen", 20, not_yet, colour_effect},
+    {"MenuSurfaceControl|Apply_Surface_Tex", 22, not_yet, colour_effect},
+    {"MenuSurfaceControl|Color_Overlay", 68, not_yet, colour_effect},
+    {"MenuSurfaceControl|Distress", 108, not_yet, colour_effect},
+    {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
+    {"MenuSurfaceControl|Express_Texture", 130, not_yet, pixel_effect},
+    {"MenuSurfaceControl|Image_Warp", 159, not_yet, colour_effect},
+    {"MenuSurfaceControl|Quick_Warp", 264, not_yet, colour_effect},
+    {"MenuSurfaceControl|Serigraphy", 510, not_yet, colour_effect},
+    {"MenuSurfaceControl|Sketch", 643, not_yet, colour_effect},
+    {"MenuSurfaceControl|Woodcut", 619, not_yet, colour_effect},
+
+    {"MenuFocus|Camera_Motion_Blur", 39, not_yet, pixel_effect},
+    {"MenuFocus|Depth_Of_Field", 102, not_yet, pixel_effect},
+    {"MenuFocus|Glass_Distortion", 147, not_yet, pixel_effect},
+    {"MenuFocus|Motion_Blur", 203, not_yet, pixel_effect},
+    {"MenuFocus|Sharpen", 499, not_yet, pixel_effect},
+    {"MenuFocus|Soften", 509, not_yet, pixel_effect},
+    {"MenuFocus|Super_Soften", 515, not_yet, colour_effect},
+    {"MenuFocus|Zoom_Blur", 620, not_yet, pixel_effect},
+
+    {"MenuEsoterica|Apply_Marbling", 19, not_yet, colour_effect},
+    {"MenuEsoterica|Auto_Clone", 23, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), kBrushClones, !kDynamicBrush,
+          !kTransformTool)},
+    {"MenuEsoterica|Auto_Veldrin", 27, not_yet,
+     when(kCanPaint, unless(kChannelIsTarget), !kHasCurrentLayer, kBrushClones, !kDynamicBrush, !kTransformTool)},
+    {"MenuEsoterica|Blobs", 30, not_yet, colour_effect},
+    {"MenuEsoterica|Custom_Tile", 87, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
+    {"MenuEsoterica|Grid_Paper", 150, not_yet, colour_effect},
+    {"MenuEsoterica|Growth", 153, not_yet, colour_effect},
+    {"MenuEsoterica|Highpass", 158, not_yet, pixel_effect},
+    {"MenuEsoterica|Maze", 198, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kSelectionIsIrregular), unless(kChannelIsTarget), unless(kGroupSelected),
+          !kTransformTool)},
+    {"MenuEsoterica|Place_Elements", 250, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kDynamicBrush,
+          !kTransformTool)},
+    {"MenuEsoterica|Pop_Art_Fill", 258, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
+};
+
+} // namespace
+
+CommandRows effect_commands()
+{
+    return rows;
+}

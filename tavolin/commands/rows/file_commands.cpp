@@ -1,0 +1,67 @@
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/commands/document_commands.h"
+#include "tavolin/commands/new_documents.h"
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/document_saving.h"
+#include "tavolin/views/document_windows.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuFile|Capture_Brush_Category", 284, not_yet,
+     when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
+    {"MenuFile|Capture_Dab", 46, not_yet, when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
+    {"MenuFile|Clear", no_number, not_yet, when(!kTransformTool)},
+    {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
+    {"MenuFile|Copy_Variant", 83},
+    {"MenuFile|Delete_Variant", 101, not_yet, always.even_modal()},
+    {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
+    {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
+    {"MenuFile|Import_Brush_Library", 161},
+    {"MenuFile|Iterative_Save", no_number, not_yet, when(kDocumentModified)},
+    {"MenuFile|New", 215, run<new_document_command>},
+    {"MenuFile|NewSketchbook"},
+    {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},
+    {"MenuFile|OpenRecent", 236, run_with<open_and_show_document, open_recent_document>},
+    {"MenuFile|Place", 251, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Print", 242, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Quick_Clone", 62, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Restore_All_Variants", 275},
+    {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},
+    {"MenuFile|Revert", 276, run_with<open_and_show_document, revert_command>,
+     when(kDocumentModified, kDocumentHasFile)},
+    {"MenuFile|Save", 282, run_with<save_document, save_command>, when(kDocumentModified)},
+    {"MenuFile|SaveSketchbookAs", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Save_As", 283, run_with<save_document, save_as_command>, when(kDocumentOpen)},
+    {"MenuFile|Save_Variant", 293},
+    {"MenuFile|Set_Default_Variant", 285},
+    {"MenuFile|Exit", 265, run<quit_command>},
+
+    {"MenuPage|Duplicate", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuPage|Export", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuPage|Import"},
+    {"MenuPage|New_Page", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuPage|Remove", no_number, not_yet, always.even_modal()},
+
+    {"MenuPreferences|Brush_Tracking"},
+    {"MenuPreferences|Color_Management"},
+    {"MenuPreferences|Customize_Keys", no_number, not_yet, when(unless(kAlternateView))},
+    {"MenuPreferences|General"},
+
+    {"Tactiva|About"},
+    {"Tactiva|Open"},
+    {"Tactiva|Revert"},
+    {"Tactiva|Save"},
+    {"Tactiva|SaveAs"},
+};
+
+} // namespace
+
+CommandRows file_commands()
+{
+    return rows;
+}

@@ -1,0 +1,103 @@
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_mask.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuLayers|Apply_Layer_Mask", 687, run<apply_layer_mask>, when(!kNoLayerMask)},
+    {"MenuLayers|Collapse", 66, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kCanCollapse, kLayersCanCollapse)},
+    {"MenuLayers|Convert_Text_to_Shapes", 76, not_yet,
+     when(kDocumentOpen, kCanPaint, !kSeveralLayers, kTextLayer, unless(kTextHasEffect))},
+    {"MenuLayers|Convert_To_Default_Layer", 77, not_yet,
+     when(kDocumentOpen, kCanPaint, !kSeveralLayers, kNotPlainLayer)},
+    {"MenuLayers|Create_LM_From_Transp", 685, run<create_layer_mask_from_transparency>, when(!kNoMaskFromTransparency)},
+    {"MenuLayers|Create_Layer_Mask", 684, run<create_layer_mask>, when(!kNoLayerMaskPossible)},
+    {"MenuLayers|Delete_Layer", 98, run<delete_selected_layers>,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed)},
+    {"MenuLayers|Delete_Layer_Mask", 688, run<delete_layer_mask>, when(!kNoLayerMask)},
+    {"MenuLayers|Deselect", 104, not_yet, when(kHasCurrentLayer, !kTransformTool)},
+    {"MenuLayers|Diffuse_Digital_WC", 719, not_yet, when(kDocumentOpen, kPaintIsWet)},
+    {"MenuLayers|Drop", 113, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
+    {"MenuLayers|Drop_All", 114, not_yet, when(kDocumentOpen, kAllLayersUnlocked, kHasLayers, !kTransformTool)},
+    {"MenuLayers|Drop_and_Select", 115, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
+    {"MenuLayers|Dry_Digital_Watercolor", 117, not_yet, when(kDocumentOpen, kPaintIsWet)},
+    {"MenuLayers|Dry_Watercolor_Layer", 118, not_yet,
+     when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
+    {"MenuLayers|Duplicate_Layer", 119, run<duplicate_selected_layers>, when(kHasCurrentLayer, !kTransformTool)},
+    {"MenuLayers|Enable_Layer_Mask", 686, run<toggle_layer_mask_enabled>,
+     when(!kNoLayerMask).titled(layer_mask_menu_text)},
+    {"MenuLayers|Group", 151, not_yet,
+     when(kSelectedLayersUnlocked, !kLayerInsideLayer, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
+    {"MenuLayers|Large_Thumbnail_Layer", 693},
+    {"MenuLayers|Large_Thumbnail_Mask", 697},
+    {"MenuLayers|Layer_Attributes", 140, not_yet, when(kCanPaint, !kSeveralLayers, kHasCurrentLayer)},
+    {"MenuLayers|Lift_Canvas_To_WC_Layer", 178, not_yet, when(kDocumentOpen)},
+    {"MenuLayers|Lock", 555, not_yet, when(kHasCurrentLayer).titled(lock_menu_text)},
+    {"MenuLayers|Medium_Thumbnail_Layer", 692},
+    {"MenuLayers|Medium_Thumbnail_Mask", 696},
+    {"MenuLayers|Move_Down_One_Layer", 204, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_Up_One_Layer", 205, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_to_Bottom", 206, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_to_Top", 207, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|New_Layer", 216, run<new_layer_command, false, false, clear_pixel>, when(kDocumentOpen)},
+    {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true, int16_t(217)>, when(kDocumentOpen)},
+    {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer>, when(kDocumentOpen)},
+    {"MenuLayers|No_Thumbnail_Layer", 690},
+    {"MenuLayers|No_Thumbnail_Mask", 694},
+    {"MenuLayers|Options", 256, not_yet, when(kDocumentOpen, kHasCurrentLayer, kLayerHasOptions)},
+    {"MenuLayers|Revert_to_Original", 277, not_yet,
+     when(kDocumentOpen, kHasCurrentLayer, kPluginLayer, kPluginLayerHasOriginal, kPluginChosen)},
+    {"MenuLayers|ShowHide_Layer_Indicators", 539, not_yet, when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
+    {"MenuLayers|Small_Thumbnail_Layer", 691},
+    {"MenuLayers|Small_Thumbnail_Mask", 695},
+    {"MenuLayers|Ungroup", 609, not_yet,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, kSelectedGroupsClosed)},
+    {"MenuLayers|Wet_Entire_WC_Layer", 615, not_yet,
+     when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
+
+    {"MenuMasksPal|Channel_Attributes", 196, not_yet,
+     when(kDocumentOpen, kHasChannels, kChannelIsTarget, unless(kTransparencyIsTarget))},
+    {"MenuMasksPal|Clear", 58, not_yet, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Delete", 100, not_yet, when(kDocumentOpen, kChannelIsTarget, unless(kTransparencyIsTarget))},
+    {"MenuMasksPal|Duplicate", 120, not_yet, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Feather", 132, not_yet, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Invert", 168, not_yet, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|New", 219, not_yet, when(kDocumentOpen)},
+    {"MenuMasksPal|New_From", 24, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
+    {"MenuMasksPal|New_From_Color_Range", 67, not_yet,
+     when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
+
+    {"MenuShapes|Average_Points", 28, not_yet, when(surely(kSeveralPoints)).even_modal()},
+    {"MenuShapes|Blend", 29, not_yet, when(surely(kShapesCanBlend)).even_modal()},
+    {"MenuShapes|Convert_To_Layer", 78, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, kShapeSelected, kOnlyShapesSelected)},
+    {"MenuShapes|Convert_To_Selection", 79, not_yet, when(kClosedShapeSelected).even_modal()},
+    {"MenuShapes|Duplicate", 121, not_yet, when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
+    {"MenuShapes|Join_Endpoints", 176, not_yet, when(kTwoOpenEnds)},
+    {"MenuShapes|Make_Compound", 184, not_yet, when(surely(kTwoClosedShapes)).even_modal()},
+    {"MenuShapes|Release_Compound", 269, not_yet, when(surely(kCompoundShape)).even_modal()},
+    {"MenuShapes|Set_Duplicate_Transform"},
+    {"MenuShapes|Set_Shape_Attributes", 463},
+    {"MenuShapes|Show_Shape_Marquee", 584, not_yet,
+     when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
+
+    {"MenuObjects|Align", 14, not_yet, when(kSeveralLayers)},
+    {"MenuObjects|Create_Drop_Shadow", 85, not_yet,
+     when(kCanPaint, kHasCurrentLayer, !kSeveralLayers, !kLayerInsideLayer, !kLayerHasFloaters, !kTextLayer,
+          !kTransformTool)},
+};
+
+} // namespace
+
+CommandRows layer_commands()
+{
+    return rows;
+}

@@ -1,0 +1,83 @@
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/brush_steps.h"
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/view_commands.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/views/document_windows.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuOther|Add_Color_to_Color_Set", 5, not_yet, when(!kColourSetLocked)},
+    {"MenuOther|Add_Nozzle_To_Library", 8, not_yet, when(kDocumentOpen)},
+    {"MenuOther|CancelTransformation", 842, not_yet, when(kDocumentOpen, kTransformPending)},
+    {"MenuOther|Check_Out_Nozzle"},
+    {"MenuOther|Clone_Forwarding", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
+    {"MenuOther|CreateReference", no_number, not_yet,
+     when(kCanPaint, !kSeveralLayers, kHasCurrentLayer, unless(kGroupSelected), !kReferenceLayer, unless(kPluginLayer),
+          unless(kTextLayer), unless(kShapeSelected))},
+    {"MenuOther|Decrease_Brush_Grain", no_number, run<step_brush_grain, -1>},
+    {"MenuOther|Decrease_Brush_Opacity", no_number, run<step_brush_opacity, -1>},
+    {"MenuOther|Decrease_Brush_Size", no_number, run<step_brush_size, -1>},
+    {"MenuOther|Decrease_Brush_Size_By10", no_number, run<step_brush_size, -10>},
+    {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kDocumentOpen)},
+    {"MenuOther|Delete_SelectionNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
+    {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
+    {"MenuOther|First_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Float_Copy", no_number, not_yet, when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+    {"MenuOther|Import_Look", 786},
+    {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},
+    {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
+    {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
+    {"MenuOther|Increase_Brush_Size_By10", no_number, run<step_brush_size, 10>},
+    {"MenuOther|Insert_Script_Delay"},
+    {"MenuOther|Last_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Look_Mover", 34},
+    {"MenuOther|Make_Nozzle_From_Group", 190, not_yet, when(kDocumentOpen, kHasLayers, kGroupSelected)},
+    {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuOther|Move_Selection_Down", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Left", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Right", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Up", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
+    {"MenuOther|Next_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Down", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Left", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Right", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Up", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Play_Movie"},
+    {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
+    {"MenuOther|Previous_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Save_Look", 218},
+    {"MenuOther|Select_All_Layers", 299, not_yet, when(kDocumentOpen, kHasLayers, !kTransformTool)},
+    {"MenuOther|SetRefTrans", 485, not_yet, when(kDocumentOpen, kReferenceLayer)},
+    {"MenuOther|Set_Opacity_to_10%", no_number, run<choose_brush_opacity, 10>},
+    {"MenuOther|Set_Opacity_to_100%", no_number, run<choose_brush_opacity, 100>},
+    {"MenuOther|Set_Opacity_to_20%", no_number, run<choose_brush_opacity, 20>},
+    {"MenuOther|Set_Opacity_to_30%", no_number, run<choose_brush_opacity, 30>},
+    {"MenuOther|Set_Opacity_to_40%", no_number, run<choose_brush_opacity, 40>},
+    {"MenuOther|Set_Opacity_to_50%", no_number, run<choose_brush_opacity, 50>},
+    {"MenuOther|Set_Opacity_to_60%", no_number, run<choose_brush_opacity, 60>},
+    {"MenuOther|Set_Opacity_to_70%", no_number, run<choose_brush_opacity, 70>},
+    {"MenuOther|Set_Opacity_to_80%", no_number, run<choose_brush_opacity, 80>},
+    {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
+    {"MenuOther|Snap_To_Grid"},
+    {"MenuOther|Swap_colors", 516, run<swap_colors>},
+    {"MenuOther|Toggle_Impasto", 559, not_yet, always.titled(impasto_menu_text)},
+    {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
+     always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
+    {"MenuOther|TransformDuplicate", 847, not_yet,
+     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
+    {"MenuOther|Vintrel"},
+    {"MenuOther|Vintrel_Movie"},
+};
+
+} // namespace
+
+CommandRows shortcut_commands()
+{
+    return rows;
+}

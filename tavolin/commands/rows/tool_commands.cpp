@@ -1,0 +1,98 @@
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/rows/tools.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/painting/recorded_stroke.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"Toolbox|Add_Point", no_number, tool<ToolKind::AddPoint>},
+    {"Toolbox|Brush", no_number, tool<ToolKind::Brush>},
+    {"Toolbox|Brush_Line"},
+    {"Toolbox|Burn", no_number, tool<ToolKind::Burn>},
+    {"Toolbox|Cloner", no_number, tool<ToolKind::Cloner>},
+    {"Toolbox|Convert_Point", no_number, tool<ToolKind::ConvertPoint>},
+    {"Toolbox|Crop", no_number, tool<ToolKind::Crop>},
+    {"Toolbox|Divine_Proportion", no_number, tool<ToolKind::DivineProportion>},
+    {"Toolbox|Dodge", no_number, tool<ToolKind::Dodge>},
+    {"Toolbox|Dropper", no_number, tool<ToolKind::Dropper>},
+    {"Toolbox|Eraser", no_number, tool<ToolKind::Eraser>},
+    {"Toolbox|Grabber", no_number, tool<ToolKind::Hand>},
+    {"Toolbox|Lasso", no_number, tool<ToolKind::Lasso>},
+    {"Toolbox|Layer_Adjuster", no_number, tool<ToolKind::LayerAdjuster>},
+    {"Toolbox|Layer_Transform", no_number, tool<ToolKind::Transform>},
+    {"Toolbox|Layout_Grid", no_number, tool<ToolKind::LayoutGrid>},
+    {"Toolbox|Magic_Wand", no_number, tool<ToolKind::MagicWand>},
+    {"Toolbox|Magnifier", no_number, tool<ToolKind::Magnifier>},
+    {"Toolbox|Oval_Selection", no_number, tool<ToolKind::OvalSelection>},
+    {"Toolbox|Oval_Shape", no_number, tool<ToolKind::ShapeOval>},
+    {"Toolbox|Paint_Bucket", no_number, tool<ToolKind::PaintBucket>},
+    {"Toolbox|Pen", no_number, tool<ToolKind::ShapePen>},
+    {"Toolbox|Perspective_Grid", no_number, tool<ToolKind::PerspectiveGrid>},
+    {"Toolbox|PolySel", no_number, tool<ToolKind::PolygonSelection>},
+    {"Toolbox|Quick_Curve", no_number, tool<ToolKind::QuickCurve>},
+    {"Toolbox|Rectangular_Selection", no_number, tool<ToolKind::RectangularSelection>},
+    {"Toolbox|Rectangular_Shape", no_number, tool<ToolKind::ShapeRectangle>},
+    {"Toolbox|Remove_Point", no_number, tool<ToolKind::RemovePoint>},
+    {"Toolbox|Rotate_Page", no_number, tool<ToolKind::RotatePage>},
+    {"Toolbox|Rubber_Stamp", no_number, tool<ToolKind::RubberStamp>},
+    {"Toolbox|Scissors", no_number, tool<ToolKind::Scissors>},
+    {"Toolbox|Selection_Adjuster", no_number, tool<ToolKind::PathAdjuster>},
+    {"Toolbox|Shape_Selection", no_number, tool<ToolKind::ShapeSelection>},
+    {"Toolbox|Text", no_number, tool<ToolKind::Text>},
+
+    {"Brushes|Acrylic", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Airbrush", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Blender", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Calligraphy", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Chalk", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Eraser", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Marker", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Oil", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Pen", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Pencil", no_number, not_yet, when(kDocumentOpen)},
+    {"Brushes|Watercolor", no_number, not_yet, when(kDocumentOpen)},
+
+    {"MenuBrushPalette|Auto_Playback", 26, run<auto_playback, std::nullopt>, when(kCanPaint, kStrokeRecorded)},
+    {"MenuBrushPalette|Load_Brush_Library", 222},
+    {"MenuBrushPalette|Playback_Stroke", 574, run<toggle_stroke_playback>,
+     when(kDocumentOpen, kStrokeRecorded).checked(kStrokePlaybackOn)},
+    {"MenuBrushPalette|Record_Stroke", 267, run<start_stroke_recording>, when(kCanPaint)},
+    {"MenuBrushPalette|Save_Stroke", 291, not_yet, when(kStrokeRecorded)},
+    {"MenuBrushPalette|Use_Stroke_Data", 597, run<toggle_use_stroke_data>, always.checked(kUsesStrokeData)},
+
+    {"MenuTrackerPal|Clear_Selected"},
+    {"MenuTrackerPal|Lock_Variant"},
+    {"MenuTrackerPal|Save_Variant"},
+    {"MenuTrackerPal|Stroke"},
+
+    {"MenuUnkown|BuildBrush", 37, run<rebuild_brush_dab>, when(!kDabIsUpToDate)},
+
+    {"MenuUnknown|CommitPluginFloater", 70, not_yet, when(kCanPaint, kHasCurrentLayer, kPluginLayer, kPluginChosen)},
+    {"MenuUnknown|DeleteStroke", 819, not_yet, always.adjusted(adjust_delete_stroke)},
+    {"MenuUnknown|FloaterLayerMaskAttr", 689, not_yet, when(!kNoLayerMask)},
+    {"MenuUnknown|InvokeCurrentPlugin", 173, not_yet,
+     when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
+    {"MenuUnknown|OpenBrushLooksLibrary", 223},
+    {"MenuUnknown|OpenDefaultGradLibrary", 231},
+    {"MenuUnknown|OpenDefaultLooksLibrary", 230},
+    {"MenuUnknown|OpenDefaultNozzleLibrary"},
+    {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<open_default_paper_library>},
+    {"MenuUnknown|OpenDefaultPatternLib"},
+    {"MenuUnknown|OpenNozzleLibrary"},
+    {"MenuUnknown|SourceImageSelect"},
+    {"MenuUnknown|ToggleAutoBuildBrush", 521, not_yet, always.checked(kDabsFollowSettings)},
+    {"MenuUnknown|UnderpaintingApply", 748},
+    {"MenuUnknown|UnderpaintingQuickClone", 746},
+    {"MenuUnknown|UnderpaintingReset", 747},
+    {"MenuUnknown|UseOpenImage"},
+};
+
+} // namespace
+
+CommandRows tool_commands()
+{
+    return rows;
+}

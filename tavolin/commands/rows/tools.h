@@ -1,0 +1,8 @@
+#pragma once
+
+#include "tavolin/commands/command_row.h"
+#include "tavolin/views/current_tool.h"
+
+// Chooses a tool.
+template <ToolKind kind>
+inline constexpr CommandAction tool{run<new_tool, kind>.perform, [] { return has_tool(kind); }};

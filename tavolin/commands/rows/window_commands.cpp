@@ -1,0 +1,74 @@
+#include "tavolin/commands/new_documents.h"
+#include "tavolin/commands/rows/rows.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/view_zoom.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuWindow|Hide_Palettes", 572, not_yet, always.titled(palettes_menu_text)},
+    {"MenuWindow|Next_Canvas", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuWindow|Previous_Canvas", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuWindow|SHDivProp", 740, not_yet, always.palette(166)},
+    {"MenuWindow|SHLayout_Grid", 741, not_yet, always.palette(167)},
+    {"MenuWindow|S_H_Color_Variability", 656, not_yet, always.palette(147)},
+    {"MenuWindow|S_H_Digital_Watercolor", no_number, not_yet, always.palette(145)},
+    {"MenuWindow|S_H_Selection_Portfolio", 667, not_yet, always.palette(159)},
+    {"MenuWindow|Screen_Mode_Toggle", 580, run<toggle_screen_mode>,
+     when(kDocumentOpen).checked(kFullScreen).even_modal()},
+    {"MenuWindow|SetCurrentImage"},
+    {"MenuWindow|ShowHide_Airbrush", no_number, not_yet, always.palette(142)},
+    {"MenuWindow|ShowHide_Angle", no_number, not_yet, always.palette(133)},
+    {"MenuWindow|ShowHide_Artists'_Oils", no_number, not_yet, always.palette(146)},
+    {"MenuWindow|ShowHide_Auto-Painting", 749, not_yet, always.palette(165)},
+    {"MenuWindow|ShowHide_Bristle", no_number, not_yet, always.palette(134)},
+    {"MenuWindow|ShowHide_Brush_Creator", 650, run<ensure_open_document>, always.titled(brush_creator_menu_text)},
+    {"MenuWindow|ShowHide_Brush_Selector", 525, not_yet, always.checked(kBrushSelectorShown)},
+    {"MenuWindow|ShowHide_Channels", 660, not_yet, always.palette(151)},
+    {"MenuWindow|ShowHide_Cloning", no_number, not_yet, always.palette(139)},
+    {"MenuWindow|ShowHide_Color_Expression", 657, not_yet, always.palette(148)},
+    {"MenuWindow|ShowHide_Color_Info", 655, not_yet, always.palette(129)},
+    {"MenuWindow|ShowHide_Colors", 652, not_yet, always.palette(126)},
+    {"MenuWindow|ShowHide_Fibrelux", 658, not_yet, always.palette(149)},
+    {"MenuWindow|ShowHide_General", no_number, not_yet, always.palette(130)},
+    {"MenuWindow|ShowHide_Gradients", 663, not_yet, always.palette(155)},
+    {"MenuWindow|ShowHide_HardMedia", no_number, not_yet, always.palette(169)},
+    {"MenuWindow|ShowHide_Image_Hose", no_number, not_yet, always.palette(141)},
+    {"MenuWindow|ShowHide_Image_Portfolio", 666, not_yet, always.palette(158)},
+    {"MenuWindow|ShowHide_Impasto", no_number, not_yet, always.palette(140)},
+    {"MenuWindow|ShowHide_Info", 661, not_yet, always.palette(152)},
+    {"MenuWindow|ShowHide_Layers", 659, not_yet, always.adjusted(adjust_layers_palette)},
+    {"MenuWindow|ShowHide_Liquid_Ink", no_number, not_yet, always.palette(144)},
+    {"MenuWindow|ShowHide_Mixer", 653, not_yet, always.palette(127)},
+    {"MenuWindow|ShowHide_Mouse", no_number, not_yet, always.palette(138)},
+    {"MenuWindow|ShowHide_Papers", 662, not_yet, always.palette(154)},
+    {"MenuWindow|ShowHide_Patterns", 664, not_yet, always.palette(156)},
+    {"MenuWindow|ShowHide_Property_Bar", 532, not_yet, always.checked(kPropertyBarShown)},
+    {"MenuWindow|ShowHide_Rake", no_number, not_yet, always.palette(136)},
+    {"MenuWindow|ShowHide_Random", no_number, not_yet, always.palette(137)},
+    {"MenuWindow|ShowHide_Restoration", no_number, not_yet, always.palette(163)},
+    {"MenuWindow|ShowHide_Scripts", 669, not_yet, always.palette(161)},
+    {"MenuWindow|ShowHide_Size", no_number, not_yet, always.palette(131)},
+    {"MenuWindow|ShowHide_Sketch_Pad", no_number, not_yet, always.titled(sketch_pad_menu_text)},
+    {"MenuWindow|ShowHide_Spacing", no_number, not_yet, always.palette(132)},
+    {"MenuWindow|ShowHide_Swatches", 654, not_yet, always.palette(128)},
+    {"MenuWindow|ShowHide_Text", 668, not_yet, always.palette(160)},
+    {"MenuWindow|ShowHide_Toolbox", 592, not_yet, always.checked(kToolboxShown)},
+    {"MenuWindow|ShowHide_Tracker", 651, not_yet, always.palette(153)},
+    {"MenuWindow|ShowHide_Underpainting", 739, not_yet, always.palette(162)},
+    {"MenuWindow|ShowHide_Water", no_number, not_yet, always.palette(143)},
+    {"MenuWindow|ShowHide_Weaves", 665, not_yet, always.palette(157)},
+    {"MenuWindow|ShowHide_Well", no_number, not_yet, always.palette(135)},
+    {"MenuWindow|Toggle_Brush_Drawer", 744},
+    {"MenuWindow|Zoom_In", 621, run<zoom_current_view, true>, when(kDocumentOpen)},
+    {"MenuWindow|Zoom_Out", 622, run<zoom_current_view, false>, when(kDocumentOpen)},
+    {"MenuWindow|Zoom_To_Fit", 623, run<zoom_current_view_to_fit>, when(kDocumentOpen)},
+};
+
+} // namespace
+
+CommandRows window_commands()
+{
+    return rows;
+}

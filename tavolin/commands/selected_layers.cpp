@@ -1,0 +1,87 @@
+#include "tavolin/commands/selected_layers.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+
+namespace
+{
+
+struct GroupContents {
+    int members = 0; // groups do not count
+    int shapes = 0;
+    int images = 0;
+    int plugins = 0;
+    bool locked = false;
+};
+
+void look_into(const cruiser_group& group, GroupContents& found)
+{
+    for (const cruiser& member : list_members<cruiser>(group.members)) {
+        found.locked |= (member.flags & cruiser_flag::locked) != 0;
+        if (member.type == CruiserType::Group) {
+            look_into(static_cast<const cruiser_group&>(member), found);
+            continue;
+        }
+        ++found.members;
+        found.shapes += member.type == CruiserType::Shape;
+        found.images += member.type == CruiserType::Image;
+        found.plugins += member.type == CruiserType::PlugIn;
+    }
+}
+
+void add_group(const cruiser_group& group, SelectedLayers& selected)
+{
+    GroupContents contents;
+    look_into(group, contents);
+    ++selected.groups;
+    selected.has_shape |= contents.shapes > 0;
+    selected.has_image |= contents.images > 0;
+    selected.has_plugin |= contents.plugins > 0;
+    selected.only_shapes &= contents.shapes > 0 && contents.shapes == contents.members;
+    selected.only_images &= contents.images > 0 && contents.images == contents.members;
+    selected.only_plugins &= contents.plugins > 0 && contents.plugins == contents.members;
+    selected.none_locked &= !contents.locked;
+    selected.has_open_group |= group.open;
+}
+
+void add_layer(const cruiser& item, SelectedLayers& selected)
+{
+    ++selected.total;
+    selected.none_locked &= !(item.flags & cruiser_flag::locked);
+    switch (item.type) {
+    case CruiserType::Image:
+    case CruiserType::WaterColor:
+    case CruiserType::LiquidInk:
+        ++selected.image_layers;
+        selected.has_image = true;
+        selected.only_shapes = selected.only_plugins = false;
+        break;
+    case CruiserType::Group:
+        add_group(static_cast<const cruiser_group&>(item), selected);
+        break;
+    case CruiserType::Shape:
+        ++selected.shapes;
+        selected.has_shape = true;
+        selected.only_images = selected.only_plugins = false;
+        break;
+    case CruiserType::PlugIn:
+        selected.has_plugin = true;
+        selected.only_shapes = selected.only_images = false;
+        break;
+    case CruiserType::Text:
+        ++selected.texts;
+        break;
+    }
+}
+
+} // namespace
+
+SelectedLayers selected_layers_of(canvas& document)
+{
+    SelectedLayers selected;
+    for_each_layer_and_group_in(document, [&](cruiser& item) {
+        if (item.selected)
+            add_layer(item, selected);
+    });
+    return selected;
+}

@@ -1,0 +1,419 @@
+#include "tavolin/commands/ui_conditions.h"
+
+#include "bristlon/host/channel.h"
+#include "bristlon/wet/digital_wet.h"
+#include "platform/not_built.h"
+#include "platform/toolbox/scrap.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/selected_layers.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/edit_area.h"
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+
+// Each function answers one group of questions, or nothing for others. What no document, layer or brush tells is what
+// its owner told last with `set_ui_state`.
+
+namespace
+{
+
+constexpr int16_t No = 0, Yes = 1, NotApplicable = 2;
+using Answered = std::optional<int16_t>;
+
+constexpr int cloning_category = 5;
+
+bool all_layers_unlocked(canvas& document)
+{
+    bool unlocked = true;
+    for_each_layer_and_group_in(document, [&](cruiser& item) { unlocked &= !(item.flags & cruiser_flag::locked); });
+    return unlocked;
+}
+
+bool paint_is_wet(const canvas& document, const cruiser* current)
+{
+    const auto* painted = current && current->type == CruiserType::Image ? static_cast<const picture*>(current)
+                                                                         : static_cast<const picture*>(&document);
+    return painted->digital_wet && !painted->digital_wet->AllDry();
+}
+
+bool clipboard_has_text()
+{
+    int32_t offset = 0;
+    return GetScrap(nullptr, 'utxt', &offset) > 0 || GetScrap(nullptr, 'TEXT', &offset) > 0;
+}
+
+Answered ask_document(int16_t condition, canvas* document)
+{
+    switch (condition) {
+    case kDocumentOpen:
+        return document != nullptr;
+    case kCanPaint:
+        return document && !paint_target_locked();
+    case kDocumentModified:
+        return document && document->modified;
+    case kDocumentIsPattern:
+        return document && document->wrap_on;
+    case kDocumentHasFile:
+        return document && document->from_file;
+    case kImpastoShown:
+        return document && document->impasto_display;
+    case kTracingPaperShown:
+        return document && tracing_paper_on() && tracing_paper_available(document);
+    case kMarqueeShown:
+        return document && document->marquee_shown;
+    case kHasRulers:
+        return document != nullptr;
+    case kSnapsToRulers:
+        return document && document->ruler.snap;
+    case kRulersShown:
+        return document && document->ruler.shown;
+    case kHasGuides:
+        return document && !(list_is_empty(&document->guides.horizontal) && list_is_empty(&document->guides.vertical));
+    case kGuidesShown:
+        return document && document->guides.shown;
+    default:
+        return {};
+    }
+}
+
+Answered ask_document_contents(int16_t condition, canvas& document)
+{
+    const cruiser* const current = document.current_layer;
+    switch (condition) {
+    case kDocumentIsMovie:
+        return document.frame_of != nullptr;
+    case kHasChannels:
+        return !list_is_empty(&document.mask_channels);
+    case kHasLayers:
+        return !list_is_empty(&document.members);
+    case kWatercolourLayer:
+        return current && current->type == CruiserType::WaterColor;
+    case kPaintIsWet:
+        return paint_is_wet(document, current);
+    case kHasDepth:
+        return database_ref_is_valid(document.depth_plane);
+    case kTracingPaperOn:
+        return tracing_paper_on() && tracing_paper_available(&document);
+    case kCanUndo:
+        return !document.history.undo.empty();
+    case kCanRedo:
+        return !document.history.redo.empty();
+    case kCanFade:
+        return NotApplicable;
+    case kDefinesPattern:
+        return document.wrap_on;
+    case kTextLayer:
+        return current && current->type == CruiserType::Text;
+    case kNotPlainLayer:
+        return !current || current->type != CruiserType::Image ||
+               is_reference_layer(*static_cast<const layer*>(current));
+    case kSelectionIsPixels:
+        return !any_selection_path_marked(&document);
+    case kSelectionHasPath:
+        return (document.selection_active || document.selection_from_paths) && any_selection_path_marked(&document);
+    case kSelectionCanReturn:
+        return document.removed_selection != nullptr;
+    default:
+        return {};
+    }
+}
+
+Answered ask_channel(int16_t condition, const canvas* document)
+{
+    if (condition != kChannelIsTarget && condition != kTransparencyIsTarget && condition != kLayerMaskIsTarget)
+        return {};
+    const channel_item* item = document ? document->current_channel_item : nullptr;
+    if (!item)
+        return NotApplicable;
+    if (condition == kChannelIsTarget)
+        return item->kind != ChannelKind::Composite;
+    return item->kind == (condition == kLayerMaskIsTarget ? ChannelKind::LayerMask : ChannelKind::LayerTransparency);
+}
+
+Answered ask_layer_mask(int16_t condition, const cruiser* current)
+{
+    const bool masked = current && current->layer_mask;
+    switch (condition) {
+    case kNoLayerMaskPossible:
+        return !current || masked || current->type == CruiserType::Group || current->type == CruiserType::PlugIn;
+    case kNoMaskFromTransparency:
+        return !current || masked || current->type != CruiserType::Image;
+    case kNoLayerMask:
+        return !masked;
+    case kHasLayerMask:
+        return masked ? Yes : NotApplicable;
+    default:
+        return {};
+    }
+}
+
+bool stands_in_image_layer(canvas& document, const cruiser& item)
+{
+    const cruiser_group* parent = find_parent_group(document, &item);
+    return parent && parent != &document && parent->type == CruiserType::Image;
+}
+
+bool top_layers_have_no_watercolour(canvas& document)
+{
+    for (cruiser& item : list_members<cruiser>(document.members))
+        if (item.selected && (item.type == CruiserType::WaterColor ||
+                              (item.type == CruiserType::Group &&
+                               !contains_no_water_color_layer(static_cast<const cruiser_group&>(item)))))
+            return false;
+    return true;
+}
+
+// About the current layer; there is one.
+Answered ask_current_layer(int16_t condition, canvas& document, cruiser& current)
+{
+    const bool is_plugin = current.type == CruiserType::PlugIn;
+    const bool is_image = current.type == CruiserType::Image;
+    const auto* plugin = is_plugin ? static_cast<const cruiser_plugin*>(&current) : nullptr;
+    switch (condition) {
+    case kLayerInsideLayer:
+        return is_image && stands_in_image_layer(document, current);
+    case kLayerHasFloaters:
+        return is_image && !list_is_empty(&static_cast<const cruiser_group&>(current).members);
+    case kHasCurrentLayer:
+        return Yes;
+    case kLayerCanExpand:
+        return !plugin || !(plugin->plugin_flags & plugin_layer_flag::fixed_size);
+    case kReferenceLayer:
+        return is_image && is_reference_layer(static_cast<const layer&>(current));
+    case kPluginLayer:
+        return is_plugin;
+    case kPluginLayerHasOriginal:
+        return plugin ? int16_t((plugin->plugin_flags & plugin_layer_flag::holds_image_layer) != 0) : NotApplicable;
+    case kLayerHasOptions:
+        return current.type == CruiserType::LiquidInk || current.type == CruiserType::Shape;
+    default:
+        return {};
+    }
+}
+
+Answered ask_selected_layers(int16_t condition, canvas& document, bool layer_is_current, bool has_selection)
+{
+    const SelectedLayers selected = layer_is_current ? selected_layers_of(document) : SelectedLayers();
+    const auto with_layer = [&](bool answer) { return layer_is_current ? int16_t(answer) : NotApplicable; };
+    switch (condition) {
+    case kSelectedLayersUnlocked:
+        return with_layer(selected.none_locked);
+    case kAllLayersUnlocked:
+        return layer_is_current ? int16_t(all_layers_unlocked(document)) : NotApplicable;
+    case kSeveralLayers:
+        return layer_is_current && selected.Several();
+    case kSelectionCanFloat:
+        return has_selection && (!layer_is_current || selected.OneImageLayer());
+    case kOneImageLayerUnselected:
+        return with_layer(!has_selection && selected.OneImageLayer());
+    case kGroupSelected:
+        return with_layer(selected.groups > 0);
+    case kSelectedLayersAreAlike:
+        return with_layer(selected.only_shapes || selected.only_images || selected.only_plugins);
+    case kShapeSelected:
+        return selected.has_shape;
+    case kOnlyShapesSelected:
+        if (!layer_is_current || selected.OneImageLayer() ||
+            (!selected.shapes && !selected.groups && selected.has_plugin))
+            return NotApplicable;
+        return (selected.shapes || selected.groups) && selected.only_shapes;
+    case kCanCollapse:
+        return top_layers_have_no_watercolour(document);
+    case kSelectedGroupsClosed:
+        return with_layer(!selected.has_open_group);
+    case kLayersCanCollapse:
+        return selected.total > 1 ||
+               (selected.total == 1 && document.current_layer && document.current_layer->type == CruiserType::Group);
+    default:
+        return {};
+    }
+}
+
+Answered ask_selection(int16_t condition, const canvas* document, bool has_selection, bool is_rectangle,
+                       bool layer_is_current)
+{
+    const auto with_selection = [&](bool answer) { return has_selection ? int16_t(answer) : NotApplicable; };
+    switch (condition) {
+    case kHasSelection:
+        return has_selection;
+    case kSelectionIsRectangle:
+        return with_selection(is_rectangle);
+    case kSelectionIsIrregular:
+        return with_selection(!is_rectangle);
+    case kHasSelectionOrLayer:
+        return has_selection || layer_is_current;
+    case kSelectionCanLoad: {
+        if (!document)
+            return NotApplicable;
+        const cruiser* current = layer_is_current ? document->current_layer : nullptr;
+        return !list_is_empty(&document->mask_channels) ||
+               (current && (current->layer_mask || current->type == CruiserType::Image ||
+                            current->type == CruiserType::WaterColor || current->type == CruiserType::LiquidInk));
+    }
+    default:
+        return {};
+    }
+}
+
+Answered ask_brush(int16_t condition)
+{
+    const RecordedStroke& stroke = recorded_stroke();
+    switch (condition) {
+    case kDabIsUpToDate:
+        return !brush_dab_is_stale();
+    case kRakeStroke:
+        return current_variant().stroke_type == StrokeType::Rake;
+    case kBrushClones:
+        return current_method_category() == cloning_category || current_variant().clone_sample;
+    case kCapturedDab:
+        return int16_t(current_variant().dab_type) == 2;
+    case kDynamicBrush:
+        return int16_t(current_variant().dab_type) >= 5;
+    case kStrokeRecorded:
+        return stroke.IsReady();
+    case kStrokePlaybackOn:
+        return stroke.playback_mode;
+    case kUsesStrokeData:
+        return stroke.use_stroke_data;
+    case kUsesCloneColour:
+        return current_variant().clone_sample;
+    default:
+        return {};
+    }
+}
+
+Answered ask_program(int16_t condition)
+{
+    switch (condition) {
+    case kAlways:
+    case 12:
+    case 98:
+        return Yes;
+    case kNever:
+    case 13:
+    case 14:
+    case 15:
+        return No;
+    case kFullScreen:
+        return get_current_edit_area() && full_screen_is_active();
+    case kCanPaste:
+        return clipboard_has_text();
+    case kTransformTool:
+        return current_tool_kind() == ToolKind::Transform;
+    default:
+        return {};
+    }
+}
+
+// About a document that is not there.
+int16_t answer_without_document(int16_t condition)
+{
+    constexpr int16_t not_applicable[] = {kSelectedLayersUnlocked,
+                                          kAllLayersUnlocked,
+                                          kDocumentIsMovie,
+                                          kSelectionHasPath,
+                                          kSelectionCanReturn,
+                                          kHasChannels,
+                                          kOneImageLayerUnselected,
+                                          kHasLayers,
+                                          kGroupSelected,
+                                          kSelectedLayersAreAlike,
+                                          kPluginLayer,
+                                          kTextLayer,
+                                          kNotPlainLayer,
+                                          kPluginLayerHasOriginal,
+                                          kLayerHasOptions,
+                                          kShapeSelected,
+                                          kOnlyShapesSelected,
+                                          kSeveralPoints,
+                                          kShapesCanBlend,
+                                          kTwoClosedShapes,
+                                          kCompoundShape,
+                                          kWatercolourLayer,
+                                          kPaintIsWet,
+                                          kHasDepth,
+                                          kTracingPaperOn,
+                                          kAnnotationsShown,
+                                          kCanUndo,
+                                          kCanFade,
+                                          kCanRedo,
+                                          kDefinesPattern,
+                                          kTextHasEffect,
+                                          kCanCollapse,
+                                          kSelectionIsPixels,
+                                          kSelectedGroupsClosed,
+                                          kLayersCanCollapse};
+    constexpr int16_t no[] = {kSeveralLayers,    kSelectionCanFloat,  kLayerInsideLayer,     kLayerHasFloaters,
+                              kHasCurrentLayer,  kLayerCanExpand,     kReferenceLayer,       kClosedShapeSelected,
+                              kTwoOpenEnds,      kGridShown,          kPerspectiveGridShown, kSnapsToGrid,
+                              kTransformPending, kReferencePointMoved};
+    if (std::ranges::find(not_applicable, condition) != std::end(not_applicable))
+        return NotApplicable;
+    return std::ranges::find(no, condition) != std::end(no) ? No : told_ui_state(condition);
+}
+
+int16_t answer_without_layer(int16_t condition)
+{
+    constexpr int16_t not_applicable[] = {kPluginLayer, kPluginLayerHasOriginal, kLayerHasOptions};
+    constexpr int16_t no[] = {kLayerInsideLayer, kLayerHasFloaters, kHasCurrentLayer, kLayerCanExpand, kReferenceLayer};
+    if (std::ranges::find(not_applicable, condition) != std::end(not_applicable))
+        return NotApplicable;
+    return std::ranges::find(no, condition) != std::end(no) ? No : told_ui_state(condition);
+}
+
+int16_t answer(int16_t condition)
+{
+    if (const Answered known = ask_program(condition))
+        return *known;
+    if (const Answered known = ask_brush(condition))
+        return *known;
+    canvas* const document = current_document();
+    if (const Answered known = ask_document(condition, document))
+        return *known;
+    if (const Answered known = ask_channel(condition, document))
+        return *known;
+    const bool layer_is_current = document && has_current_layer(document);
+    if (const Answered known = ask_layer_mask(condition, layer_is_current ? document->current_layer : nullptr))
+        return *known;
+    bool is_rectangle = false;
+    const bool has_selection = document && picture_has_selection(document, &is_rectangle);
+    if (const Answered known = ask_selection(condition, document, has_selection, is_rectangle, layer_is_current))
+        return *known;
+    if (!document)
+        return answer_without_document(condition);
+    if (const Answered known = ask_document_contents(condition, *document))
+        return *known;
+    if (const Answered known = ask_selected_layers(condition, *document, layer_is_current, has_selection))
+        return *known;
+    if (!layer_is_current)
+        return answer_without_layer(condition);
+    const Answered known = ask_current_layer(condition, *document, *document->current_layer);
+    return known ? *known : told_ui_state(condition);
+}
+
+} // namespace
+
+int16_t query_ui_condition(int16_t condition)
+{
+    int16_t known = NotApplicable;
+    run_if_built([&] { known = answer(condition); });
+    return known;
+}

@@ -1,0 +1,54 @@
+#include "tavolin/brushes/brush_tracker.h"
+#include "tests/tavolin/app/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+BLTrackerItem brush_of_size(float radius, bool locked = false)
+{
+    BLTrackerItem item;
+    item.brush = {"Tests", "Crayons & <Chalk>", "Größe " + std::to_string(int(radius))};
+    item.label = item.brush.variant;
+    item.variant.radius = radius;
+    item.locked = locked;
+    return item;
+}
+
+TEST(BrushTracker, KeepsLockedBrushesInFrontAndTheRestWithinItsRoom)
+{
+    BLTrackerBuddy tracker("", L"");
+    for (int radius = 1; radius <= 30; ++radius)
+        tracker.Insert(brush_of_size(float(radius)), 1);
+    ASSERT_EQ(tracker.Count(), BLTrackerBuddy::most_items);
+    EXPECT_EQ(tracker.Item(1)->variant.radius, 30);
+    EXPECT_EQ(tracker.Item(0), nullptr);
+
+    tracker.Lock(5, true);
+    EXPECT_EQ(tracker.Item(1)->variant.radius, 26);
+    tracker.RemoveUnlocked();
+    EXPECT_EQ(tracker.Count(), 1u);
+    tracker.Remove(7);
+    EXPECT_EQ(tracker.Count(), 1u);
+}
+
+TEST(BrushTracker, ComesBackFromItsFile)
+{
+    const ScratchFolder place;
+    const std::wstring file = (place.path / "tracker.xml").wstring();
+    {
+        BLTrackerBuddy tracker("", file);
+        tracker.Insert(brush_of_size(12.5f, true), 1);
+        tracker.Insert(brush_of_size(3), 2);
+        ASSERT_TRUE(tracker.WriteTrackerList());
+    }
+    BLTrackerBuddy tracker("", file);
+    ASSERT_TRUE(tracker.Load());
+    ASSERT_EQ(tracker.Count(), 2u);
+    EXPECT_EQ(tracker.Item(1)->brush, brush_of_size(12.5f).brush);
+    EXPECT_TRUE(tracker.Item(1)->locked);
+    EXPECT_NEAR(tracker.Item(2)->variant.radius, 3, 0.001);
+}
+
+} // namespace

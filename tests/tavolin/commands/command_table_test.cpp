@@ -1,0 +1,60 @@
+#include "tavolin/commands/command_items.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/commands/menu_texts.h"
+
+#include <gtest/gtest.h>
+#include <set>
+
+namespace
+{
+
+class ShippedCommands : public testing::Test
+{
+protected:
+    void SetUp() override { ASSERT_TRUE(ReloadCommandTables()); }
+};
+
+TEST_F(ShippedCommands, HaveOneKeyAndNumberEach)
+{
+    std::set<std::string> keys;
+    std::set<int> numbers;
+    for (const CommandRows& rows : command_rows())
+        for (const CommandTableRow& row : rows) {
+            EXPECT_TRUE(keys.insert(row.key).second) << row.key;
+            EXPECT_TRUE(row.number == no_command_number || numbers.insert(row.number).second) << row.key;
+            EXPECT_TRUE(find_command_item(row.key)) << row.key;
+        }
+}
+
+TEST_F(ShippedCommands, StandBehindEveryMenuItemAndShortcut)
+{
+    const auto is_known = [](const std::string& key) {
+        const CommandItem* item = find_command_item(key);
+        return key == command_bar_line || find_command(key) || (item && !item->flyoutBarRef.empty());
+    };
+    for (const CommandBar& bar : get_command_item_tables().commandBars)
+        for (const std::string& key : bar.items) {
+            EXPECT_TRUE(is_known(key)) << key;
+            EXPECT_TRUE(key == command_bar_line || lookup_menu_string(key).find(L'|') == std::wstring::npos) << key;
+        }
+    for (const auto& [name, table] : get_command_item_tables().tables)
+        for (const auto& [code, key] : table)
+            EXPECT_TRUE(find_command(key)) << key;
+}
+
+TEST(CommandNames, AreExact)
+{
+    EXPECT_EQ(FindMenuCommandIdByName("Adjust Colors"), 10);
+    EXPECT_EQ(FindMenuCommandIdByName("adjust colors"), -1);
+    EXPECT_EQ(GetCommandKeyById(607), "MenuEdit|Undo");
+    EXPECT_EQ(GetCommandKeyById(no_command_number), "");
+}
+
+TEST(Commands, ThatNobodyKnowsDoNotRun)
+{
+    EXPECT_FALSE(ExecuteCommandByKey("MenuFile|Nothing"));
+    EXPECT_FALSE(ExecuteCommandByKey("MenuFile|Close")); // no document is open
+}
+
+} // namespace
