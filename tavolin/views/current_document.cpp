@@ -1,6 +1,5 @@
 #include "tavolin/views/current_document.h"
 
-#include "tavolin/commands/edit_menu.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layers_panel.h"
@@ -76,7 +75,6 @@ void install_current_picture(canvas* document)
     rebuild_layers_panel();
     update_layer_controls(true);
     publish_undo_state();
-    update_edit_command_states();
     rebuild_window_menu();
     update_last_effect_items();
     update_selection_origin_readout(true);
