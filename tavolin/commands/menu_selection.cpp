@@ -5,6 +5,7 @@
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/document_menus.h"
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/framework/services/menu.h"
@@ -30,7 +31,7 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
         return;
     if (const CommandItem* command = get_menu_item_command(GetMenuHandle(menu_id), item))
         ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
-    else
+    else if (!choose_document_item(menu_id, item))
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 

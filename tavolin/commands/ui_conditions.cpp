@@ -15,6 +15,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/interface/palettes.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
@@ -312,6 +313,16 @@ Answered ask_program(int16_t condition)
     case 14:
     case 15:
         return No;
+    case kToolboxShown:
+        return is_palette_shown(ClassicPalette::Toolbox);
+    case kBrushSelectorShown:
+        return is_palette_shown(ClassicPalette::BrushSelector);
+    case kColoursPaletteShown:
+        return is_palette_shown(ClassicPalette::Colors);
+    case kLayersPaletteShown:
+        return is_palette_shown(ClassicPalette::Layers);
+    case kPalettesShown:
+        return !palettes_are_hidden();
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
     case kCanPaste:

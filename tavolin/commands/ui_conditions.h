@@ -141,6 +141,8 @@ enum UiCondition : int16_t {
     kInfoShowsPage = 125,
 
     kFirstPalette = 126, // to 169: whether a palette is shown, by its visibility id
+    kColoursPaletteShown = 126,
+    kLayersPaletteShown = 150,
     kLastPalette = 169,
 
     kSelectionCanLoad = 170,

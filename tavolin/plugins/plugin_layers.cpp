@@ -5,7 +5,8 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 
-namespace {
+namespace
+{
 
 constexpr int window_margin = 4;
 
@@ -26,7 +27,7 @@ void invalidate_in_view(canvas& document, const Rect& area)
     document.view->InvalidateWindowRect(shown);
 }
 
-}
+} // namespace
 
 void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* area, bool redraw, bool include_layer)
 {
@@ -46,4 +47,16 @@ void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* ar
     }
     if (redraw)
         invalidate_in_view(*document, touched);
+}
+
+void refresh_plugin_layers(picture* document, const Rect& area)
+{
+    // No plug-in has drawn anything anew, so that what the layer holds is what it shows.
+    for_each_layer_in(*document, [&](cruiser& item) {
+        if (item.type != CruiserType::PlugIn)
+            return;
+        Rect& pending = static_cast<cruiser_plugin&>(item).pending_update;
+        if (!is_empty_rect(common_rect(pending, area)))
+            pending = {};
+    });
 }

@@ -1,3 +1,4 @@
+#include "tavolin/views/context_menus.h"
 #include "tavolin/views/document_window.h"
 
 #include "platform/not_built.h"
@@ -153,6 +154,11 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             edit_area_mouse_up(event);
         if (GetCapture() == native)
             ReleaseCapture();
+        return 0;
+    case WM_RBUTTONDOWN:
+        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam);
+            event.IsValid() && !is_document_busy())
+            show_tool_context_menu(event);
         return 0;
     case WM_MOUSELEAVE:
         Tools::current_tool().HideFeedback(*m_edit_area, true);

@@ -3,15 +3,11 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/program_windows.h"
-#include "tavolin/document/canvas.h"
-#include "tavolin/document/documents.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
 {
-
-constexpr uint32_t white_paper = 0x00FFFFFF;
 
 bool open_command_line_document()
 {
@@ -30,6 +26,9 @@ bool open_first_document()
         return true;
     RECT inside;
     GetClientRect(program_windows().client, &inside);
-    canvas* const document = new_document(inside.bottom, inside.right, {}, white_paper, false);
-    return !document || open_document_window(document);
+    NewDocument first;
+    first.width = inside.right;
+    first.height = inside.bottom;
+    open_new_document(first);
+    return true;
 }

@@ -3,6 +3,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/selection/floating.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
@@ -38,16 +39,16 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Look_Mover", 34},
     {"MenuOther|Make_Nozzle_From_Group", 190, not_yet, when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuOther|Move_Selection_Down", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Left", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Right", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Up", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Down", no_number, run<move_selected_layers, 0, 10>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Left", no_number, run<move_selected_layers, -10, 0>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Right", no_number, run<move_selected_layers, 10, 0>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Up", no_number, run<move_selected_layers, 0, -10>, when(kDocumentOpen)},
     {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
     {"MenuOther|Next_FrameNode", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Down", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Left", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Right", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Up", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Down", no_number, run<move_selected_layers, 0, 1>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Left", no_number, run<move_selected_layers, -1, 0>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Right", no_number, run<move_selected_layers, 1, 0>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Up", no_number, run<move_selected_layers, 0, -1>, when(kDocumentOpen)},
     {"MenuOther|Play_Movie"},
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
     {"MenuOther|Previous_FrameNode", no_number, not_yet, when(kDocumentOpen)},

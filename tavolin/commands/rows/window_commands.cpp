@@ -1,4 +1,5 @@
 #include "tavolin/commands/new_documents.h"
+#include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/view_zoom.h"
@@ -7,7 +8,7 @@ namespace
 {
 
 constexpr CommandTableRow rows[] = {
-    {"MenuWindow|Hide_Palettes", 572, not_yet, always.titled(palettes_menu_text)},
+    {"MenuWindow|Hide_Palettes", 572, run<switch_all_palettes>, always.titled(palettes_menu_text)},
     {"MenuWindow|Next_Canvas", no_number, not_yet, when(kDocumentOpen)},
     {"MenuWindow|Previous_Canvas", no_number, not_yet, when(kDocumentOpen)},
     {"MenuWindow|SHDivProp", 740, not_yet, always.palette(166)},
@@ -24,12 +25,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Auto-Painting", 749, not_yet, always.palette(165)},
     {"MenuWindow|ShowHide_Bristle", no_number, not_yet, always.palette(134)},
     {"MenuWindow|ShowHide_Brush_Creator", 650, run<ensure_open_document>, always.titled(brush_creator_menu_text)},
-    {"MenuWindow|ShowHide_Brush_Selector", 525, not_yet, always.checked(kBrushSelectorShown)},
+    {"MenuWindow|ShowHide_Brush_Selector", 525, run<switch_palette, ClassicPalette::BrushSelector>,
+     always.checked(kBrushSelectorShown)},
     {"MenuWindow|ShowHide_Channels", 660, not_yet, always.palette(151)},
     {"MenuWindow|ShowHide_Cloning", no_number, not_yet, always.palette(139)},
     {"MenuWindow|ShowHide_Color_Expression", 657, not_yet, always.palette(148)},
     {"MenuWindow|ShowHide_Color_Info", 655, not_yet, always.palette(129)},
-    {"MenuWindow|ShowHide_Colors", 652, not_yet, always.palette(126)},
+    {"MenuWindow|ShowHide_Colors", 652, run<switch_palette, ClassicPalette::Colors>, always.palette(126)},
     {"MenuWindow|ShowHide_Fibrelux", 658, not_yet, always.palette(149)},
     {"MenuWindow|ShowHide_General", no_number, not_yet, always.palette(130)},
     {"MenuWindow|ShowHide_Gradients", 663, not_yet, always.palette(155)},
@@ -38,7 +40,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Image_Portfolio", 666, not_yet, always.palette(158)},
     {"MenuWindow|ShowHide_Impasto", no_number, not_yet, always.palette(140)},
     {"MenuWindow|ShowHide_Info", 661, not_yet, always.palette(152)},
-    {"MenuWindow|ShowHide_Layers", 659, not_yet, always.adjusted(adjust_layers_palette)},
+    {"MenuWindow|ShowHide_Layers", 659, run<switch_palette, ClassicPalette::Layers>,
+     always.adjusted(adjust_layers_palette)},
     {"MenuWindow|ShowHide_Liquid_Ink", no_number, not_yet, always.palette(144)},
     {"MenuWindow|ShowHide_Mixer", 653, not_yet, always.palette(127)},
     {"MenuWindow|ShowHide_Mouse", no_number, not_yet, always.palette(138)},
@@ -54,7 +57,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Spacing", no_number, not_yet, always.palette(132)},
     {"MenuWindow|ShowHide_Swatches", 654, not_yet, always.palette(128)},
     {"MenuWindow|ShowHide_Text", 668, not_yet, always.palette(160)},
-    {"MenuWindow|ShowHide_Toolbox", 592, not_yet, always.checked(kToolboxShown)},
+    {"MenuWindow|ShowHide_Toolbox", 592, run<switch_palette, ClassicPalette::Toolbox>, always.checked(kToolboxShown)},
     {"MenuWindow|ShowHide_Tracker", 651, not_yet, always.palette(153)},
     {"MenuWindow|ShowHide_Underpainting", 739, not_yet, always.palette(162)},
     {"MenuWindow|ShowHide_Water", no_number, not_yet, always.palette(143)},

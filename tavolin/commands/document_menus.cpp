@@ -1,0 +1,85 @@
+#include "tavolin/commands/document_menus.h"
+
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/framework/services/menu.h"
+#include "tavolin/views/document_windows.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// Documents stand behind a menu's own items and a line.
+struct DocumentList {
+    const char* menu_key;
+    int16_t own_items = -1; // unknown before the first list
+    std::vector<canvas*> documents = {};
+
+    int16_t FirstItem() const { return int16_t(own_items + (own_items ? 2 : 1)); }
+
+    void Rebuild(const void* marked)
+    {
+        const MenuHandle menu = find_menu_item(menu_key).menu;
+        if (!menu)
+            return;
+        if (own_items < 0)
+            own_items = CountMenuItems(menu);
+        while (CountMenuItems(menu) > own_items)
+            DeleteMenuItem(menu, CountMenuItems(menu));
+        documents = open_documents();
+        if (own_items && !documents.empty())
+            InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);
+        for (const canvas* document : documents) {
+            const int16_t item = int16_t(CountMenuItems(menu) + 1);
+            insert_menu_item_text(menu, document->file_name.GetWide(), item);
+            CheckItem(menu, item, document == marked);
+        }
+    }
+
+    // Null for other items. The document may have closed while the menu was open.
+    canvas* At(int16_t menu_id, int16_t item) const
+    {
+        const size_t place = size_t(item - FirstItem());
+        if (menu_id != find_menu_item(menu_key).id || item < FirstItem() || place >= documents.size())
+            return nullptr;
+        const bool is_open = std::ranges::find(open_documents(), documents[place]) != open_documents().end();
+        return is_open ? documents[place] : nullptr;
+    }
+};
+
+struct DocumentLists {
+    DocumentList windows{"MenuWindow|Window"};
+    DocumentList clone_sources{"MenuFile|Clone_Source"};
+};
+
+DocumentLists& document_lists()
+{
+    static DocumentLists lists;
+    return lists;
+}
+
+} // namespace
+
+void rebuild_window_menu()
+{
+    document_lists().windows.Rebuild(current_document());
+    document_lists().clone_sources.Rebuild(static_cast<const canvas*>(clone_points().clone_source));
+}
+
+bool choose_document_item(int16_t menu_id, int16_t item)
+{
+    if (canvas* document = document_lists().windows.At(menu_id, item)) {
+        set_current_picture(document);
+        return true;
+    }
+    if (canvas* source = document_lists().clone_sources.At(menu_id, item)) {
+        clone_points().clone_source = source;
+        reset_clone_points();
+        rebuild_window_menu();
+        return true;
+    }
+    return false;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/toolbox/menus.h"
+
+#include <cstdint>
+
+// Menus that list the open documents: the end of the Window menu, where a choice makes one current, and the sources of
+// clones. See also `rebuild_window_menu`.
+
+// False for items that are no documents.
+bool choose_document_item(int16_t menu_id, int16_t item);

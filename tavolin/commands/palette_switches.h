@@ -1,0 +1,7 @@
+#pragma once
+
+#include "tavolin/interface/palettes.h"
+
+// Shows a hidden palette, hides a shown one.
+void switch_palette(ClassicPalette palette);
+void switch_all_palettes();

@@ -1,0 +1,77 @@
+#include "platform/toolbox/controls.h"
+#include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/cruiser.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/selection/floaters.h"
+
+namespace
+{
+
+constexpr int16_t question_dialog = 155;
+enum QuestionItem : int16_t { kOk = 1, kCancel = 2, kNotAgain = 4 };
+
+constexpr int16_t interface_texts = 400; // string list
+
+int16_t question_text(const cruiser& object)
+{
+    switch (object.type) {
+    case CruiserType::Shape:
+        return 59;
+    case CruiserType::Text:
+        return 60;
+    case CruiserType::Image:
+        return 104; // of a layer that is still transformed
+    default:
+        return 61;
+    }
+}
+
+struct Answer {
+    bool agreed = false;
+    bool ask_again = true;
+};
+
+Answer ask(const cruiser& object)
+{
+    uint8_t question[256];
+    get_ind_string(question, interface_texts, question_text(object));
+    ParamText(question, nullptr, nullptr, nullptr);
+    const DialogPtr dialog = GetNewDialog(question_dialog, nullptr, nullptr);
+    if (!dialog)
+        return {};
+    const ModalMenuBar modal;
+    SetDialogDefaultItem(dialog, kOk);
+    SetDialogCancelItem(dialog, kCancel);
+    MacShowWindow(dialog);
+    Handle check_box = nullptr;
+    GetDialogItem(dialog, kNotAgain, nullptr, &check_box, nullptr);
+    const auto not_again = reinterpret_cast<ControlHandle>(check_box);
+
+    int16_t item = 0;
+    while (item != kOk && item != kCancel) {
+        ModalDialog(nullptr, &item);
+        if (item == kNotAgain)
+            SetControlValue(not_again, !GetControlValue(not_again));
+    }
+    const Answer answer = {item == kOk, !GetControlValue(not_again)};
+    DisposeDialog(dialog);
+    return answer;
+}
+
+} // namespace
+
+bool confirm_commit_dynamic_layer(cruiser* object)
+{
+    static bool asks = true; // until the painter has enough of it
+    if (asks && !alerts_silenced()) {
+        const Answer answer = ask(*object);
+        if (!answer.agreed)
+            return false;
+        asks = answer.ask_again;
+    }
+    return commit_dynamic_layer(object);
+}

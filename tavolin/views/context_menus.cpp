@@ -1,0 +1,237 @@
+#include "tavolin/views/context_menus.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/not_built.h"
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/commands/command_items.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/commands/menu_texts.h"
+#include "tavolin/framework/services/menu.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_picking.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/views/brush_ghost.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+constexpr int16_t context_menu_id = 1500;
+constexpr int16_t menu_cursor = 406;
+constexpr int16_t interface_texts = 400; // string list
+constexpr int16_t canvas_text = 123;
+constexpr char line[] = "-";
+
+// An item is a command of the program, or something that only makes sense here.
+struct ToolMenuItem {
+    const char* key;
+    void (*run)(const DocMouseEvent& event) = nullptr;
+};
+using ToolMenuItems = std::vector<ToolMenuItem>;
+
+void center_view(const DocMouseEvent& event)
+{
+    center_view_on_picture(*event.editArea);
+}
+
+void show_actual_size(const DocMouseEvent& event)
+{
+    set_view_scale(0x10000, *event.editArea);
+    center_view_on_picture(*event.editArea);
+}
+
+void zoom_here(const DocMouseEvent& event, bool in)
+{
+    zoom_view_about(*event.editArea, event.WindowPoint(), event.editArea->NextZoomStep(in));
+}
+
+// From one quarter turn to the next.
+void turn_by_quarter(const DocMouseEvent& event, int direction)
+{
+    constexpr double quarter = std::numbers::pi / 2;
+    constexpr double on_quarter = 0.01; // counts as standing there already
+    const double full = 4 * quarter;
+    const double angle = std::fmod(event.picture->view_state.rotation / 65536.0 + full, full);
+    const double place = angle / quarter + direction * on_quarter;
+    set_view_rotation(*event.editArea, (direction > 0 ? std::ceil(place) : std::floor(place)) * quarter);
+}
+
+const ToolMenuItems view_items = {
+    {"ToolMenus|Center", center_view}, {"MenuWindow|Zoom_To_Fit"}, {"ToolMenus|Actual_Size", show_actual_size}};
+const ToolMenuItems magnifier_items = {
+    {"ToolMenus|Zoom_In_Here", [](const DocMouseEvent& event) { zoom_here(event, true); }},
+    {"ToolMenus|Zoom_Out_Here", [](const DocMouseEvent& event) { zoom_here(event, false); }},
+    {"ToolMenus|Center", center_view},
+    {"MenuWindow|Zoom_To_Fit"},
+    {"ToolMenus|Actual_Size", show_actual_size}};
+const ToolMenuItems rotation_items = {
+    {"ToolMenus|Upright", [](const DocMouseEvent& event) { set_view_rotation(*event.editArea, 0); }},
+    {"ToolMenus|Quarter_Back", [](const DocMouseEvent& event) { turn_by_quarter(event, -1); }},
+    {"ToolMenus|Quarter_On", [](const DocMouseEvent& event) { turn_by_quarter(event, 1); }}};
+const ToolMenuItems size_items = {{"MenuOther|Increase_Brush_Size_By10"}, {"MenuOther|Decrease_Brush_Size_By10"}};
+const ToolMenuItems brush_items = {
+    {"MenuOther|Increase_Brush_Size_By10"}, {"MenuOther|Decrease_Brush_Size_By10"}, {line}, {"MenuFile|Save_Variant"},
+    {"MenuFile|Set_Default_Variant"},       {"MenuFile|Restore_Default_Variant"},   {line}}; // then the variants
+const ToolMenuItems no_selection_items = {{"MenuSelect|All"}, {"MenuSelect|Load_Selection"}};
+const ToolMenuItems selection_items = {{"MenuSelect|None"},
+                                       {"MenuSelect|Invert"},
+                                       {"MenuSelect|Feather"},
+                                       {"MenuSelect|Save_Selection"},
+                                       {"MenuSelect|Convert_To_Shape"},
+                                       {"MenuEffects|Fill"},
+                                       {"MenuSelect|Stroke_Selection"},
+                                       {"MenuOther|Float_Copy"},
+                                       {"MenuSelect|Float"}};
+const ToolMenuItems shape_items = {
+    {"MenuShapes|Convert_To_Selection"}, {"MenuShapes|Convert_To_Layer"}, {"MenuShapes|Set_Shape_Attributes"}};
+const ToolMenuItems perspective_items = {{"MenuPerspGrid|Show_Grid"}};
+const ToolMenuItems proportion_items = {{"MenuCompositionLayouts|SHDivProp"}};
+const ToolMenuItems layout_items = {{"MenuCompositionLayouts|SHLayout_Grid"}};
+
+const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
+{
+    switch (kind) {
+    case ToolKind::Brush:
+    case ToolKind::Cloner:
+        return &brush_items;
+    case ToolKind::Dodge:
+    case ToolKind::Burn:
+    case ToolKind::RubberStamp:
+    case ToolKind::Eraser:
+        return &size_items;
+    case ToolKind::RectangularSelection:
+    case ToolKind::OvalSelection:
+    case ToolKind::Lasso:
+    case ToolKind::MagicWand:
+    case ToolKind::PathAdjuster:
+        return picture_has_selection(&document) ? &selection_items : &no_selection_items;
+    case ToolKind::DivineProportion:
+        return &proportion_items;
+    case ToolKind::LayoutGrid:
+        return &layout_items;
+    case ToolKind::PerspectiveGrid:
+        return &perspective_items;
+    case ToolKind::Magnifier:
+        return &magnifier_items;
+    case ToolKind::Hand:
+    case ToolKind::Dropper:
+        return &view_items;
+    case ToolKind::RotatePage:
+        return &rotation_items;
+    case ToolKind::ShapeRectangle:
+    case ToolKind::ShapeOval:
+        return &shape_items;
+    default:
+        return is_path_tool(kind) ? &shape_items : nullptr;
+    }
+}
+
+// A pop-up as long as it is needed.
+class PopUpMenu : public Framework::Menu
+{
+public:
+    PopUpMenu() : Menu(context_menu_id, L"") { insert_menu(*this, false); }
+    ~PopUpMenu()
+    {
+        MacDeleteMenu(context_menu_id);
+        DisposeMenu(GetHandle());
+    }
+    PopUpMenu(const PopUpMenu&) = delete;
+
+    int16_t Count() const { return CountMenuItems(GetHandle()); }
+    void Add(const std::wstring& text) { InsertItem(text, Count()); }
+
+    // The chosen item, or 0.
+    int16_t Choose(Point screen_point) const
+    {
+        set_cursor(menu_cursor);
+        return int16_t(PopUpMenuSelect(GetHandle(), screen_point.v, screen_point.h, 0));
+    }
+};
+
+void add_item(PopUpMenu& menu, const ToolMenuItem& item)
+{
+    if (item.key == line) {
+        menu.InsertSeparator(menu.Count());
+        return;
+    }
+    menu.Add(lookup_menu_string(item.key));
+    if (item.run)
+        return;
+    const CommandTableRow* row = find_command(item.key);
+    const CommandState state = row ? row->State() : CommandState{false, {}, {}};
+    if (!state.enabled)
+        DisableItem(menu.GetHandle(), menu.Count());
+    if (!state.title.empty())
+        set_menu_item_text(menu.GetHandle(), menu.Count(), state.title);
+}
+
+void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point screen_point)
+{
+    PopUpMenu menu;
+    for (const ToolMenuItem& item : items)
+        add_item(menu, item);
+
+    std::vector<BrushListItem> variants;
+    if (&items == &brush_items)
+        variants = current_brush_variants();
+    for (const BrushListItem& variant : variants) {
+        menu.Add(utf8_to_w(variant.label));
+        CheckItem(menu.GetHandle(), menu.Count(), variant.name == current_brush().variant);
+    }
+
+    const size_t chosen = size_t(menu.Choose(screen_point));
+    if (chosen > items.size())
+        select_brush_variant(current_brush().category, variants[chosen - items.size() - 1].name);
+    else if (chosen > 0 && items[chosen - 1].run)
+        items[chosen - 1].run(event);
+    else if (chosen > 0)
+        ExecuteCommandByKey(items[chosen - 1].key);
+}
+
+// The layers under the pointer, and the canvas.
+void run_layer_menu(const DocMouseEvent& event, Point screen_point)
+{
+    canvas* const document = event.picture;
+    const TNxPoint point(event.picturePoint.x << 16, event.picturePoint.y << 16);
+    const std::vector<picked_layer> layers = layers_under_point(*document, point);
+    PopUpMenu menu;
+    for (const picked_layer& hit : layers)
+        menu.Add(hit.layer->name.GetWide());
+    std::wstring canvas_name;
+    get_ind_string_w(canvas_name, interface_texts, canvas_text);
+    menu.Add(canvas_name);
+    const size_t chosen = size_t(menu.Choose(screen_point));
+    if (chosen > layers.size())
+        clear_current_layer(document, true);
+    else if (chosen > 0)
+        select_layer(document, layers[chosen - 1].layer, true, false, true);
+}
+
+} // namespace
+
+void show_tool_context_menu(const DocMouseEvent& event)
+{
+    if (!event.IsValid() || event.editArea->IsBrushCreatorPad() || feature_enabled("NoContextMenus"))
+        return;
+    if (CBrushGhost* ghost = event.editArea->GetBrushGhost())
+        ghost->Hide();
+    const Point place = {int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)};
+    const ToolKind kind = current_tool_kind();
+    run_if_built([&] {
+        if (kind == ToolKind::LayerAdjuster)
+            run_layer_menu(event, place);
+        else if (const ToolMenuItems* items = items_of_tool(kind, *event.picture))
+            run_tool_menu(*items, event, place);
+    });
+}
