@@ -44,7 +44,7 @@ void scan_folder(const std::wstring& folder, ProfileCatalogues& found)
     std::ranges::sort(files);
     for (const fs::path& file : files) {
         CMProfile profile;
-        if (!profile.OpenFromFile(file.wstring()))
+        if (!profile.OpenFromFile(utf8_to_w(file.string())))
             continue;
         add_profile(profile.IsRGB() ? found.rgb : found.cmyk, profile);
         if (profile.IsDeviceClass())

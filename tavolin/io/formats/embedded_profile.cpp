@@ -49,9 +49,8 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
     return true;
 }
 
-std::vector<uint8_t> profile_to_embed(const canvas& document)
+std::vector<uint8_t> profile_to_embed(canvas& document)
 {
-    const CMDocument* colours = document.color_document.get();
-    return colours && !colours->IsUntagged() && colours->EmbedsProfile() ? colours->GetProfile().GetBytes()
-                                                                         : std::vector<uint8_t>();
+    const CMDocument& colours = colours_of(document);
+    return colours.IsUntagged() || !colours.EmbedsProfile() ? std::vector<uint8_t>() : colours.GetProfile().GetBytes();
 }

@@ -15,4 +15,4 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
                            const document_read_options& options);
 
 // The bytes that a document's file carries; empty for none.
-std::vector<uint8_t> profile_to_embed(const canvas& document);
+std::vector<uint8_t> profile_to_embed(canvas& document);

@@ -15,6 +15,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
+#include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/painting/impasto.h"
@@ -169,6 +170,10 @@ private:
         ReadFurtherChannels(*document_, 0, 0);
         if (options_.read_resources)
             read_document_resources(*record_, *document_);
+        const bool is_copy = path_.Length() == 0; // which keeps its profile
+        if (!is_copy &&
+            !take_embedded_profile(*document_, record_->ReadResource(resource_type("PRFL")), path_, options_))
+            throw reading_failed{0};
         document_->op_rect = {0, 0, document_->height, document_->width};
     }
 

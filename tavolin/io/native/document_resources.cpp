@@ -1,11 +1,14 @@
 #include "platform/renderer/impasto.h"
 #include "platform/toolbox/memory.h"
 #include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_preview.h"
+#include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/io/thumbnail_jpeg.h"
 #include "tavolin/painting/impasto.h"
 
 #include <algorithm>
@@ -240,22 +243,38 @@ void read_layout_grid(canvas& document, const block& stored)
     document.SetLayoutGrid(guide);
 }
 
+block profile_block(canvas& document)
+{
+    return profile_to_embed(document);
+}
+
+void read_profile(canvas& document, const block& bytes)
+{
+    colours_of(document).OpenProfileFromMemory(bytes);
+}
+
 // A document whose own pixels are hidden is transparent.
 constexpr uint32_t stored_as_transparent = 0x0100'0000;
+constexpr uint32_t stored_without_profile = 0x0400'0000;
 
 block flags_block(canvas& document)
 {
-    if (!document.IsHidden())
+    const CMDocument& colours = colours_of(document);
+    const uint32_t flags = (document.IsHidden() ? stored_as_transparent : 0) |
+                           (colours.IsUntagged() || !colours.EmbedsProfile() ? stored_without_profile : 0);
+    if (!flags)
         return {};
     big_endian_writer out;
-    out.Add(stored_as_transparent);
+    out.Add(flags);
     return out.bytes();
 }
 
 void read_flags(canvas& document, const block& bytes)
 {
-    if (big_endian_reader(bytes).Get<uint32_t>() & stored_as_transparent)
+    const auto flags = big_endian_reader(bytes).Get<uint32_t>();
+    if (flags & stored_as_transparent)
         document.flags |= cruiser_flag::hidden;
+    colours_of(document).SetUntagged(flags & stored_without_profile);
 }
 
 struct document_block {
@@ -273,6 +292,7 @@ constexpr document_block document_blocks[] = {
     {resource_type("EIMP"), "", impasto_block, read_impasto},
     {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
     {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},
+    {resource_type("PRFL"), "", profile_block, read_profile},
     {resource_type("CFLG"), "", flags_block, read_flags},
 };
 
@@ -284,8 +304,10 @@ void write_document_resources(riff_record_writer& writer, canvas& document, bool
         if (!bytes.empty())
             writer.WriteResource(type, 0, name, bytes);
     };
-    if (with_preview)
+    if (with_preview) {
         write(resource_type("RETP"), "Preview", preview_block(document));
+        write(resource_type("TJPG"), "Composite", make_thumbnail_jpeg(document));
+    }
     for (const document_block& row : document_blocks)
         write(row.type, row.name, row.write(document));
     write_picture_resources(writer, document);

@@ -1,4 +1,5 @@
 #include "tavolin/io/files/dialog_locations.h"
+#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/files/string_map.h"
 #include "tavolin/io/recent_documents.h"
 #include "tests/tavolin/app/scratch_folder.h"
@@ -47,4 +48,21 @@ TEST(RecentDocuments, KeepTheirOrderUnlessAskedOtherwise)
     set_recent_document_frame(L"/10", L"9 9 9 9");
     EXPECT_FALSE(recent_documents()[0].open);
     EXPECT_EQ(recent_documents()[0].frame, L"9 9 9 9");
+}
+
+TEST(FilePaths, GoThroughSpecificationsAndBack)
+{
+    const ScratchFolder folder;
+    folder.Write("folder/file.png", "x");
+    const TNxStringUTF8 file = (folder.path / "folder/file.png").string();
+    const TNxStringUTF8 parent = (folder.path / "folder/").string();
+    EXPECT_EQ(fsspec_to_path(path_to_fsspec(file)), file);
+    EXPECT_EQ(fsspec_to_path(path_to_fsspec(parent)), parent);
+
+    FSSpec planned = path_to_fsspec(file); // a file that will be made
+    ASSERT_TRUE(delete_file_at_path(file));
+    EXPECT_FALSE(delete_file_at_path(file));
+    EXPECT_EQ(fsspec_to_path(planned), file);
+    std::filesystem::remove_all(folder.path / "folder");
+    EXPECT_EQ(fsspec_to_path(planned), TNxStringUTF8());
 }
