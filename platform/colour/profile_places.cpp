@@ -8,6 +8,7 @@
 
 #include "platform/colour/profiles.h"
 #include "platform/settings/folders.h"
+#include "platform/toolbox/paths.h"
 
 namespace
 {
@@ -42,14 +43,14 @@ std::wstring GetColorDirectoryW()
 {
     std::error_code error;
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
-    return (program.parent_path() / profile_folder).wstring();
+    return to_wide(program.parent_path() / profile_folder);
 }
 
 std::wstring GetICMProfileW()
 {
     const std::wstring settings = user_folder(FolderId::local_data);
-    const std::filesystem::path monitor = std::filesystem::path(settings) / "Monitor.icc";
+    const std::filesystem::path monitor = to_path(settings) / "Monitor.icc";
     if (!settings.empty() && save_monitor_profile(monitor))
-        return monitor.wstring();
+        return to_wide(monitor);
     return GetColorDirectoryW() + L"sRGB.icc";
 }

@@ -1,5 +1,6 @@
 #include "platform/colour/profiles.h"
 
+#include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <cstring>
 #include <fstream>
@@ -52,7 +53,7 @@ uint32_t big_endian(const std::vector<uint8_t>& bytes, size_t place)
 
 std::vector<uint8_t> read_file(const std::wstring& path)
 {
-    std::ifstream file(std::filesystem::path(path), std::ios::binary);
+    std::ifstream file(to_path(path), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 

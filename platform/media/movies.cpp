@@ -1,5 +1,6 @@
 #include "platform/media/movies.h"
 
+#include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <array>
 #include <csetjmp>
@@ -133,7 +134,7 @@ bool decode_jpeg(const std::vector<uint8_t>& bytes, MovieFrame& frame)
 std::unique_ptr<MovieReader> MovieReader::Open(const std::wstring& path)
 {
     std::unique_ptr<MovieReader> reader(new MovieReader);
-    reader->file_ = std::fopen(std::filesystem::path(path).c_str(), "rb");
+    reader->file_ = std::fopen(wide_to_utf8(path).c_str(), "rb");
     return reader->file_ && reader->ReadStructure() ? std::move(reader) : nullptr;
 }
 
@@ -253,7 +254,7 @@ std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, int32
     if (width < 1 || height < 1 || width > largest_side || height > largest_side || frames_per_second < 1)
         return nullptr;
     std::unique_ptr<MovieWriter> writer(new MovieWriter);
-    writer->path_ = std::filesystem::path(path).string();
+    writer->path_ = wide_to_utf8(path);
     writer->temporary_path_ = writer->path_ + ".part";
     writer->width_ = width;
     writer->height_ = height;

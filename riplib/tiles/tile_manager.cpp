@@ -1,5 +1,6 @@
 #include "riplib/tile_manager.h"
 
+#include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -536,13 +537,13 @@ bool ITileManager::GetTempFileOpen() const
 void ITileManager::SetTempFileFolder(const std::wstring& folder)
 {
     StateLock lock(state_);
-    paging_file_->SetFolder(folder);
+    paging_file_->SetFolder(to_path(folder));
 }
 
 void ITileManager::SetTempFileName(const std::wstring& name)
 {
     StateLock lock(state_);
-    paging_file_->SetName(name);
+    paging_file_->SetName(to_path(name));
 }
 
 void ITileManager::SetFreeMemoryRequestCallback(bool (*callback)())

@@ -1,6 +1,7 @@
 #include "tavolin/brushes/brush_folders.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/app/localization/xml_tree.h"
 #include "tavolin/app/toolbox/code_page.h"
@@ -89,8 +90,8 @@ std::string from_letter_pairs(const std::string& letters)
 fs::path brushes_folder(BrushRoot root)
 {
     const FolderKind kind = root == BrushRoot::Program ? FolderKind::Shipped : FolderKind::User;
-    return fs::path(GetContentsManager().GetFolderPath(kind)) /
-           ContentsManager::GetContentName(ContentName::BrushesFolder);
+    return to_path(GetContentsManager().GetFolderPath(kind) +
+                   ContentsManager::GetContentName(ContentName::BrushesFolder));
 }
 
 fs::path library_folder(const std::string& library, BrushRoot root)

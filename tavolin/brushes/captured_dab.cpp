@@ -1,6 +1,7 @@
 #include "tavolin/brushes/captured_dab.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -23,7 +24,7 @@ void load_current_dab_image()
     const std::filesystem::path path = find_variant_file(current_brush(), VariantFile::CapturedDab);
     if (path.empty())
         return;
-    const std::unique_ptr<NativeBitmap> image = load_bitmap(path.wstring());
+    const std::unique_ptr<NativeBitmap> image = load_bitmap(to_wide(path));
     if (!image || image->Empty() || image->Width() > greatest_side || image->Height() > greatest_side)
         return;
     dab.height = int16_t(image->Height());

@@ -1,6 +1,7 @@
 #include "tavolin/brushes/variant_files.h"
 
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/localization/digest.h"
@@ -43,7 +44,7 @@ public:
     bool Matches(const fs::path& file)
     {
         const Handle record = Get1NamedResource(type, NameOf(file).data());
-        const std::optional<Fingerprint> digest = FileFingerprint::OfPath(file.wstring());
+        const std::optional<Fingerprint> digest = FileFingerprint::OfPath(to_wide(file));
         return record && *record && digest && GetHandleSize(record) == int64_t(digest->size()) &&
                std::equal(digest->begin(), digest->end(), *record);
     }
@@ -74,7 +75,7 @@ bool is_as_written(const fs::path& file)
 bool read_definition(const fs::path& path, BrushVariant& variant)
 {
     std::ifstream in(path);
-    return in && read_brush_variant_xml(variant, in, path.stem().wstring());
+    return in && read_brush_variant_xml(variant, in, to_wide(path.stem()));
 }
 
 bool is_there(const fs::path& path)

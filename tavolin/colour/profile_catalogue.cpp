@@ -1,5 +1,6 @@
 #include "tavolin/colour/profile_catalogue.h"
 
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/colour/colour_profile.h"
@@ -38,13 +39,14 @@ void scan_folder(const std::wstring& folder, ProfileCatalogues& found)
     namespace fs = std::filesystem;
     std::vector<fs::path> files;
     std::error_code error;
-    for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+    for (fs::recursive_directory_iterator entry(to_path(folder), error), end; !error && entry != end;
+         entry.increment(error))
         if (entry->is_regular_file(error))
             files.push_back(entry->path());
     std::ranges::sort(files);
     for (const fs::path& file : files) {
         CMProfile profile;
-        if (!profile.OpenFromFile(utf8_to_w(file.string())))
+        if (!profile.OpenFromFile(to_wide(file)))
             continue;
         add_profile(profile.IsRGB() ? found.rgb : found.cmyk, profile);
         if (profile.IsDeviceClass())

@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/drop_down_list.h"
@@ -35,7 +36,7 @@ std::shared_ptr<const NativeBitmap> picture_in(const std::filesystem::path& file
         return nullptr;
     const auto [place, is_new] = pictures.try_emplace(file);
     if (is_new)
-        place->second = load_bitmap(file.wstring());
+        place->second = load_bitmap(to_wide(file));
     return place->second;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/settings/folders.h"
 #include "platform/settings/registry.h"
 #include "platform/toolbox/files.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 
 #include <cstdlib>
@@ -69,12 +70,12 @@ fs::path program_folder()
 
 fs::path workspaces_folder()
 {
-    return fs::path(user_folder(FolderId::local_data)) / program_folder_name / "Workspaces";
+    return to_path(user_folder(FolderId::local_data)) / to_path(program_folder_name) / "Workspaces";
 }
 
 std::wstring with_separator(const fs::path& folder)
 {
-    return (folder / "").wstring();
+    return to_wide(folder / "");
 }
 
 std::wstring made_folder(const fs::path& folder)
@@ -98,7 +99,7 @@ fs::path find_entry(const fs::path& folder, const fs::path& name)
         return folder / name;
     fs::path found;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
-        if (same_ignoring_case(entry.path().filename().wstring(), name.wstring()) &&
+        if (same_ignoring_case(to_wide(entry.path().filename()), to_wide(name)) &&
             (found.empty() || entry.path() < found))
             found = entry.path();
     }
@@ -127,7 +128,7 @@ bool make_missing_file(const ContentRow& row, const fs::path& path)
     if (!row.when_missing)
         return false;
     if (row.resources) {
-        CreateResFileW(path.wstring());
+        CreateResFileW(to_wide(path));
         return ResError() == 0;
     }
     std::ofstream file(path);
@@ -158,13 +159,13 @@ bool is_plain_name(const std::wstring& name)
 
 std::wstring find_shipped_file(const std::wstring& relative)
 {
-    fs::path found = GetContentsManager().GetFolderPath(FolderKind::Shipped);
-    for (const fs::path& part : fs::path(relative)) {
+    fs::path found = to_path(GetContentsManager().GetFolderPath(FolderKind::Shipped));
+    for (const fs::path& part : to_path(relative)) {
         found = part.empty() ? found : find_entry(found, part);
         if (found.empty())
             return {};
     }
-    return found.wstring();
+    return to_wide(found);
 }
 
 DauberyContents::~DauberyContents()
@@ -181,7 +182,7 @@ void DauberyContents::Close()
 
 std::wstring DauberyContents::GetLocatedFolderPath() const
 {
-    return path.empty() ? std::wstring() : with_separator(fs::path(path).parent_path());
+    return path.empty() ? std::wstring() : with_separator(to_path(path).parent_path());
 }
 
 std::wstring DauberyContents::GetBaseFolderPath()
@@ -195,7 +196,7 @@ Err DauberyContents::Locate(OSType folder_of)
     const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
     if (folder.empty())
         return kFileNotFound;
-    const fs::path user_copy = fs::path(folder) / row.file;
+    const fs::path user_copy = to_path(folder) / to_path(row.file);
     std::error_code error;
     if (!fs::exists(user_copy, error)) {
         const std::wstring shipped = find_shipped_file(row.file);
@@ -209,7 +210,7 @@ Err DauberyContents::Locate(OSType folder_of)
         if (!made)
             return kFileNotFound;
     }
-    path = user_copy.wstring();
+    path = to_wide(user_copy);
     return 0;
 }
 
@@ -257,11 +258,11 @@ std::wstring ContentsManager::GetFolderPath(FolderKind kind) const
     case FolderKind::Framework:
         return with_separator(program_folder() / "Resources" / "11.2" / "Framework");
     case FolderKind::Support:
-        return made_folder(fs::path(user_folder(FolderId::local_data)) / program_folder_name / "Support");
+        return made_folder(to_path(user_folder(FolderId::local_data)) / to_path(program_folder_name) / "Support");
     case FolderKind::Workspaces:
         return made_folder(workspaces_folder());
     case FolderKind::User:
-        return made_folder(workspaces_folder() / workspace);
+        return made_folder(workspaces_folder() / to_path(workspace));
     case FolderKind::Documents:
         return with_separator(user_folder(FolderId::documents));
     }
@@ -280,7 +281,7 @@ void ContentsManager::CloseAll()
 
 bool ContentsManager::SwitchWorkspace(const std::wstring& name)
 {
-    if (!is_plain_name(name) || made_folder(workspaces_folder() / name).empty())
+    if (!is_plain_name(name) || made_folder(workspaces_folder() / to_path(name)).empty())
         return false;
     auto settings = SettingsKey::Create(HKEY_CURRENT_USER, workspace_setting);
     if (!settings || !settings->WriteText(L"Name", name))
@@ -293,7 +294,7 @@ bool ContentsManager::SwitchWorkspace(const std::wstring& name)
 bool ContentsManager::SetWorkspaceAside()
 {
     records.clear();
-    const fs::path folder = workspaces_folder() / workspace;
+    const fs::path folder = workspaces_folder() / to_path(workspace);
     std::error_code error;
     if (!fs::exists(folder, error))
         return true;
@@ -318,12 +319,12 @@ bool contents_start_check(bool reset_workspace)
     if (reset_workspace && !manager.SetWorkspaceAside())
         return true;
     const std::wstring user = manager.GetFolderPath(FolderKind::User);
-    if (user.empty() || made_folder(fs::path(user) / content_row(ContentName::BrushesFolder).file).empty())
+    if (user.empty() || made_folder(to_path(user) / to_path(content_row(ContentName::BrushesFolder).file)).empty())
         return true;
     // A missing main file tells the next steps that the program runs for the first time.
     for (const ContentName name : {ContentName::MainResourceFile, ContentName::SupportResourceFile}) {
         std::error_code error;
-        if (fs::exists(fs::path(user) / content_row(name).file, error))
+        if (fs::exists(to_path(user) / to_path(content_row(name).file), error))
             manager.Record(name).Open();
     }
     return false;

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/app/toolbox/alerts.h"
@@ -100,21 +101,21 @@ bool open_default_paper_library()
 bool open_paper_library(const std::wstring& path)
 {
     std::error_code error;
-    if (!fs::exists(path, error))
+    if (!fs::exists(to_path(path), error))
         return refuse(kLibraryCannotBeOpened, path);
-    if (fs::equivalent(path, library().GetPath(), error))
+    if (fs::equivalent(to_path(path), to_path(library().GetPath()), error))
         return true;
     if (!holds_papers(path))
         return refuse(kNoPapers, path);
 
     // The copy is whole before the papers of now go; those stay beside it.
-    const fs::path installed = fs::path(GetContentsManager().GetFolderPath(FolderKind::User)) /
-                               ContentsManager::GetContentName(ContentName::PaperLibrary);
+    const fs::path installed = to_path(GetContentsManager().GetFolderPath(FolderKind::User) +
+                                       ContentsManager::GetContentName(ContentName::PaperLibrary));
     fs::path copy = installed;
     copy += ".new";
     fs::path replaced = installed;
     replaced += ".before";
-    fs::copy_file(path, copy, fs::copy_options::overwrite_existing, error);
+    fs::copy_file(to_path(path), copy, fs::copy_options::overwrite_existing, error);
     if (error)
         return refuse(kLibraryCannotBeOpened, path);
     library().Close();

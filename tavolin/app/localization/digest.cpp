@@ -1,5 +1,6 @@
 #include "tavolin/app/localization/digest.h"
 
+#include "platform/toolbox/paths.h"
 #include <bit>
 #include <cmath>
 #include <cstring>
@@ -86,7 +87,7 @@ std::optional<Fingerprint> FileFingerprint::OfPath(const std::wstring& path)
 {
     constexpr std::streamoff kWhole = 512 * 1024;
     constexpr std::streamoff kStart = 1024;
-    std::ifstream file(std::filesystem::path(path), std::ios::binary | std::ios::ate);
+    std::ifstream file(to_path(path), std::ios::binary | std::ios::ate);
     const std::streamoff size = file ? std::streamoff(file.tellg()) : -1;
     if (size < 0)
         return std::nullopt;

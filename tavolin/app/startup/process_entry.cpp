@@ -1,9 +1,10 @@
 #include "tavolin/app/startup/process_entry.h"
 
+#include "nxcore/strings/wide_string.h"
 #include "platform/screen/screen.h"
+#include "platform/toolbox/paths.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
-#include "nxcore/strings/wide_string.h"
 #include "tavolin/app/localization/resource_folders.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/program_windows.h"
@@ -22,8 +23,7 @@ std::wstring argument_text(const char* argument)
 {
     std::error_code error;
     const std::filesystem::path path(argument);
-    return std::filesystem::exists(path, error) ? std::filesystem::absolute(path, error).wstring()
-                                                : utf8_to_w(argument);
+    return std::filesystem::exists(path, error) ? to_wide(std::filesystem::absolute(path, error)) : utf8_to_w(argument);
 }
 
 std::wstring quoted_line(const std::vector<std::wstring>& words)

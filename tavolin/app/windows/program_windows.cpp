@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/resources.h"
 #include "platform/windows/dialogs.h"
@@ -95,7 +96,7 @@ void begin_toolbox_session(const std::wstring& command_line)
     session.window_mode = 1;
     session.resource_conversion = {resource_type_table, resource_swap_callback};
     session.command_line = command_line;
-    session.start_folder = std::filesystem::current_path().wstring();
+    session.start_folder = to_wide(std::filesystem::current_path());
     session.main_class = main_class;
     session.sub_class = sub_class;
     session.document_class = document_class;

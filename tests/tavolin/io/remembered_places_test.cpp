@@ -2,6 +2,7 @@
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/files/string_map.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/materials/contents_manager.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -65,4 +66,14 @@ TEST(FilePaths, GoThroughSpecificationsAndBack)
     EXPECT_EQ(fsspec_to_path(planned), file);
     std::filesystem::remove_all(folder.path / "folder");
     EXPECT_EQ(fsspec_to_path(planned), TNxStringUTF8());
+}
+
+TEST(FilePaths, MayHoldAnyLetter)
+{
+    const ScratchFolder folder;
+    const std::string home = folder.path.string() + "/Jos\xC3\xA9 \xE6\x97\xA5";
+    setenv("XDG_DATA_HOME", home.c_str(), 1);
+    const std::wstring support = GetContentsManager().GetFolderPath(FolderKind::Support);
+    EXPECT_TRUE(w_to_utf8(support).starts_with(home));
+    EXPECT_TRUE(file_path_exists(support));
 }
