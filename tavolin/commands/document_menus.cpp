@@ -2,15 +2,19 @@
 
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/command_table.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/io/recent_documents.h"
 #include "tavolin/views/document_windows.h"
 
 #include <algorithm>
 
 namespace
 {
+
+constexpr char recent_menu[] = "MenuFile|Recent";
 
 // Documents stand behind a menu's own items and a line.
 struct DocumentList {
@@ -63,6 +67,23 @@ DocumentLists& document_lists()
 
 } // namespace
 
+const recent_document* recent_document_of_menu_item(int item)
+{
+    const std::span<const recent_document> documents = recent_documents();
+    return item >= 1 && size_t(item) <= documents.size() ? &documents[size_t(item - 1)] : nullptr;
+}
+
+void build_recent_documents_menu()
+{
+    const MenuHandle menu = find_menu_item(recent_menu).menu;
+    if (!menu)
+        return;
+    while (CountMenuItems(menu) > 0)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+    for (const recent_document& document : recent_documents())
+        insert_menu_item_text(menu, document.title, int16_t(CountMenuItems(menu) + 1));
+}
+
 void rebuild_window_menu()
 {
     document_lists().windows.Rebuild(current_document());
@@ -81,5 +102,10 @@ bool choose_document_item(int16_t menu_id, int16_t item)
         rebuild_window_menu();
         return true;
     }
-    return false;
+    if (menu_id != find_menu_item(recent_menu).id)
+        return false;
+    CommandRequest request;
+    request.menu_id = menu_id;
+    request.item = item;
+    return ExecuteCommandByKey("MenuFile|OpenRecent", request);
 }

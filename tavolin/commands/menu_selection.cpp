@@ -8,6 +8,7 @@
 #include "tavolin/commands/document_menus.h"
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/registered_menus.h"
+#include "tavolin/commands/value_commands.h"
 #include "tavolin/framework/services/menu.h"
 
 namespace
@@ -35,7 +36,12 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 
-void DoMenuCommand(ConstPascal name, palette_obj*, int32_t, uint16_t modifiers)
+void DoMenuCommand(ConstPascal name, palette_obj* sender, int32_t, uint16_t modifiers)
 {
-    run_named_command(pstring_to_string(name), modifiers);
+    const std::string command = pstring_to_string(name);
+    const int number = FindMenuCommandIdByName(command.c_str());
+    if (is_value_command(number))
+        run_value_command(number, sender);
+    else
+        run_named_command(command, modifiers);
 }

@@ -1,5 +1,6 @@
 #include "tavolin/commands/program_menus.h"
 
+#include "platform/not_built.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/commands/command_items.h"
@@ -7,6 +8,7 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/io/recent_documents.h"
 
 namespace
 {
@@ -40,6 +42,7 @@ void setup_menus()
     if (tables.SelectShortcutTable("BrushCreatorShortcutKeyTable"))
         build_bar_menus("BrushCreatorMenuBar", BarMenus::Kept);
     tables.SelectShortcutTable("MainShortcutKeyTable");
+    run_if_built(build_recent_documents_menu);
 
     constexpr EventType opening = {'menu', kMenuOpening};
     InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);
