@@ -18,3 +18,6 @@ void set_selected_layers_method(canvas& document, int16_t composite_method);
 void show_layer(canvas& document, cruiser& object, bool shown);
 void lock_layer(canvas& document, cruiser& object, bool locked);
 void open_group(canvas& document, cruiser& group, bool open);
+
+// Asks for the name and the place of a layer or group; false when the painter gives up.
+bool edit_layer_attributes(canvas& document, cruiser& object);

@@ -218,8 +218,23 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     }
     PressCell(*document, row, event, cells);
     redraw();
+    const bool on_folder =
+        row.item->type == CruiserType::Group && contains(cells.thumbnail, {event.where.h, event.where.v});
+    if (IsSecondClick(event, *row.item) && !on_folder) {
+        edit_layer_attributes(*document, *row.item);
+        return;
+    }
     if (!row.item->is_canvas && !(event.modifiers & shiftKey))
         DragLayer(*document, row, event.where, place, redraw);
+}
+
+bool CFloThumbList::IsSecondClick(const EventRecord& event, const cruiser& item)
+{
+    constexpr int near = 3;
+    const EventRecord before = std::exchange(last_click, event);
+    const cruiser* const item_before = std::exchange(last_item, &item);
+    return item_before == &item && !item.is_canvas && event.when - before.when < GetDblTime() &&
+           std::abs(event.where.h - before.where.h) < near && std::abs(event.where.v - before.where.v) < near;
 }
 
 // A press on an eye, drawn over others, gives them all the state that the first one gets.

@@ -33,6 +33,10 @@ private:
                    const std::function<void()>& redraw);
     void PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells);
 
-    int drop_row = -1; // above which the dragged layer would come
+    bool IsSecondClick(const EventRecord& event, const cruiser& item);
+
+    EventRecord last_click{};
+    const cruiser* last_item = nullptr; // that was clicked; only compared
+    int drop_row = -1;                  // above which the dragged layer would come
     bool follow_current = false;
 };

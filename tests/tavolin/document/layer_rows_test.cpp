@@ -1,8 +1,10 @@
 #include "tavolin/document/layer_rows.h"
 
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/selection/floating.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace
@@ -89,4 +91,18 @@ TEST_F(LayerRows, HaveSmallPicturesInTheDocumentsShape)
     document->width = 600;
     document->height = 1;
     EXPECT_EQ(get_document_thumbnail(*document, 32)->Height(), 1) << "however flat";
+}
+
+TEST_F(LayerRows, DuplicateAboveTheirOriginalAndComeBackWithUndo)
+{
+    ShownPixels view(*document);
+    set_current_layer(document.get(), top);
+    const size_t before = Items().size();
+    duplicate_selected_layers();
+    ASSERT_EQ(Items().size(), before + 1);
+    EXPECT_EQ(Items()[0], document->current_layer);
+    EXPECT_EQ(Items()[1], top);
+    delete_selected_layers();
+    EXPECT_EQ(Items().size(), before);
+    EXPECT_EQ(document->current_layer, top) << "the one below takes over";
 }
