@@ -21,3 +21,4 @@ void open_group(canvas& document, cruiser& group, bool open);
 
 // Asks for the name and the place of a layer or group; false when the painter gives up.
 bool edit_layer_attributes(canvas& document, cruiser& object);
+void layer_attributes_command(); // of the current layer

@@ -137,3 +137,10 @@ bool edit_layer_attributes(canvas& document, cruiser& object)
     change_layer(document, object, wanted);
     return true;
 }
+
+void layer_attributes_command()
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer)
+        edit_layer_attributes(*document, *document->current_layer);
+}

@@ -4,6 +4,7 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
@@ -59,6 +60,7 @@ void undo_stack_entry::ExchangeCurrentLayer(cruiser* now)
     if (!set_current_layer(document, next))
         document->current_layer = next;
     refresh_channels_palette();
+    update_layer_controls(false);
 }
 
 void undo_stack_entry::Undo()

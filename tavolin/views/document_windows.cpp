@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/features.h"
@@ -87,6 +88,7 @@ void show_document_window(DbryDocWindow& window)
     const auto* const scroll_bars = DataBinding::find_source<bool>("Dialog-Prefs-ShowScrolls");
     window.ShowControls(!all_open().full_screen && (!scroll_bars || scroll_bars->GetValue()));
     ShowWindow(window.GetWindow()->native, SW_SHOWMAXIMIZED);
+    SetFocus(window.GetWindow()->native); // keys work before the first press
     window.FitToWindow();
     zoom_view_to_fit(window.GetEditArea(), false);
 }

@@ -1,10 +1,13 @@
+#include "tavolin/colour/colour_readout.h"
 #include "tavolin/commands/rows/rows.h"
 
 namespace
 {
 
 constexpr CommandTableRow rows[] = {
-    {"MenuColorsPal|Display_as_HSV", 558, not_yet, always.titled(color_display_menu_text)},
+    {"MenuColorsPal|Display_as_HSV", 558,
+     run_with<display_as_hsv_command, [](const CommandRequest& request) { display_as_hsv_command(request.modifiers); }>,
+     always.titled(color_display_menu_text)},
     {"MenuColorsPal|Show_Hide_Color_Info", 830},
     {"MenuColorsPal|Show_Hide_Color_TTip", 831},
     {"MenuColorsPal|Show_Hide_Color_Wheel", 829},

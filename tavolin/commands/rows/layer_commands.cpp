@@ -1,11 +1,26 @@
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_order.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
 
 namespace
 {
+
+template <ThumbnailSetting setting>
+void check_layer_thumbnails(CommandState& state)
+{
+    state.checked = layer_thumbnail_setting() == setting;
+}
+
+template <ThumbnailSetting setting>
+void check_channel_thumbnails(CommandState& state)
+{
+    state.checked = channel_thumbnail_setting() == setting;
+}
 
 constexpr CommandTableRow rows[] = {
     {"MenuLayers|Apply_Layer_Mask", 687, run<apply_layer_mask>, when(!kNoLayerMask)},
@@ -20,7 +35,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Delete_Layer", 98, run<delete_selected_layers>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed)},
     {"MenuLayers|Delete_Layer_Mask", 688, run<delete_layer_mask>, when(!kNoLayerMask)},
-    {"MenuLayers|Deselect", 104, not_yet, when(kHasCurrentLayer, !kTransformTool)},
+    {"MenuLayers|Deselect", 104, run<deselect_all_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Diffuse_Digital_WC", 719, not_yet, when(kDocumentOpen, kPaintIsWet)},
     {"MenuLayers|Drop", 113, not_yet,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
@@ -33,31 +48,44 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Duplicate_Layer", 119, run<duplicate_selected_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Enable_Layer_Mask", 686, run<toggle_layer_mask_enabled>,
      when(!kNoLayerMask).titled(layer_mask_menu_text)},
-    {"MenuLayers|Group", 151, not_yet,
+    {"MenuLayers|Group", 151, run<group_layers_command>,
      when(kSelectedLayersUnlocked, !kLayerInsideLayer, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
-    {"MenuLayers|Large_Thumbnail_Layer", 693},
-    {"MenuLayers|Large_Thumbnail_Mask", 697},
-    {"MenuLayers|Layer_Attributes", 140, not_yet, when(kCanPaint, !kSeveralLayers, kHasCurrentLayer)},
+    {"MenuLayers|Large_Thumbnail_Layer", 693, run<set_layer_thumbnail_setting, ThumbnailSetting::Large>,
+     always.adjusted(check_layer_thumbnails<ThumbnailSetting::Large>)},
+    {"MenuLayers|Large_Thumbnail_Mask", 697, run<set_channel_thumbnail_setting, ThumbnailSetting::Large>,
+     always.adjusted(check_channel_thumbnails<ThumbnailSetting::Large>)},
+    {"MenuLayers|Layer_Attributes", 140, run<layer_attributes_command>,
+     when(kCanPaint, !kSeveralLayers, kHasCurrentLayer)},
     {"MenuLayers|Lift_Canvas_To_WC_Layer", 178, not_yet, when(kDocumentOpen)},
-    {"MenuLayers|Lock", 555, not_yet, when(kHasCurrentLayer).titled(lock_menu_text)},
-    {"MenuLayers|Medium_Thumbnail_Layer", 692},
-    {"MenuLayers|Medium_Thumbnail_Mask", 696},
-    {"MenuLayers|Move_Down_One_Layer", 204, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
-    {"MenuLayers|Move_Up_One_Layer", 205, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
-    {"MenuLayers|Move_to_Bottom", 206, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
-    {"MenuLayers|Move_to_Top", 207, not_yet, when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Lock", 555, run<toggle_layer_lock>, when(kHasCurrentLayer).titled(lock_menu_text)},
+    {"MenuLayers|Medium_Thumbnail_Layer", 692, run<set_layer_thumbnail_setting, ThumbnailSetting::Medium>,
+     always.adjusted(check_layer_thumbnails<ThumbnailSetting::Medium>)},
+    {"MenuLayers|Medium_Thumbnail_Mask", 696, run<set_channel_thumbnail_setting, ThumbnailSetting::Medium>,
+     always.adjusted(check_channel_thumbnails<ThumbnailSetting::Medium>)},
+    {"MenuLayers|Move_Down_One_Layer", 204, run<move_current_layer, LayerStep::DownOne>,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_Up_One_Layer", 205, run<move_current_layer, LayerStep::UpOne>,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_to_Bottom", 206, run<move_current_layer, LayerStep::ToBottom>,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+    {"MenuLayers|Move_to_Top", 207, run<move_current_layer, LayerStep::ToTop>,
+     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
     {"MenuLayers|New_Layer", 216, run<new_layer_command, false, false, clear_pixel>, when(kDocumentOpen)},
     {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true, int16_t(217)>, when(kDocumentOpen)},
     {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer>, when(kDocumentOpen)},
-    {"MenuLayers|No_Thumbnail_Layer", 690},
-    {"MenuLayers|No_Thumbnail_Mask", 694},
+    {"MenuLayers|No_Thumbnail_Layer", 690, run<set_layer_thumbnail_setting, ThumbnailSetting::None>,
+     always.adjusted(check_layer_thumbnails<ThumbnailSetting::None>)},
+    {"MenuLayers|No_Thumbnail_Mask", 694, run<set_channel_thumbnail_setting, ThumbnailSetting::None>,
+     always.adjusted(check_channel_thumbnails<ThumbnailSetting::None>)},
     {"MenuLayers|Options", 256, not_yet, when(kDocumentOpen, kHasCurrentLayer, kLayerHasOptions)},
     {"MenuLayers|Revert_to_Original", 277, not_yet,
      when(kDocumentOpen, kHasCurrentLayer, kPluginLayer, kPluginLayerHasOriginal, kPluginChosen)},
     {"MenuLayers|ShowHide_Layer_Indicators", 539, not_yet, when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
-    {"MenuLayers|Small_Thumbnail_Layer", 691},
-    {"MenuLayers|Small_Thumbnail_Mask", 695},
-    {"MenuLayers|Ungroup", 609, not_yet,
+    {"MenuLayers|Small_Thumbnail_Layer", 691, run<set_layer_thumbnail_setting, ThumbnailSetting::Small>,
+     always.adjusted(check_layer_thumbnails<ThumbnailSetting::Small>)},
+    {"MenuLayers|Small_Thumbnail_Mask", 695, run<set_channel_thumbnail_setting, ThumbnailSetting::Small>,
+     always.adjusted(check_channel_thumbnails<ThumbnailSetting::Small>)},
+    {"MenuLayers|Ungroup", 609, run<ungroup_layers_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, kSelectedGroupsClosed)},
     {"MenuLayers|Wet_Entire_WC_Layer", 615, not_yet,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},

@@ -1,9 +1,11 @@
 #include "tavolin/document/layer_rows.h"
 
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_order.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/floating.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -105,4 +107,36 @@ TEST_F(LayerRows, DuplicateAboveTheirOriginalAndComeBackWithUndo)
     delete_selected_layers();
     EXPECT_EQ(Items().size(), before);
     EXPECT_EQ(document->current_layer, top) << "the one below takes over";
+}
+
+TEST_F(LayerRows, StepPastTheNextLayerThatTheyOverlap)
+{
+    layer* const aside = add_layer({200, 200, 300, 300});
+    const Rows before = {aside, top, group, inner, bottom};
+    ASSERT_EQ(Items(), before);
+    move_layer(*document, *bottom, LayerStep::UpOne);
+    EXPECT_EQ(Items(), (Rows{aside, bottom, top, group, inner})) << "the group is empty there: it is passed, too";
+    move_layer(*document, *aside, LayerStep::DownOne);
+    EXPECT_EQ(Items().back(), aside) << "nothing overlaps it";
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Items(), before);
+}
+
+TEST_F(LayerRows, ComeTogetherInGroupsAndApart)
+{
+    ShownPixels view(*document);
+    set_current_layer(document.get(), top);
+    bottom->selected = true;
+    const Rows before = Items();
+    ASSERT_TRUE(group_selected_layers());
+    auto* const made = static_cast<cruiser_group*>(document->current_layer);
+    ASSERT_EQ(made->type, CruiserType::Group);
+    EXPECT_EQ(list_count(&made->members), 2);
+    EXPECT_EQ(made->members.prev, top) << "their order stays";
+    ASSERT_TRUE(ungroup_selected());
+    EXPECT_EQ(Items(), (Rows{top, bottom, group, inner}));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Items(), before);
 }
