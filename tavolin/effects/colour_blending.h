@@ -1,22 +1,28 @@
 #pragma once
 
+#include "bristlon/shared/pixels.h"
+
+#include <algorithm>
 #include <cstdint>
 
-// One channel, from `a` towards `b`; `t` is a fraction of 32768.
-inline uint32_t blend_channel(uint32_t a, uint32_t b, int32_t t)
+// Single pixels, 0xTTRRGGBB; fractions are parts of 65536. More in bristlon/shared/pixels.h.
+
+// All four bytes from `a` towards `b`.
+constexpr uint32_t blend_pixels_argb(uint32_t a, uint32_t b, uint16_t fraction)
 {
-    return a + (((int32_t(b) - int32_t(a)) * t + 0x3FFF) >> 15);
+    return blend_pixels(a >> 24, b >> 24, fraction) << 24 | blend_pixels(a, b, fraction);
 }
 
-// From colour `a` towards `b` by a fraction of 65536. The top byte is 0, or with `_argb` blended too.
-inline uint32_t blend_pixels(uint32_t a, uint32_t b, uint16_t fraction)
+// Moves `a` away from `b`. The top byte is 0.
+constexpr uint32_t extrapolate_pixels(uint32_t a, uint32_t b, uint16_t fraction)
 {
-    const int32_t t = fraction >> 1;
-    return blend_channel(a >> 16 & 0xFF, b >> 16 & 0xFF, t) << 16 |
-           blend_channel(a >> 8 & 0xFF, b >> 8 & 0xFF, t) << 8 | blend_channel(a & 0xFF, b & 0xFF, t);
+    const int32_t weight = fraction >> 1;
+    return change_colors(
+        a, b, [=](int32_t from, int32_t to) { return std::clamp(from - (((to - from) * weight) >> 15), 0, 255); });
 }
 
-inline uint32_t blend_pixels_argb(uint32_t a, uint32_t b, uint16_t fraction)
+// A grey of the same brightness.
+constexpr uint32_t luminance_gray(uint32_t pixel)
 {
-    return blend_channel(a >> 24, b >> 24, fraction >> 1) << 24 | blend_pixels(a, b, fraction);
+    return uint32_t(0.587 * green_of(pixel) + 0.299 * red_of(pixel) + 0.114 * blue_of(pixel)) * 0x010101;
 }
