@@ -204,14 +204,3 @@ bool SelectCMM(uint32_t)
 {
     return true;
 }
-
-std::vector<uint8_t> make_srgb_profile()
-{
-    const cmsHPROFILE profile = cmsCreate_sRGBProfile();
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile, nullptr, &size);
-    std::vector<uint8_t> bytes(size);
-    cmsSaveProfileToMem(profile, bytes.data(), &size);
-    cmsCloseProfile(profile);
-    return bytes;
-}

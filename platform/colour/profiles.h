@@ -57,5 +57,6 @@ bool SelectCMM(uint32_t engine);
 std::wstring GetColorDirectoryW(); // the profiles that the program brings along; ends with "/"
 std::wstring GetICMProfileW();     // the file of the monitor's profile, or of sRGB
 
-// The bytes of the sRGB profile, for the program's content.
+// The bytes of profiles for the program's content: sRGB, and four-colour offset on coated paper.
 std::vector<uint8_t> make_srgb_profile();
+std::vector<uint8_t> make_press_profile(const char* name);

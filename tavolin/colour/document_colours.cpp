@@ -34,6 +34,28 @@ bool CMTransform::Build(const CMProfile& from, const CMProfile& to, uint32_t int
     return handle_ != nullptr;
 }
 
+bool CMTransform::BuildDisplay(const CMProfile& from)
+{
+    CMProfile screen;
+    if (!screen.OpenFromFile(GetICMProfileW()) || screen.GetBytes() == from.GetBytes()) {
+        DeleteColorTransform(std::exchange(handle_, nullptr));
+        return false;
+    }
+    return Build(from, screen, get_cms_intent());
+}
+
+bool CMTransform::BuildProof(const CMProfile& from)
+{
+    DeleteColorTransform(std::exchange(handle_, nullptr));
+    CMProfile device, screen;
+    if (!from.IsOpen() || !device.OpenFromFile(get_proofing_profile_path()) || !screen.OpenFromFile(GetICMProfileW()))
+        return false;
+    const HPROFILE profiles[] = {from.GetHandle(), device.GetHandle(), screen.GetHandle()};
+    const uint32_t intents[] = {get_cms_intent(), get_proofing_intent(), get_cms_intent()};
+    handle_ = CreateMultiProfileTransform(profiles, 3, intents, 3);
+    return handle_ != nullptr;
+}
+
 bool CMTransform::Translate(std::span<uint32_t> pixels) const
 {
     const auto width = int(pixels.size());
@@ -58,6 +80,50 @@ const CMProfile& CMDocument::GetProfile() const
     return untagged_ ? get_working_rgb_profile() : profile_;
 }
 
+void CMDocument::SetManaged(bool managed)
+{
+    managed_ = managed;
+    if (!managed)
+        SetProofing(false);
+}
+
+void CMDocument::SetProofing(bool proofing)
+{
+    proofing_ = proofing;
+    if (proofing)
+        managed_ = true;
+    RebuildTransform();
+}
+
+void CMDocument::SetUntagged(bool untagged)
+{
+    untagged_ = untagged;
+    RebuildTransform();
+}
+
+bool CMDocument::OpenProfileFromMemory(std::span<const uint8_t> bytes)
+{
+    RebuildTransform();
+    return profile_.OpenFromMemory(bytes);
+}
+
+bool CMDocument::OpenProfileFromFile(const std::wstring& path)
+{
+    RebuildTransform();
+    return profile_.OpenFromFile(path);
+}
+
+const CMTransform* CMDocument::GetDisplayTransform()
+{
+    if (!managed_)
+        return nullptr;
+    if (!display_) {
+        display_ = std::make_unique<CMTransform>();
+        proofing_ ? display_->BuildProof(GetProfile()) : display_->BuildDisplay(GetProfile());
+    }
+    return *display_ ? display_.get() : nullptr;
+}
+
 bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
 {
     request.must_convert = false;
@@ -77,12 +143,18 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
 
     switch (choice) {
     case ProfileChoice::Embedded:
+        if (request.target) {
+            convert_picture_to_profile(*request.target, embedded);
+            colours_of(*request.target).OpenProfileFromMemory(request.profile);
+        }
         OpenProfileFromMemory(request.profile);
         break;
     case ProfileChoice::Default:
         OpenProfileFromFile(get_default_rgb_profile_path());
         break;
     case ProfileChoice::None:
+        if (request.target)
+            colours_of(*request.target).SetUntagged(true);
         SetUntagged(true);
         break;
     case ProfileChoice::Selected:
@@ -118,4 +190,15 @@ CMDocument& colours_of(canvas& document)
     if (!document.color_document)
         document.color_document = std::make_shared<CMDocument>();
     return *document.color_document;
+}
+
+void translate_for_screen(canvas& document, std::span<uint32_t> pixels)
+{
+    const CMTransform* const transform = colours_of(document).GetDisplayTransform();
+    if (!transform)
+        return;
+    constexpr size_t piece = 8192;
+#pragma omp parallel for
+    for (size_t start = 0; start < pixels.size(); start += piece)
+        transform->Translate(pixels.subspan(start, std::min(piece, pixels.size() - start)));
 }

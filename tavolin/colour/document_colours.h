@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/colour/colour_profile.h"
+#include "tavolin/colour/profile_catalogue.h"
 
 #include <cstdint>
 #include <memory>
@@ -9,7 +10,7 @@
 
 struct canvas;
 
-// From the colours of one profile to those of another; used by one thread at a time.
+// From the colours of one profile to those of another. Several threads may use it at a time.
 class CMTransform
 {
 public:
@@ -19,6 +20,12 @@ public:
     CMTransform& operator=(const CMTransform&) = delete;
 
     bool Build(const CMProfile& from, const CMProfile& to, uint32_t intent);
+
+    // To the screen as it is, or as it shows what the proofed device would make of the colours. False, too, when the
+    // screen has the same colours anyway.
+    bool BuildDisplay(const CMProfile& from);
+    bool BuildProof(const CMProfile& from);
+
     explicit operator bool() const { return handle_ != nullptr; }
 
     // Pixels 0xTTRRGGBB; the top byte stays.
@@ -48,15 +55,21 @@ public:
 
     bool WasChangedOnOpen() const { return changed_on_open_; } // by the program; the document counts as modified
     bool IsManaged() const { return managed_; }                // shown in the colours of the screen
-    void SetManaged(bool managed) { managed_ = managed; }
+    void SetManaged(bool managed);
+    bool IsProofing() const { return proofing_; } // shown as it would be printed
+    void SetProofing(bool proofing);              // makes it managed
     bool IsUntagged() const { return untagged_; } // without a profile of its own: the working profile counts
-    void SetUntagged(bool untagged) { untagged_ = untagged; }
+    void SetUntagged(bool untagged);
     bool EmbedsProfile() const { return embeds_profile_; } // when it is saved
     void SetEmbedProfile(bool embed) { embeds_profile_ = embed; }
 
     const CMProfile& GetProfile() const;
-    bool OpenProfileFromMemory(std::span<const uint8_t> bytes) { return profile_.OpenFromMemory(bytes); }
-    bool OpenProfileFromFile(const std::wstring& path) { return profile_.OpenFromFile(path); }
+    bool OpenProfileFromMemory(std::span<const uint8_t> bytes);
+    bool OpenProfileFromFile(const std::wstring& path);
+
+    // From the document's colours to those of the screen; null when its pixels are shown as they stand.
+    const CMTransform* GetDisplayTransform();
+    void RebuildTransform() { display_.reset(); } // after the settings or the screen changed
 
     // False: the user does not want the document.
     bool ResolveProfileOnOpen(ProfileResolveRequest& request);
@@ -66,10 +79,19 @@ public:
 private:
     bool changed_on_open_ = false;
     bool managed_ = true;
+    bool proofing_ = false;
     bool untagged_ = false;
     bool embeds_profile_ = true;
     CMProfile profile_;
+    std::unique_ptr<CMTransform> display_; // made when it is needed
 };
 
 // Made when it is first asked for.
 CMDocument& colours_of(canvas& document);
+
+// Changes all colours of a document so that they look the same in another profile, which it takes over when that has a
+// file. False, and no change, when there is no way from one profile to the other.
+bool convert_picture_to_profile(canvas& document, const CMProfile& profile, uint32_t intent = get_cms_intent());
+
+// Pixels of a document's view become those of the screen.
+void translate_for_screen(canvas& document, std::span<uint32_t> pixels);

@@ -66,6 +66,14 @@ std::wstring path_of_choice(const ProfileCatalogue& catalogue, const std::wstrin
     return path.empty() && !catalogue.empty() ? catalogue.begin()->first : path;
 }
 
+// The settings count intents in another order.
+uint32_t intent_to_icm(int16_t intent)
+{
+    constexpr uint32_t intents[] = {INTENT_PERCEPTUAL, INTENT_SATURATION, INTENT_RELATIVE_COLORIMETRIC,
+                                    INTENT_ABSOLUTE_COLORIMETRIC};
+    return intent >= 0 && intent < 4 ? intents[intent] : INTENT_PERCEPTUAL;
+}
+
 } // namespace
 
 const ProfileCatalogues& profile_catalogues()
@@ -113,10 +121,18 @@ bool get_mismatch_profile_prompt()
 
 uint32_t get_cms_intent()
 {
-    const auto intent = read_setting<int16_t>("Dialog-CMSettings-Intent", 0);
-    constexpr uint32_t intents[] = {INTENT_PERCEPTUAL, INTENT_SATURATION, INTENT_RELATIVE_COLORIMETRIC,
-                                    INTENT_ABSOLUTE_COLORIMETRIC}; // the settings count them in another order
-    return intent >= 0 && intent < 4 ? intents[intent] : INTENT_PERCEPTUAL;
+    return intent_to_icm(read_setting<int16_t>("Dialog-CMSettings-Intent", 0));
+}
+
+std::wstring get_proofing_profile_path()
+{
+    return path_of_choice(profile_catalogues().devices,
+                          read_setting("Dialog-CMProofing-Profiles-Selected", default_name(L"Default CMYK profile")));
+}
+
+uint32_t get_proofing_intent()
+{
+    return intent_to_icm(read_setting<int16_t>("Dialog-CMProofing-RenderingIntent", 2));
 }
 
 const CMProfile& get_working_rgb_profile()

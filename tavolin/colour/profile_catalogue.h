@@ -29,6 +29,8 @@ RGBPolicy get_rgb_policy();
 bool get_missing_profile_prompt();
 bool get_mismatch_profile_prompt();
 uint32_t get_cms_intent(); // as CreateMultiProfileTransform takes it
+std::wstring get_proofing_profile_path();
+uint32_t get_proofing_intent();
 
 // The default RGB profile, opened; it follows the setting.
 const CMProfile& get_working_rgb_profile();

@@ -47,3 +47,31 @@ TEST(ColorProfiles, HandOutTheBytesOfTheirFile)
     bytes.resize(100);
     EXPECT_EQ(OpenColorProfileW({{}, bytes}), nullptr);
 }
+
+// Colours that ink can print come back; a grey is printed mostly in black, and never with more ink than dries.
+TEST(ColorProfiles, PrintColoursOnAPress)
+{
+    const std::vector<uint8_t> screen_bytes = make_srgb_profile(), press_bytes = make_press_profile("Press");
+    const HPROFILE screen = OpenColorProfileW({{}, screen_bytes}), press = OpenColorProfileW({{}, press_bytes});
+    ASSERT_TRUE(screen && press);
+    const HPROFILE to_press[] = {screen, press}, to_screen[] = {press, screen};
+    const uint32_t intent = INTENT_RELATIVE_COLORIMETRIC;
+    const HTRANSFORM print = CreateMultiProfileTransform(to_press, 2, &intent, 1);
+    const HTRANSFORM look = CreateMultiProfileTransform(to_screen, 2, &intent, 1);
+    for (const uint32_t colour : {0xFFFFFFu, 0x808080u, 0xC83C32u, 0x3C963Cu, 0xDCB496u}) {
+        uint32_t inks = 0, seen = 0;
+        ASSERT_TRUE(TranslateBitmapBits(print, &colour, BM_xRGBQUADS, 1, 1, 4, &inks, BM_CMYKQUADS, 4));
+        ASSERT_TRUE(TranslateBitmapBits(look, &inks, BM_CMYKQUADS, 1, 1, 4, &seen, BM_xRGBQUADS, 4));
+        for (int shift = 0; shift < 24; shift += 8)
+            EXPECT_NEAR(int(seen >> shift & 0xFF), int(colour >> shift & 0xFF), 6) << std::hex << colour;
+    }
+    const uint32_t black = 0;
+    uint32_t inks = 0;
+    TranslateBitmapBits(print, &black, BM_xRGBQUADS, 1, 1, 4, &inks, BM_CMYKQUADS, 4);
+    EXPECT_LE((inks >> 24) + (inks >> 16 & 0xFF) + (inks >> 8 & 0xFF) + (inks & 0xFF), 3.3 * 255);
+    EXPECT_GE(inks & 0xFF, 200u);
+    for (const HTRANSFORM transform : {print, look})
+        DeleteColorTransform(transform);
+    for (const HPROFILE profile : {screen, press})
+        CloseColorProfile(profile);
+}

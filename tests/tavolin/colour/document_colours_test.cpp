@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/document/new_layers.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+namespace
+{
+
+constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
+
+// sRGB with its first and last colour exchanged.
+std::vector<uint8_t> exchanged_profile()
+{
+    std::vector<uint8_t> profile = make_srgb_profile();
+    for (const auto& [from, to] : {std::pair{"rXYZ", "?XYZ"}, {"bXYZ", "rXYZ"}, {"?XYZ", "bXYZ"}}) {
+        const auto tag = std::search(profile.begin() + 128, profile.end(), from, from + 4);
+        std::copy_n(to, 4, tag);
+    }
+    return profile;
+}
+
+struct DocumentColours : DocumentTest {
+    uint32_t OnScreen(uint32_t pixel)
+    {
+        translate_for_screen(*document, {&pixel, 1});
+        return pixel;
+    }
+    CMDocument& colours = colours_of(*document);
+};
+
+} // namespace
+
+TEST_F(DocumentColours, ShowPixelsAsTheyStandWhenTheScreenHasTheSameColours)
+{
+    EXPECT_EQ(colours.GetDisplayTransform(), nullptr);
+    EXPECT_EQ(OnScreen(0x80123456), 0x80123456u);
+}
+
+TEST_F(DocumentColours, FollowTheProfileUntilManagingEnds)
+{
+    ASSERT_TRUE(colours.OpenProfileFromMemory(exchanged_profile()));
+    EXPECT_EQ(OnScreen(red), blue);
+    colours.SetUntagged(true);
+    EXPECT_EQ(OnScreen(red), red);
+    colours.SetUntagged(false);
+    colours.SetManaged(false);
+    EXPECT_EQ(OnScreen(red), red);
+}
+
+TEST_F(DocumentColours, AreDullerWhenPrintingIsProofed)
+{
+    colours.SetManaged(false);
+    colours.SetProofing(true);
+    EXPECT_TRUE(colours.IsManaged());
+    EXPECT_LT(OnScreen(blue) & 0xFF, 200u);
+    EXPECT_EQ(OnScreen(white), white);
+    colours.SetManaged(false);
+    EXPECT_FALSE(colours.IsProofing());
+}
+
+TEST_F(DocumentColours, LookTheSameAfterAConversion)
+{
+    const layer* const painted = add_layer({0, 0, 20, 20}, red);
+    CMProfile exchanged;
+    ASSERT_TRUE(exchanged.OpenFromMemory(exchanged_profile()));
+    ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
+    EXPECT_EQ(painted->pixels->GetPixel(5 - painted->origin_v, 5 - painted->origin_h), blue);
+    EXPECT_EQ(document->pixels->GetPixel(100, 100), white);
+    EXPECT_TRUE(document->modified);
+
+    EXPECT_FALSE(convert_picture_to_profile(*document, CMProfile()));
+}
+
+// A document opens whatever the profile in its file is like.
+TEST_F(DocumentColours, TakeTheProfileOfAFileOrTheUsualOne)
+{
+    std::vector<uint8_t> damaged = exchanged_profile();
+    std::fill(damaged.begin() + 128, damaged.end(), 0xFF);
+    const std::vector<uint8_t> own = exchanged_profile();
+    struct Case {
+        std::vector<uint8_t> profile;
+        bool interactive, managed, changed, takes_it;
+    };
+    for (const Case& file :
+         {Case{own, false, true, false, true}, Case{own, true, true, false, true}, Case{{}, false, true, true, false},
+          Case{{}, true, false, false, false}, Case{damaged, true, true, true, false},
+          Case{{1, 2, 3}, true, true, true, false}, Case{make_press_profile("Press"), true, true, true, false}}) {
+        CMDocument opened;
+        ProfileResolveRequest request;
+        request.profile = file.profile;
+        request.interactive = file.interactive;
+        EXPECT_TRUE(opened.ResolveProfileOnOpen(request));
+        EXPECT_EQ(opened.IsManaged(), file.managed);
+        EXPECT_EQ(opened.IsUntagged(), !file.managed);
+        EXPECT_EQ(opened.WasChangedOnOpen(), file.changed);
+        EXPECT_EQ(opened.GetProfile().GetBytes() == own, file.takes_it);
+        EXPECT_TRUE(opened.GetProfile().IsOpen());
+    }
+}
