@@ -2,6 +2,33 @@
 
 #include <algorithm>
 
+namespace
+{
+
+void offset_points(frisket& path, Fixed dh, Fixed dv)
+{
+    const auto move = [=](TNxPoint& point) { point = {point.x + dh, point.y + dv}; };
+    std::ranges::for_each(path.points, move);
+    for (frisket_control_point& point : path.control_points) {
+        move(point.anchor);
+        move(point.c1);
+        move(point.c2);
+    }
+    for (frisket& hole : list_members<frisket>(path.children))
+        offset_points(hole, dh, dv);
+}
+
+TNxRect active_bounds(ListLink& list)
+{
+    TNxRect bounds = TNxRect::kInvalid;
+    for (const frisket& path : list_members<frisket>(list))
+        if (path.flags & frisket_flag::active)
+            bounds.Union(path.bounds);
+    return bounds;
+}
+
+} // namespace
+
 void frisket_dispose(frisket* path)
 {
     frisket_list_dispose(path->children);
@@ -46,4 +73,18 @@ bool frisket_list_has_flag(const ListLink& list, uint16_t flag)
     return std::ranges::any_of(list_members<frisket>(list), [flag](const frisket& path) {
         return path.flags & flag || (path.group && frisket_list_has_flag(path.children, flag));
     });
+}
+
+void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv)
+{
+    for (frisket& path : list_members<frisket>(list)) {
+        if (path.group) {
+            offset_selected_friskets(path.children, dh, dv);
+            if (const TNxRect bounds = active_bounds(path.children); bounds.Valid())
+                path.bounds = bounds;
+        } else if (path.flags & frisket_flag::active) {
+            offset_points(path, dh, dv);
+            path.bounds.Offset(dh, dv);
+        }
+    }
 }

@@ -53,15 +53,15 @@ void frisket_dispose(frisket* path);
 frisket* frisket_clone(const frisket& path);
 void frisket_list_dispose(ListLink& list);
 void frisket_list_copy(ListLink& target, const ListLink& source);
-bool frisket_list_has_flag(const ListLink& list, uint16_t flag); // any of them, groups searched
-void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv);
+bool frisket_list_has_flag(const ListLink& list, uint16_t flag);   // any of them, groups searched
+void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that are part of the selection
 
 // --- Of a picture
 void clear_picture_friskets(picture* holder);
 void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
 void set_frisket_draw_mode(int mode); // on the current document: 0 off, 1 paint inside, 2 outside
 void set_frisket_outline_shown(DocumentView* view, bool shown);
-void rebuild_selection_from_friskets(picture* holder); // renders the mask anew
+void rebuild_selection_from_friskets(picture* holder);             // renders the mask anew
 void trace_selection_outline(picture* holder, ListLink& outlines); // of the mask, as marked friskets
-bool any_selection_path_marked(const picture* holder); // whether a frisket is part of the selection
-bool any_selection_path_on(const picture* holder);     // or is picked
+bool any_selection_path_marked(const picture* holder);             // whether a frisket is part of the selection
+bool any_selection_path_on(const picture* holder);                 // or is picked

@@ -1,0 +1,233 @@
+#include "tavolin/shapes/scan_converter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int fraction_bits = 15;
+constexpr int32_t one = 1 << fraction_bits;
+
+// Edges may begin and end at this many heights of a row; where there are more, they are moved to the nearest of even
+// ones.
+constexpr size_t most_heights = 64;
+
+int pixel_of(int32_t coordinate)
+{
+    return coordinate >> fraction_bits;
+}
+
+int32_t fraction_of(int32_t coordinate)
+{
+    return coordinate & (one - 1);
+}
+
+Fixed to_fixed_edge(float pixels)
+{
+    return Fixed(std::lround(std::clamp(double(pixels) * 65536, -2147483647.0, 2147483647.0)));
+}
+
+int32_t even_height(int32_t y)
+{
+    constexpr int32_t step = one / int32_t(most_heights);
+    return (y + step / 2) / step * step;
+}
+
+} // namespace
+
+int32_t CScanConverter::Edge::XAt(int32_t y) const
+{
+    if (y >= bottom_y)
+        return bottom_x;
+    return y <= top_y ? top_x : int32_t(std::floor(top_x + slope * (double(y) - top_y)));
+}
+
+bool CScanConverter::BeginScan(FillRule rule, int width, int height)
+{
+    EndScan();
+    if (width < 1 || height < 1)
+        return false;
+    rule_ = rule;
+    width_ = width;
+    height_ = height;
+    first_row_ = height;
+    if (row_edges_.size() < size_t(height))
+        row_edges_.resize(size_t(height), no_edge);
+    changes_.assign(size_t(width) + 1, 0);
+    first_change_ = width;
+    last_change_ = 0;
+    return true;
+}
+
+bool CScanConverter::AddEdge(float x0, float y0, float x1, float y1)
+{
+    return AddFixedEdge(to_fixed_edge(x0), to_fixed_edge(y0), to_fixed_edge(x1), to_fixed_edge(y1));
+}
+
+bool CScanConverter::AddFixedEdge(Fixed x0, Fixed y0, Fixed x1, Fixed y1)
+{
+    Edge edge = {x0 >> 1, y0 >> 1, x1 >> 1, y1 >> 1, 0, no_edge, true};
+    if (edge.bottom_y < edge.top_y) {
+        std::swap(edge.top_x, edge.bottom_x);
+        std::swap(edge.top_y, edge.bottom_y);
+        edge.downward = false;
+    }
+    if (edge.bottom_y < 0 || pixel_of(edge.top_y) >= height_)
+        return false;
+    if (edge.top_y == edge.bottom_y)
+        return true; // level edges follow from the others
+
+    edge.slope = (double(edge.bottom_x) - edge.top_x) / (double(edge.bottom_y) - edge.top_y);
+    const int row = std::max(pixel_of(edge.top_y), 0);
+    edge.next = row_edges_[size_t(row)];
+    row_edges_[size_t(row)] = int32_t(edges_.size());
+    edges_.push_back(edge);
+    first_row_ = std::min(first_row_, row);
+    end_row_ = std::max(end_row_, std::min(height_, pixel_of(edge.bottom_y - 1) + 1));
+    return true;
+}
+
+bool CScanConverter::RenderSpans(const SpanProc& use)
+{
+    const bool any_area = edges_.size() >= 2;
+    for (int row = first_row_; any_area && row < end_row_; ++row) {
+        for (int32_t edge = row_edges_[size_t(row)]; edge != no_edge; edge = edges_[size_t(edge)].next)
+            active_.push_back(edge);
+        DivideRow(row);
+        for (size_t i = 1; i < heights_.size(); ++i)
+            FillStrip(heights_[i - 1], heights_[i]);
+        HandOut(row, use);
+        const int32_t bottom = (row + 1) * one;
+        std::erase_if(active_, [&](int32_t edge) { return edges_[size_t(edge)].bottom_y <= bottom; });
+    }
+    EndScan();
+    return any_area;
+}
+
+void CScanConverter::EndScan()
+{
+    if (first_row_ < end_row_)
+        std::fill(row_edges_.begin() + first_row_, row_edges_.begin() + end_row_, no_edge);
+    first_row_ = end_row_ = 0;
+    edges_.clear();
+    active_.clear();
+}
+
+// Between two neighbouring heights no edge begins or ends.
+void CScanConverter::DivideRow(int row)
+{
+    const int32_t top = row * one, bottom = top + one;
+    heights_.assign({top, bottom});
+    for (const int32_t active : active_) {
+        const Edge& edge = edges_[size_t(active)];
+        for (const int32_t y : {edge.top_y, edge.bottom_y})
+            if (y > top && y < bottom)
+                heights_.push_back(y);
+    }
+    if (heights_.size() == 2)
+        return;
+    if (heights_.size() > most_heights)
+        std::ranges::transform(heights_, heights_.begin(), even_height);
+    std::ranges::sort(heights_);
+    heights_.erase(std::ranges::unique(heights_).begin(), heights_.end());
+}
+
+// The order of the edges, and with it what lies inside, is that in the strip's middle.
+void CScanConverter::FillStrip(int32_t top, int32_t bottom)
+{
+    const int32_t middle = top + (bottom - top) / 2;
+    pieces_.clear();
+    for (const int32_t active : active_) {
+        const Edge& edge = edges_[size_t(active)];
+        if (edge.top_y <= middle && edge.bottom_y > middle)
+            pieces_.push_back({edge.XAt(top), edge.XAt(bottom), active, edge.downward});
+    }
+    if (!std::ranges::is_sorted(pieces_, {}, &Piece::Middle)) {
+        std::ranges::sort(pieces_, {}, &Piece::Middle);
+        if (pieces_.size() == active_.size())
+            std::ranges::transform(pieces_, active_.begin(), &Piece::edge);
+    }
+    if (pieces_.size() % 2 != 0)
+        pieces_.pop_back();
+
+    int winding = 0;
+    const Piece* left = nullptr;
+    for (const Piece& piece : pieces_) {
+        if (!left)
+            left = &piece;
+        winding = rule_ == FillRule::EvenOdd ? !winding : winding + (piece.downward ? -1 : 1);
+        if (winding != 0)
+            continue;
+        AddAreaBeside(*left, bottom - top, 1);
+        AddAreaBeside(piece, bottom - top, -1);
+        left = nullptr;
+    }
+}
+
+// Everything to the right of a piece. In each column it takes a part of the height with it: the pixel there gets what
+// lies beside that part, the pixels behind get all of it.
+void CScanConverter::AddAreaBeside(const Piece& piece, int32_t height, int32_t sign)
+{
+    const int32_t left = std::min(piece.upper_x, piece.lower_x), right = std::max(piece.upper_x, piece.lower_x);
+    const int first = std::clamp(pixel_of(left), 0, width_), last = std::clamp(pixel_of(right), 0, width_);
+    first_change_ = std::min(first_change_, first);
+    last_change_ = std::max(last_change_, last);
+
+    const auto add = [&](int column, int32_t part, int32_t from, int32_t to) {
+        const int32_t beside = int32_t((int64_t(part) * (2 * one - from - to)) >> fraction_bits);
+        changes_[size_t(column)] += sign * beside;
+        changes_[size_t(column) + 1] += sign * (2 * part - beside);
+    };
+    if (pixel_of(left) == pixel_of(right)) {
+        if (right < 0)
+            changes_[0] += sign * 2 * height;
+        else if (first < width_)
+            add(first, height, fraction_of(left), fraction_of(right));
+        return;
+    }
+
+    const double height_per_run = double(height) / (double(right) - left);
+    const auto height_up_to = [&](int32_t x) {
+        return x >= right ? height : x <= left ? 0 : int32_t(height_per_run * (double(x) - left));
+    };
+    int32_t done = 0;
+    if (left < 0) {
+        done = height_up_to(0);
+        changes_[0] += sign * 2 * done;
+    }
+    for (int column = first; column <= last && column < width_; ++column) {
+        const int32_t from = std::max(left, column * one), to = std::min(right, (column + 1) * one);
+        const int32_t reached = height_up_to(to);
+        add(column, reached - done, from - column * one, to - column * one);
+        done = reached;
+    }
+}
+
+void CScanConverter::HandOut(int row, const SpanProc& use)
+{
+    if (first_change_ > last_change_)
+        return;
+    const int end = std::min(last_change_ + 1, width_);
+    int32_t coverage = 0;
+    for (int column = first_change_; column < end; ++column)
+        changes_[size_t(column)] = coverage += changes_[size_t(column)];
+
+    int first = first_change_, covered_end = end;
+    while (covered_end > first && changes_[size_t(covered_end) - 1] == 0)
+        --covered_end;
+    while (first < covered_end && changes_[size_t(first)] == 0)
+        ++first;
+    if (first < covered_end)
+        use(row, first, {&changes_[size_t(first)], size_t(covered_end - first)});
+    std::fill(changes_.begin() + first_change_, changes_.begin() + end + (end < width_), 0);
+    changes_[size_t(width_)] = 0;
+    first_change_ = width_;
+    last_change_ = 0;
+}
+
+CScanConverter& shared_scan_converter()
+{
+    static CScanConverter converter;
+    return converter;
+}

@@ -1,0 +1,181 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/shapes/scan_converter.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace
+{
+
+using Points = std::vector<std::pair<double, double>>;
+
+struct ScanConverterTest : testing::Test {
+    static constexpr int width = 64, height = 48;
+
+    void Add(const Points& outline)
+    {
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const auto [x0, y0] = outline[i];
+            const auto [x1, y1] = outline[(i + 1) % outline.size()];
+            converter.AddEdge(float(x0), float(y0), float(x1), float(y1));
+        }
+    }
+
+    void AddRect(double left, double top, double right, double bottom)
+    {
+        Add({{left, top}, {right, top}, {right, bottom}, {left, bottom}});
+    }
+
+    void Render()
+    {
+        coverage.assign(width * height, 0);
+        rows.clear();
+        converter.RenderSpans([this](int row, int left, std::span<const int32_t> run) {
+            rows.push_back(row);
+            ASSERT_LE(left + int(run.size()), width);
+            std::ranges::copy(run, coverage.begin() + row * width + left);
+        });
+    }
+
+    int At(int column, int row) const { return coverage[size_t(row * width + column)]; }
+    double Area() const
+    {
+        double sum = 0;
+        for (const int32_t part : coverage)
+            sum += part;
+        return sum / 65536;
+    }
+
+    CScanConverter converter;
+    std::vector<int32_t> coverage;
+    std::vector<int> rows;
+};
+
+} // namespace
+
+TEST_F(ScanConverterTest, CoversPartsOfPixelsAtTheSidesOfARectangle)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    AddRect(2.25, 3, 6, 5.5);
+    Render();
+    EXPECT_EQ(rows, (std::vector{3, 4, 5}));
+    EXPECT_EQ(At(1, 3), 0);
+    EXPECT_EQ(At(2, 3), 49152);
+    EXPECT_EQ(At(3, 4), 65536);
+    EXPECT_EQ(At(5, 5), 32768);
+    EXPECT_EQ(At(6, 4), 0);
+}
+
+TEST_F(ScanConverterTest, MeasuresTheAreaOfPolygonsExactly)
+{
+    for (const int corners : {3, 5, 17, 400}) {
+        const double radius = 19.3, x = 31.7, y = 23.4;
+        Points outline;
+        for (int i = 0; i < corners; ++i) {
+            const double angle = 2 * std::numbers::pi * i / corners + 0.1;
+            outline.emplace_back(x + radius * std::cos(angle), y + radius * std::sin(angle));
+        }
+        ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+        Add(outline);
+        Render();
+        const double area = corners * radius * radius * std::sin(2 * std::numbers::pi / corners) / 2;
+        EXPECT_NEAR(Area(), area, 0.01) << corners;
+        EXPECT_EQ(At(31, 23), 65536) << corners;
+        for (const int32_t part : coverage) {
+            EXPECT_GE(part, -8);
+            EXPECT_LE(part, 65536 + 8);
+        }
+    }
+}
+
+TEST_F(ScanConverterTest, SplitsTheAreaUnderASlantBetweenPixels)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::EvenOdd, width, height));
+    Add({{0, 0}, {4, 1}, {0, 1}}); // rises by a quarter of a pixel in each column
+    Render();
+    for (int column = 0; column < 4; ++column)
+        EXPECT_EQ(At(column, 0), 65536 - 8192 - 16384 * column);
+}
+
+TEST_F(ScanConverterTest, FillsOverlapsByTheRule)
+{
+    for (const FillRule rule : {FillRule::NonZero, FillRule::EvenOdd}) {
+        ASSERT_TRUE(converter.BeginScan(rule, width, height));
+        AddRect(0, 0, 20, 20);
+        AddRect(10, 10, 30, 30);
+        Render();
+        EXPECT_EQ(At(5, 5), 65536);
+        EXPECT_EQ(At(25, 25), 65536);
+        EXPECT_EQ(At(15, 15), rule == FillRule::NonZero ? 65536 : 0);
+    }
+}
+
+TEST_F(ScanConverterTest, LeavesNoSeamsWhereOutlinesOverlap)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    AddRect(2, 2, 20, 20.5);
+    AddRect(5, 10.25, 15, 30);
+    Add({{4.5, 8.2}, {18, 12.7}, {6.1, 17.9}});
+    Render();
+    for (int row = 2; row < 20; ++row)
+        for (int column = 2; column < 20; ++column)
+            EXPECT_EQ(At(column, row), 65536) << column << ' ' << row;
+}
+
+TEST_F(ScanConverterTest, StaysCloseWhereManyEdgesShareARow)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::EvenOdd, width, height));
+    const int teeth = 300;
+    double area = 0;
+    for (int i = 0; i < teeth; ++i) {
+        const double left = 1 + i * 0.2, top = 4 + (i * 37 % 100) / 100.0, bottom = 6.5;
+        AddRect(left, top, left + 0.1, bottom);
+        area += 0.1 * (bottom - top);
+    }
+    Render();
+    EXPECT_NEAR(Area(), area, 0.05);
+}
+
+TEST_F(ScanConverterTest, CutsOffWhatLiesOutside)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    EXPECT_FALSE(converter.AddEdge(0, -5, 9, -1));
+    EXPECT_FALSE(converter.AddEdge(0, height, 9, height + 4));
+    Add({{-30000, -20000}, {30000, -20000}, {30000, 20000}, {-30000, 20000}});
+    Render();
+    EXPECT_DOUBLE_EQ(Area(), width * height);
+
+    // Half of the picture, cut by a line that comes from far away.
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    Add({{-16000, -16000}, {16000, 16000}, {-16000, 16000}});
+    Render();
+    EXPECT_NEAR(Area(), height * height / 2.0, 0.5);
+    EXPECT_NEAR(At(47, 47), 32768, 64);
+}
+
+TEST_F(ScanConverterTest, DropsTheLastOfAnOddNumberOfCrossings)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::EvenOdd, width, height));
+    AddRect(2, 0, 4, 2);
+    converter.AddEdge(9, 0, 9, 2);
+    Render();
+    EXPECT_EQ(At(3, 1), 65536);
+    EXPECT_DOUBLE_EQ(Area(), 4);
+}
+
+TEST_F(ScanConverterTest, StartsEachJobClean)
+{
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    AddRect(0, 0, 9, 9);
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height)); // never rendered
+    AddRect(20, 20, 21, 21);
+    Render();
+    EXPECT_DOUBLE_EQ(Area(), 1);
+
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    converter.AddEdge(0, 0, 0, 9);
+    EXPECT_FALSE(converter.RenderSpans([](int, int, std::span<const int32_t>) { FAIL(); }));
+    EXPECT_FALSE(converter.BeginScan(FillRule::NonZero, 0, height));
+}
