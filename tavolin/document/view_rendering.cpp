@@ -2,10 +2,12 @@
 
 #include "platform/renderer/impasto.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing_passes.h"
 #include "tavolin/document/impasto_runs.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/view_overlays.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
@@ -174,6 +176,8 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
     if (!is_empty_rect(area))
         for_each_band(area, [&](const Rect& band) {
             draw_band(document, band, update_region);
+            translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
+            draw_view_overlays(document, view_buffer(), band);
             view->ShowPixels(band, view_buffer());
         });
     view->DrawMarks();

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+struct canvas;
+
+// The grid over a part of a document's view: `pixels` are those of `area`, in window coordinates.
+void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area);
