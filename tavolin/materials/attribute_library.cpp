@@ -1,0 +1,393 @@
+#include "tavolin/materials/attribute_library.h"
+
+#include "platform/toolbox/replace_file.h"
+#include "tavolin/app/toolbox/record_fields.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr int32_t page_size = AttrLibrary::page_size;
+constexpr int32_t file_header_size = 164;
+constexpr int32_t page_header_size = 24;
+constexpr int32_t record_header_size = 16;
+constexpr int32_t free_record_size = record_header_size + 8; // with its link
+constexpr int32_t room_of_run = page_size - page_header_size;
+constexpr OSType free_type = 'FREE';
+constexpr int32_t no_page = -1;
+constexpr int most_steps = 10000; // along a list of free records
+
+constexpr int32_t next_run_place = 12; // in the file's header, where page 0 has no header of its own
+
+int64_t place_of(AttrLibrary::Location location)
+{
+    return int64_t(location.page) * page_size + location.offset;
+}
+
+std::vector<std::weak_ptr<AttrLibrary>>& open_libraries()
+{
+    static std::vector<std::weak_ptr<AttrLibrary>> libraries;
+    return libraries;
+}
+
+bool is_same_file(const std::wstring& a, const std::wstring& b)
+{
+    std::error_code error;
+    return std::filesystem::equivalent(std::filesystem::path(a), std::filesystem::path(b), error);
+}
+
+std::vector<uint8_t> file_header(OSType type, const std::initializer_list<int32_t>& numbers)
+{
+    big_endian_writer header;
+    header.Add(type);
+    for (const int32_t number : numbers)
+        header.Add(number);
+    return header.bytes();
+}
+
+} // namespace
+
+// --- Opening
+
+bool AttrLibrary::Create(const std::wstring& path, OSType type)
+{
+    std::vector<uint8_t> page = file_header(type, {no_page, 0, no_page, 0, file_header_size, 1, 0, 1});
+    page.resize(page_size);
+    big_endian_writer record;
+    record.Add(page_size - file_header_size);
+    record.Add(free_type);
+    record.Add(int64_t(0));
+    record.Add(no_page);
+    std::ranges::copy(record.bytes(), page.begin() + file_header_size);
+    FileReplacement file(std::filesystem::path(path).string());
+    file.Write(page);
+    return file.Finish();
+}
+
+std::shared_ptr<AttrLibrary> AttrLibrary::Open(const std::wstring& path)
+{
+    std::erase_if(open_libraries(), [](const auto& library) { return library.expired(); });
+    for (const auto& open : open_libraries())
+        if (std::shared_ptr<AttrLibrary> library = open.lock(); library && is_same_file(library->path_, path))
+            return library;
+
+    const std::string name = std::filesystem::path(path).string();
+    int file = open(name.c_str(), O_RDWR | O_CLOEXEC);
+    const bool read_only = file < 0;
+    if (read_only)
+        file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return nullptr;
+    std::shared_ptr<AttrLibrary> library(new AttrLibrary(file, path, read_only));
+    if (!library->ReadHeader())
+        return nullptr;
+    open_libraries().push_back(library);
+    return library;
+}
+
+AttrLibrary::~AttrLibrary()
+{
+    close(file_);
+}
+
+std::wstring AttrLibrary::GetFileName() const
+{
+    return std::filesystem::path(path_).filename().wstring();
+}
+
+bool AttrLibrary::ReadHeader()
+{
+    std::vector<uint8_t> bytes(9 * sizeof(int32_t));
+    struct stat status;
+    if (!Read(0, bytes) || fstat(file_, &status) != 0)
+        return false;
+    big_endian_reader fields(bytes);
+    header_.type = fields.Get<uint32_t>();
+    header_.free_page = fields.Get<int32_t>();
+    header_.free_pages = fields.Get<int32_t>();
+    header_.next_run = fields.Get<int32_t>();
+    header_.free_record.page = fields.Get<int32_t>();
+    header_.free_record.offset = fields.Get<int32_t>();
+    header_.free_records = fields.Get<int32_t>();
+    header_.items = fields.Get<int32_t>();
+    header_.pages = int32_t(std::min<int64_t>(fields.Get<int32_t>(), status.st_size / page_size));
+    const bool known = header_.type == portfolio_type || header_.type == pattern_type || header_.type == nozzle_type;
+    return known && header_.pages >= 1;
+}
+
+bool AttrLibrary::WriteHeader()
+{
+    return Write(
+        0, file_header(header_.type, {header_.free_page, header_.free_pages, header_.next_run, header_.free_record.page,
+                                      header_.free_record.offset, header_.free_records, header_.items, header_.pages}));
+}
+
+bool AttrLibrary::AddToItemCount(int change)
+{
+    header_.items = std::max(header_.items + change, 0);
+    return WriteHeader();
+}
+
+// --- Bytes
+
+bool AttrLibrary::Read(int64_t place, std::span<uint8_t> bytes) const
+{
+    return pread(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
+}
+
+bool AttrLibrary::Write(int64_t place, std::span<const uint8_t> bytes)
+{
+    return !read_only_ && pwrite(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
+}
+
+int32_t AttrLibrary::ReadNumber(int64_t place) const
+{
+    std::array<uint8_t, 4> bytes;
+    return Read(place, bytes) ? big_endian_reader(bytes).Get<int32_t>() : -1;
+}
+
+bool AttrLibrary::WriteNumbers(int64_t place, std::initializer_list<int32_t> numbers)
+{
+    big_endian_writer fields;
+    for (const int32_t number : numbers)
+        fields.Add(number);
+    return Write(place, fields.bytes());
+}
+
+// --- Pages
+
+int32_t AttrLibrary::AddPages(int count)
+{
+    const int32_t first = header_.pages;
+    if (read_only_ || count > INT32_MAX - first ||
+        posix_fallocate(file_, int64_t(first) * page_size, int64_t(count) * page_size) != 0)
+        return no_page;
+    header_.pages += count;
+    return WriteHeader() ? first : no_page;
+}
+
+int32_t AttrLibrary::TakePage()
+{
+    const int32_t page = header_.free_page;
+    if (page < 1 || page >= header_.pages || header_.free_pages < 1)
+        return AddPages(1);
+    header_.free_page = ReadNumber(int64_t(page) * page_size);
+    --header_.free_pages;
+    return WriteHeader() ? page : no_page;
+}
+
+bool AttrLibrary::ReserveFreePages(int count)
+{
+    const int missing = count - std::max(header_.free_pages, 0);
+    if (missing <= 0)
+        return true;
+    const int32_t first = AddPages(missing);
+    for (int i = missing - 1; first != no_page && i >= 0; --i)
+        FreePage(first + i);
+    return first != no_page;
+}
+
+void AttrLibrary::FreePage(int32_t page)
+{
+    if (page < 1 || page >= header_.pages || !WriteNumbers(int64_t(page) * page_size, {header_.free_page}))
+        return;
+    header_.free_page = page;
+    ++header_.free_pages;
+    WriteHeader();
+}
+
+int32_t AttrLibrary::WriteTile(std::span<const uint32_t> pixels)
+{
+    const int32_t page = TakePage();
+    if (page == no_page)
+        return no_page;
+    big_endian_writer bytes;
+    for (const uint32_t pixel : pixels)
+        bytes.Add(pixel);
+    if (Write(int64_t(page) * page_size, bytes.bytes()))
+        return page;
+    FreePage(page);
+    return no_page;
+}
+
+bool AttrLibrary::ReadTile(int32_t page, std::span<uint32_t> pixels) const
+{
+    std::vector<uint8_t> bytes(pixels.size() * 4);
+    if (page < 1 || page >= header_.pages || !Read(int64_t(page) * page_size, bytes))
+        return false;
+    big_endian_reader words(bytes);
+    for (uint32_t& pixel : pixels)
+        pixel = words.Get<uint32_t>();
+    return true;
+}
+
+// --- Records
+
+bool AttrLibrary::HoldsRecord(Location location) const
+{
+    return location.page >= 0 && location.page < header_.pages &&
+           location.offset >= (location.page == 0 ? file_header_size : page_header_size) &&
+           location.offset <= page_size - record_header_size;
+}
+
+AttrLibrary::RecordHeader AttrLibrary::ReadRecordHeader(Location location) const
+{
+    std::array<uint8_t, 8> bytes;
+    if (!HoldsRecord(location) || !Read(place_of(location), bytes))
+        return {};
+    big_endian_reader fields(bytes);
+    const RecordHeader header = {fields.Get<int32_t>(), fields.Get<uint32_t>()};
+    const bool sound =
+        header.length >= record_header_size && place_of(location) + header.length <= int64_t(header_.pages) * page_size;
+    return sound ? header : RecordHeader();
+}
+
+std::optional<AttrLibrary::Record> AttrLibrary::ReadRecord(Location location) const
+{
+    const RecordHeader header = ReadRecordHeader(location);
+    if (header.length == 0 || header.type == free_type)
+        return {};
+    Record record = {header.type, std::vector<uint8_t>(size_t(header.length - record_header_size))};
+    if (!Read(place_of(location) + record_header_size, record.payload))
+        return {};
+    return record;
+}
+
+std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
+{
+    std::vector<Location> found;
+    int32_t page = 0;
+    for (int runs = 0; page != no_page && runs < header_.pages; ++runs) {
+        Location location = {page, page == 0 ? file_header_size : page_header_size};
+        while (HoldsRecord(location)) {
+            const RecordHeader header = ReadRecordHeader(location);
+            if (header.length == 0)
+                break;
+            if (header.type == type)
+                found.push_back(location);
+            location.offset += std::min(header.length, page_size);
+        }
+        page = ReadNumber(page == 0 ? next_run_place : int64_t(page) * page_size);
+        if (page < 1 || page >= header_.pages)
+            break;
+    }
+    return found;
+}
+
+AttrLibrary::Location AttrLibrary::AddRecord(OSType type, std::span<const uint8_t> payload)
+{
+    constexpr size_t longest = 1 << 30;
+    if (read_only_ || payload.size() > longest)
+        return {};
+    const auto length = int32_t(payload.size() + record_header_size);
+    Location location = TakeFreeRecord(length);
+    if (!location && length + free_record_size < room_of_run) {
+        const int32_t page = StartRun(1);
+        if (page != no_page && PushFreeRecord({page, page_header_size}, room_of_run))
+            location = TakeFreeRecord(length);
+    } else if (!location) {
+        location = TakeRunOfItsOwn(length);
+    }
+    if (!location)
+        return {};
+
+    big_endian_writer record;
+    record.Add(length);
+    record.Add(type);
+    record.Add(int64_t(0));
+    std::vector<uint8_t> bytes = record.bytes();
+    bytes.insert(bytes.end(), payload.begin(), payload.end());
+    return Write(place_of(location), bytes) ? location : Location();
+}
+
+AttrLibrary::Location AttrLibrary::ReadFreeLink(Location location) const
+{
+    const int64_t link = place_of(location) + record_header_size;
+    return {ReadNumber(link), ReadNumber(link + 4)};
+}
+
+// The first free record that has exactly the length, or room for another free one in front.
+AttrLibrary::Location AttrLibrary::TakeFreeRecord(int32_t length)
+{
+    Location before;
+    Location location = header_.free_record;
+    for (int steps = 0; location && steps < most_steps; ++steps) {
+        const RecordHeader header = ReadRecordHeader(location);
+        if (header.type != free_type || header.length < free_record_size)
+            return {}; // the list is damaged; new pages will do
+        if (header.length == length) {
+            const Location next = ReadFreeLink(location);
+            if (!before)
+                header_.free_record = next;
+            else if (!WriteNumbers(place_of(before) + record_header_size, {next.page, next.offset}))
+                return {};
+            --header_.free_records;
+            return WriteHeader() ? location : Location();
+        }
+        if (header.length > length + free_record_size) {
+            const int32_t left = header.length - length;
+            if (!WriteNumbers(place_of(location), {left}))
+                return {};
+            return {location.page, location.offset + left};
+        }
+        before = location;
+        location = ReadFreeLink(location);
+    }
+    return {};
+}
+
+// Pages that begin the chain of records.
+int32_t AttrLibrary::StartRun(int pages)
+{
+    const int32_t first = pages == 1 ? TakePage() : AddPages(pages);
+    if (first == no_page ||
+        !WriteNumbers(int64_t(first) * page_size, {header_.next_run, pages * page_size, 0, 0, 0, 0}))
+        return no_page;
+    header_.next_run = first;
+    return WriteHeader() ? first : no_page;
+}
+
+// For a record that a page cannot share. What it leaves of its first page is filled, since records follow each other
+// without gaps, but never used: a longer record may reach into the next page.
+AttrLibrary::Location AttrLibrary::TakeRunOfItsOwn(int32_t length)
+{
+    const int32_t end = page_header_size + length;
+    const bool reaches_on = end >= page_size;
+    const int64_t needed = reaches_on ? end : int64_t(end) + record_header_size;
+    const int pages = int((needed + page_size - 1) / page_size);
+    const int32_t first = StartRun(pages);
+    if (first == no_page)
+        return {};
+    if (!reaches_on &&
+        !WriteNumbers(int64_t(first) * page_size + end, {pages * page_size - end, int32_t(free_type), 0, 0}))
+        return {};
+    return {first, page_header_size};
+}
+
+bool AttrLibrary::PushFreeRecord(Location location, int32_t length)
+{
+    const Location next = header_.free_record;
+    if (!WriteNumbers(place_of(location), {length, int32_t(free_type), 0, 0, next.page, next.offset}))
+        return false;
+    header_.free_record = location;
+    ++header_.free_records;
+    return WriteHeader();
+}
+
+void AttrLibrary::FreeRecord(Location location)
+{
+    const RecordHeader header = ReadRecordHeader(location);
+    if (header.length < free_record_size || header.type == free_type)
+        return;
+    // Of a run of several pages only the first one can be walked; the others become free pages.
+    const int64_t end = int64_t(location.offset) + header.length;
+    for (int32_t page = 1; page * int64_t(page_size) < end; ++page)
+        FreePage(location.page + page);
+    PushFreeRecord(location, int32_t(std::min<int64_t>(end, page_size)) - location.offset);
+}

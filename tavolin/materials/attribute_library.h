@@ -1,0 +1,106 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// A file that keeps layers: an image portfolio, a pattern library or a nozzle library. It consists of pages, which
+// hold records of any length or one tile of pixels each. What layers are as records stands in library_items.h.
+//
+// Changes are written at once. What a damaged file says about itself is checked before use.
+class AttrLibrary
+{
+public:
+    static constexpr OSType portfolio_type = 'PICD', pattern_type = 'PATL', nozzle_type = 'NOZL';
+    static constexpr int tile_side = 120; // pixels
+    static constexpr int32_t page_size = 57856;
+
+    // Of a record. Without a page there is none.
+    struct Location {
+        int32_t page = -1;
+        int32_t offset = 0;
+
+        explicit operator bool() const { return page >= 0; }
+        friend bool operator==(const Location&, const Location&) = default;
+    };
+    struct Record {
+        OSType type = 0;
+        std::vector<uint8_t> payload; // high bytes first
+    };
+
+    // Replaces what is there by an empty library.
+    static bool Create(const std::wstring& path, OSType type);
+
+    // Null when it is none. A library that is open already is shared; one that cannot be written is read only.
+    static std::shared_ptr<AttrLibrary> Open(const std::wstring& path);
+    ~AttrLibrary();
+    AttrLibrary(const AttrLibrary&) = delete;
+
+    OSType GetType() const { return header_.type; }
+    const std::wstring& GetPath() const { return path_; }
+    std::wstring GetFileName() const;
+    bool IsReadOnly() const { return read_only_; }
+    int GetItemCount() const { return header_.items; }
+    bool AddToItemCount(int change);
+
+    // --- Records
+    Location AddRecord(OSType type, std::span<const uint8_t> payload); // none when it cannot be written
+    std::optional<Record> ReadRecord(Location location) const;
+    void FreeRecord(Location location);
+    std::vector<Location> FindRecords(OSType type) const; // in the order of the file
+
+    // --- Tiles
+    bool ReserveFreePages(int count);
+    int32_t WriteTile(std::span<const uint32_t> pixels);           // into a page of its own; -1 when that fails
+    bool ReadTile(int32_t page, std::span<uint32_t> pixels) const; // rows of `tile_side` pixels
+    void FreePage(int32_t page);
+
+private:
+    struct Header {
+        OSType type = 0;
+        int32_t free_page = -1;
+        int32_t free_pages = 0;
+        int32_t next_run = -1;
+        Location free_record;
+        int32_t free_records = 0;
+        int32_t items = 0;
+        int32_t pages = 0;
+    };
+    struct RecordHeader {
+        int32_t length = 0; // with itself
+        OSType type = 0;
+    };
+
+    AttrLibrary(int file, std::wstring path, bool read_only)
+        : file_(file), path_(std::move(path)), read_only_(read_only)
+    {
+    }
+
+    bool ReadHeader();
+    bool WriteHeader();
+    bool Read(int64_t place, std::span<uint8_t> bytes) const;
+    bool Write(int64_t place, std::span<const uint8_t> bytes);
+    int32_t ReadNumber(int64_t place) const; // -1 when it cannot be read
+    bool WriteNumbers(int64_t place, std::initializer_list<int32_t> numbers);
+
+    bool HoldsRecord(Location location) const;
+    RecordHeader ReadRecordHeader(Location location) const; // a length of 0: there is no sound record
+    Location ReadFreeLink(Location location) const;
+
+    int32_t AddPages(int count);
+    int32_t TakePage();
+    int32_t StartRun(int pages);
+    Location TakeFreeRecord(int32_t length);
+    Location TakeRunOfItsOwn(int32_t length);
+    bool PushFreeRecord(Location location, int32_t length);
+
+    const int file_;
+    const std::wstring path_;
+    const bool read_only_;
+    Header header_;
+};

@@ -1,0 +1,582 @@
+#include "tavolin/materials/library_items.h"
+
+#include "bristlon/shared/pixels.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/mip.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_block.h"
+#include "tavolin/views/document_windows.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace
+{
+
+using Location = AttrLibrary::Location;
+
+constexpr OSType item_type = 'FLOT', shape_type = 'QWKT', preview_type = 'PICT';
+constexpr int16_t cannot_be_stored = 246, cannot_be_loaded = 249; // messages
+constexpr size_t longest_name = 63, name_room = 64;
+constexpr int tile_side = AttrLibrary::tile_side;
+constexpr uint32_t white = 0x00FFFFFF;
+
+namespace item_flag
+{
+constexpr uint32_t group = 1, masking = 2, masking_inverted = 4;
+constexpr uint32_t feathered = 8; // of a nozzle: its cells keep to their grid
+constexpr uint32_t listed = 16;   // an item of its own, not a member of a group
+} // namespace item_flag
+
+struct ItemRecord {
+    uint32_t flags = 0;
+    int16_t height = 0, width = 0;
+    int16_t rows = 0, columns = 0; // of tiles; a group counts its members as rows
+    Fixed resolution = 0;
+    int16_t first = 0, second = 0; // a place, a pattern's kind and shift, or the first ranks of a nozzle
+    uint32_t opacity = 0;          // of a nozzle: the size of its cells
+    int32_t feather = 0;
+    Location shape, preview;
+    std::string name;
+    int16_t third = 0, fourth = 0; // a composite method, further numbers of a pattern, or more about ranks
+    std::vector<int32_t> tiles;
+    std::vector<Location> members;
+
+    bool IsGroup() const { return flags & item_flag::group; }
+};
+
+std::vector<uint8_t> write_item(const ItemRecord& item)
+{
+    big_endian_writer out;
+    const auto add_location = [&out](Location location) {
+        out.Add(location.page);
+        out.Add(location.offset);
+    };
+    out.Add(item.flags);
+    for (const int16_t number : {item.height, item.width, item.rows, item.columns})
+        out.Add(number);
+    out.Add(item.resolution);
+    out.Add(item.first);
+    out.Add(item.second);
+    out.Add(item.opacity);
+    out.Add(item.feather);
+    out.Add(int32_t(0x10000));
+    add_location(item.shape);
+    add_location(item.preview);
+    add_location({});
+    out.Add(uint8_t(item.name.size()));
+    for (size_t i = 0; i + 1 < name_room; ++i)
+        out.Add(uint8_t(i < item.name.size() ? item.name[i] : 0));
+    out.Add(item.third);
+    out.Add(item.fourth);
+    for (int i = 0; i < 31; ++i)
+        out.Add(int32_t(0));
+    for (const int32_t page : item.tiles)
+        out.Add(page);
+    for (const Location member : item.members)
+        add_location(member);
+    return out.bytes();
+}
+
+std::optional<ItemRecord> read_item(const AttrLibrary& library, Location location)
+{
+    const std::optional<AttrLibrary::Record> record = library.ReadRecord(location);
+    if (!record || record->type != item_type)
+        return {};
+    big_endian_reader in(record->payload);
+    const auto get_location = [&in] {
+        const auto page = in.Get<int32_t>();
+        return Location{page, in.Get<int32_t>()};
+    };
+    ItemRecord item;
+    item.flags = in.Get<uint32_t>();
+    for (int16_t* const number : {&item.height, &item.width, &item.rows, &item.columns})
+        *number = in.Get<int16_t>();
+    item.resolution = in.Get<int32_t>();
+    item.first = in.Get<int16_t>();
+    item.second = in.Get<int16_t>();
+    item.opacity = in.Get<uint32_t>();
+    item.feather = in.Get<int32_t>();
+    in.Get<int32_t>();
+    item.shape = get_location();
+    item.preview = get_location();
+    get_location();
+    const size_t length = std::min<size_t>(in.Get<uint8_t>(), longest_name);
+    for (size_t i = 0; i + 1 < name_room; ++i)
+        if (const auto letter = char(in.Get<uint8_t>()); i < length)
+            item.name += letter;
+    item.third = in.Get<int16_t>();
+    item.fourth = in.Get<int16_t>();
+    for (int i = 0; i < 31; ++i)
+        in.Get<int32_t>();
+
+    const auto tiles_for = [](int pixels) { return (pixels + tile_side - 1) / tile_side; };
+    if (item.IsGroup()) {
+        for (int i = 0; i < item.rows && !in.ended_early(); ++i)
+            item.members.push_back(get_location());
+    } else {
+        if (item.height < 1 || item.width < 1 || item.height > max_picture_side || item.width > max_picture_side ||
+            item.rows != tiles_for(item.height) || item.columns != tiles_for(item.width))
+            return {};
+        for (int i = 0; i < item.rows * item.columns && !in.ended_early(); ++i)
+            item.tiles.push_back(in.Get<int32_t>());
+    }
+    return in.ended_early() ? std::nullopt : std::optional(item);
+}
+
+std::string cut_name(const std::string& name)
+{
+    return name.substr(0, longest_name);
+}
+
+// --- Giving up
+
+constexpr int most_levels = 15; // groups in groups
+
+void free_parts(AttrLibrary& library, const ItemRecord& item, int level)
+{
+    if (level > most_levels)
+        return;
+    for (const int32_t page : item.tiles)
+        library.FreePage(page);
+    for (const Location part : {item.shape, item.preview})
+        library.FreeRecord(part);
+    for (const Location member : item.members) {
+        if (const std::optional<ItemRecord> found = read_item(library, member)) {
+            library.FreeRecord(member);
+            free_parts(library, *found, level + 1);
+        }
+    }
+}
+
+void delete_item(AttrLibrary& library, Location location)
+{
+    const std::optional<ItemRecord> item = read_item(library, location);
+    library.FreeRecord(location);
+    if (item)
+        free_parts(library, *item, 0);
+    library.AddToItemCount(-1);
+}
+
+// --- Saving
+
+uint32_t over_white(uint32_t pixel)
+{
+    const OverWhite seen = split_pixel_over_white(pixel);
+    return pack_pixel(0, seen.red, seen.green, seen.blue);
+}
+
+// The part of a picture that is worth keeping, in its databases.
+Rect content_of(const picture& saved)
+{
+    return saved.is_canvas ? Rect{0, 0, saved.height, saved.width}
+                           : moved_rect(saved.bounds, -saved.origin_h, -saved.origin_v);
+}
+
+// Squares of the picture, averaged, in the middle of a white one.
+std::vector<uint8_t> make_item_thumbnail(const picture& saved)
+{
+    const Rect content = content_of(saved);
+    const double step = std::max(rect_width(content), rect_height(content)) / double(item_preview_side);
+    const auto shown = [step](int side) { return std::clamp(int(side / step + 0.5), 1, item_preview_side); };
+    const int width = shown(rect_width(content)), height = shown(rect_height(content));
+    const int left = (item_preview_side - width) / 2, top = (item_preview_side - height) / 2;
+    constexpr int samples = 4; // each way
+
+    big_endian_writer bytes;
+    for (int v = 0; v < item_preview_side; ++v) {
+        for (int h = 0; h < item_preview_side; ++h) {
+            if (h < left || v < top || h >= left + width || v >= top + height) {
+                bytes.Add(white);
+                continue;
+            }
+            int32_t red = 0, green = 0, blue = 0;
+            for (int i = 0; i < samples * samples; ++i) {
+                const double x = (h - left + (i % samples + 0.5) / samples) * rect_width(content) / width;
+                const double y = (v - top + (i / samples + 0.5) / samples) * rect_height(content) / height;
+                const uint32_t pixel = over_white(saved.pixels->GetPixel(content.top + int(y), content.left + int(x)) &
+                                                  (saved.is_canvas ? white : 0xFFFFFFFF));
+                red += red_of(pixel);
+                green += green_of(pixel);
+                blue += blue_of(pixel);
+            }
+            constexpr int count = samples * samples;
+            bytes.Add(pack_pixel(0, red / count, green / count, blue / count));
+        }
+    }
+    return bytes.bytes();
+}
+
+bool store_tiles(AttrLibrary& library, const picture& saved, ItemRecord& item)
+{
+    if (!database_ref_is_valid(saved.pixels) || !library.ReserveFreePages(item.rows * item.columns))
+        return false;
+    const Rect content = content_of(saved);
+    std::vector<uint32_t> tile(tile_side * tile_side);
+    for (int i = 0; i < item.rows * item.columns; ++i) {
+        const int top = i / item.columns * tile_side, left = i % item.columns * tile_side;
+        const int rows = std::min(tile_side, item.height - top), columns = std::min(tile_side, item.width - left);
+        std::ranges::fill(tile, white);
+        for (int v = 0; v < rows; ++v)
+            saved.pixels->pb_get(content.top + top + v, content.left + left, columns, &tile[size_t(v) * tile_side]);
+        const int32_t page = library.WriteTile(tile);
+        if (page < 0)
+            return false;
+        item.tiles.push_back(page);
+    }
+    return true;
+}
+
+bool store_selection_shape(AttrLibrary& library, const picture& saved, ItemRecord& item)
+{
+    if (list_is_empty(&saved.friskets))
+        return true;
+    const Rect content = content_of(saved);
+    ListHead friskets;
+    frisket_list_copy(friskets, saved.friskets);
+    offset_selected_friskets(friskets, -content.left * 65536, -content.top * 65536);
+    big_endian_writer words;
+    for (const uint32_t word : build_frisket_block(friskets, 0))
+        words.Add(word);
+    frisket_list_dispose(friskets);
+    item.shape = library.AddRecord(shape_type, words.bytes());
+    return bool(item.shape);
+}
+
+void describe_nozzle(const StructuredCloneParams& nozzle, ItemRecord& item)
+{
+    item.first = nozzle.rank_counts[0];
+    item.second = nozzle.rank_counts[1];
+    item.third = nozzle.rank_counts[2];
+    item.fourth = nozzle.rank_dimensions;
+    item.opacity = uint32_t(nozzle.width) << 16 | uint16_t(nozzle.height);
+    item.flags = (item.flags & ~item_flag::feathered) | (nozzle.align_to_grid ? item_flag::feathered : 0);
+}
+
+void describe_picture(const AttrLibrary& library, const picture& saved, Point corner, ItemRecord& item)
+{
+    const Rect content = content_of(saved);
+    item.height = int16_t(rect_height(content));
+    item.width = int16_t(rect_width(content));
+    item.rows = int16_t((item.height + tile_side - 1) / tile_side);
+    item.columns = int16_t((item.width + tile_side - 1) / tile_side);
+    item.feather = saved.feather;
+    if (const auto* const object = dynamic_cast<const layer*>(&saved)) {
+        item.flags |= (object->masking_on ? item_flag::masking : 0) |
+                      (object->masking_inverted ? item_flag::masking_inverted : 0) |
+                      (object->feathered ? item_flag::feathered : 0);
+        item.opacity = object->opacity;
+        item.third = object->composite_method;
+    }
+    if (library.GetType() == AttrLibrary::portfolio_type) {
+        item.first = int16_t(saved.bounds.left - corner.h);
+        item.second = int16_t(saved.bounds.top - corner.v);
+    } else if (library.GetType() == AttrLibrary::pattern_type) {
+        item.first = int16_t(saved.wrap_kind);
+        item.second = saved.wrap_shift;
+        item.third = saved.wrap_value3;
+        item.fourth = saved.wrap_value4;
+    }
+}
+
+struct Saving {
+    AttrLibrary& library;
+    Point corner;
+    const StructuredCloneParams* nozzle;
+};
+
+Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed);
+
+bool store_members(const Saving& saving, const cruiser_group& group, ItemRecord& item)
+{
+    for (const cruiser& member : list_members<cruiser>(group.members)) {
+        const Location location =
+            store_item(saving, member, cut_name(utf8_to_code_page(w_to_utf8(member.name))), false);
+        if (!location)
+            return false;
+        item.members.push_back(location);
+    }
+    item.rows = int16_t(item.members.size());
+    return true;
+}
+
+bool store_content(const Saving& saving, const cruiser& saved, ItemRecord& item)
+{
+    if (saved.type == CruiserType::Group) {
+        item.flags |= item_flag::group;
+        item.height = int16_t(rect_height(saved.bounds));
+        item.width = int16_t(rect_width(saved.bounds));
+        return store_members(saving, static_cast<const cruiser_group&>(saved), item);
+    }
+    const auto* const pixels = dynamic_cast<const picture*>(&saved);
+    if (!pixels)
+        return false;
+    describe_picture(saving.library, *pixels, saving.corner, item);
+    if (saving.nozzle)
+        describe_nozzle(*saving.nozzle, item);
+    if (!store_tiles(saving.library, *pixels, item) || !store_selection_shape(saving.library, *pixels, item))
+        return false;
+    if (item.flags & item_flag::listed)
+        item.preview = saving.library.AddRecord(preview_type, make_item_thumbnail(*pixels));
+    return true;
+}
+
+Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed)
+{
+    ItemRecord item;
+    item.name = name;
+    item.flags = listed ? item_flag::listed : 0;
+    item.resolution = Fixed((current_document() ? current_document()->resolution : 72) * 65536 + 0.5);
+    Location location;
+    if (store_content(saving, saved, item))
+        location = saving.library.AddRecord(item_type, write_item(item));
+    if (!location)
+        free_parts(saving.library, item, 0);
+    return location;
+}
+
+// --- Loading
+
+struct Loading {
+    const AttrLibrary& library;
+    StructuredCloneParams* nozzle = nullptr;
+    int records_left = 10000; // a damaged group may hold itself
+};
+
+void read_tiles(const AttrLibrary& library, const ItemRecord& item, picture& target, Point corner)
+{
+    std::vector<uint32_t> tile(tile_side * tile_side);
+    for (size_t i = 0; i < item.tiles.size(); ++i) {
+        if (!library.ReadTile(item.tiles[i], tile))
+            continue;
+        const int top = int(i) / item.columns * tile_side, left = int(i) % item.columns * tile_side;
+        const int rows = std::min(tile_side, item.height - top), columns = std::min(tile_side, item.width - left);
+        for (int v = 0; v < rows; ++v)
+            target.pixels->pb_put(corner.v + top + v, corner.h + left, columns, &tile[size_t(v) * tile_side]);
+    }
+}
+
+void read_selection_shape(const AttrLibrary& library, const ItemRecord& item, picture& target, Point corner)
+{
+    const std::optional<AttrLibrary::Record> record = library.ReadRecord(item.shape);
+    if (!record || record->type != shape_type)
+        return;
+    std::vector<uint32_t> block(record->payload.size() / 4);
+    big_endian_reader words(record->payload);
+    std::ranges::generate(block, [&] { return words.Get<uint32_t>(); });
+    if (read_frisket_block(target.friskets, block, true))
+        offset_selected_friskets(target.friskets, corner.h * 65536, corner.v * 65536);
+}
+
+// False when the cells do not fit the picture.
+bool read_nozzle(const ItemRecord& item, StructuredCloneParams& nozzle)
+{
+    const auto width = int16_t(item.opacity >> 16), height = int16_t(item.opacity);
+    if (width < 1 || height < 1 || width > item.width || height > item.height)
+        return false;
+    const int cells = item.width / width * (item.height / height);
+    const int16_t counts[] = {item.first, item.second, item.third};
+    int product = 1;
+    for (int i = 0; i < 3; ++i) {
+        nozzle.rank_counts[i] = int16_t(std::clamp<int>(counts[i], 1, cells / product));
+        product *= nozzle.rank_counts[i];
+    }
+    nozzle.rank_dimensions = std::clamp<int16_t>(item.fourth, 1, 3);
+    nozzle.columns = int16_t(item.width / width);
+    nozzle.width = width;
+    nozzle.height = height;
+    nozzle.align_to_grid = item.flags & item_flag::feathered;
+    return true;
+}
+
+void take_attributes(const ItemRecord& item, layer& target)
+{
+    target.masking_on = item.flags & item_flag::masking;
+    target.masking_inverted = item.flags & item_flag::masking_inverted;
+    target.feathered = item.flags & item_flag::feathered;
+    target.feather = item.feather;
+    target.opacity = item.opacity ? uint16_t(item.opacity) : 0xFFFF; // 0: it had none of its own
+}
+
+void attach_copies(picture& target, bool weighted, int across, int down)
+{
+    auto copies = std::make_unique<Mip>();
+    if (!copies->Init(&target, weighted, across, down))
+        return;
+    copies->BuildAllCells(nullptr);
+    delete target.attachment;
+    target.attachment = copies.release();
+}
+
+bool take_pattern(const ItemRecord& item, picture& target)
+{
+    const bool known = item.first >= int16_t(WrapKind::Plain) && item.first <= int16_t(WrapKind::ShiftedColumns);
+    target.wrap_on = true;
+    target.wrap_kind = known ? WrapKind(item.first) : WrapKind::Plain;
+    target.wrap_shift = item.second;
+    target.wrap_value3 = item.third;
+    target.wrap_value4 = item.fourth;
+    attach_copies(target, false, 1, 1);
+    return true;
+}
+
+bool take_nozzle(const ItemRecord& item, picture& target, StructuredCloneParams& nozzle)
+{
+    if (!read_nozzle(item, nozzle))
+        return false;
+    attach_copies(target, true, item.width / nozzle.width, item.height / nozzle.height);
+    return true;
+}
+
+// What patterns and nozzles are apart from their pixels.
+bool take_material(const Loading& loading, const ItemRecord& item, picture& target)
+{
+    StructuredCloneParams ignored;
+    if (loading.library.GetType() == AttrLibrary::pattern_type)
+        return take_pattern(item, target);
+    if (loading.library.GetType() == AttrLibrary::nozzle_type)
+        return take_nozzle(item, target, loading.nozzle ? *loading.nozzle : ignored);
+    return true;
+}
+
+layer* load_image(const Loading& loading, const ItemRecord& item, Point place)
+{
+    const bool portfolio = loading.library.GetType() == AttrLibrary::portfolio_type;
+    const Rect area = moved_rect({0, 0, item.height, item.width}, place.h, place.v);
+    layer* const made = portfolio && current_document() ? new_layer_for_rect(current_document(), area, clear_pixel)
+                                                        : new_layer(item.height, item.width, clear_pixel);
+    if (!made)
+        return nullptr;
+    made->bounds = area;
+    made->origin_h = int16_t(area.left - made->content_h);
+    made->origin_v = int16_t(area.top - made->content_v);
+    made->name = TNxStringUTF8(utf8_to_w(code_page_to_utf8(item.name)));
+    take_attributes(item, *made);
+    if (portfolio)
+        made->composite_method = std::clamp<int16_t>(item.third, 0, 25);
+    const Point corner = {made->content_v, made->content_h};
+    read_tiles(loading.library, item, *made, corner);
+    read_selection_shape(loading.library, item, *made, corner);
+    if (take_material(loading, item, *made))
+        return made;
+    release_cruiser(made);
+    return nullptr;
+}
+
+cruiser* load_item(Loading& loading, Location location, Point place, int level)
+{
+    const std::optional<ItemRecord> item = read_item(loading.library, location);
+    if (!item || level > most_levels || loading.records_left-- <= 0)
+        return nullptr;
+    if (!item->IsGroup()) {
+        const bool listed = item->flags & item_flag::listed;
+        const Point corner = listed ? place : Point{int16_t(place.v + item->second), int16_t(place.h + item->first)};
+        return load_image(loading, *item, corner);
+    }
+
+    cruiser_group* const group = new_cruiser_group();
+    if (!group)
+        return nullptr;
+    group->name = TNxStringUTF8(utf8_to_w(code_page_to_utf8(item->name)));
+    for (const Location member : item->members) {
+        cruiser* const loaded = load_item(loading, member, place, level + 1);
+        if (!loaded) {
+            release_cruiser(group);
+            return nullptr;
+        }
+        group->bounds = list_is_empty(&group->members) ? loaded->bounds : united_rects(group->bounds, loaded->bounds);
+        loaded->depth = int16_t(level + 1);
+        list_append(&group->members, loaded);
+    }
+    return group;
+}
+
+} // namespace
+
+std::vector<std::string> library_item_names(const AttrLibrary& library)
+{
+    std::vector<std::string> names;
+    for (const Location location : library.FindRecords(item_type))
+        if (const std::optional<ItemRecord> item = read_item(library, location);
+            item && item->flags & item_flag::listed)
+            names.push_back(item->name);
+    return names;
+}
+
+AttrLibrary::Location find_item_location(const AttrLibrary& library, const std::string& name)
+{
+    for (const Location location : library.FindRecords(item_type))
+        if (const std::optional<ItemRecord> item = read_item(library, location);
+            item && item->flags & item_flag::listed && item->name == cut_name(name))
+            return location;
+    return {};
+}
+
+std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name)
+{
+    const std::optional<ItemRecord> item = read_item(library, find_item_location(library, name));
+    const std::optional<AttrLibrary::Record> record = item ? library.ReadRecord(item->preview) : std::nullopt;
+    constexpr size_t pixels = item_preview_side * item_preview_side;
+    if (!record || record->type != preview_type || record->payload.size() < pixels * 4)
+        return {};
+    std::vector<uint32_t> preview(pixels);
+    big_endian_reader words(record->payload);
+    std::ranges::generate(preview, [&] { return words.Get<uint32_t>(); });
+    return preview;
+}
+
+bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
+                       const StructuredCloneParams* nozzle)
+{
+    const Location before = find_item_location(library, name);
+    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle};
+    if (!store_item(saving, saved, cut_name(name), true)) {
+        show_alert_message(cannot_be_stored);
+        return false;
+    }
+    library.AddToItemCount(1);
+    if (before)
+        delete_item(library, before);
+    return true;
+}
+
+cruiser* load_library_item(const AttrLibrary& library, const std::string& name, Point place,
+                           StructuredCloneParams* nozzle)
+{
+    Loading loading = {library, nozzle};
+    return load_item(loading, find_item_location(library, name), place, 0);
+}
+
+canvas* load_library_item_as_document(const AttrLibrary& library, const std::string& name,
+                                      StructuredCloneParams* nozzle)
+{
+    const std::optional<ItemRecord> item = read_item(library, find_item_location(library, name));
+    if (!item || item->IsGroup())
+        return nullptr;
+    canvas* const document = new_document(item->height, item->width, make_default_document_name(), white, true);
+    if (!document) {
+        show_alert_message(cannot_be_loaded);
+        return nullptr;
+    }
+    read_tiles(library, *item, *document, {});
+    if (take_material({library, nozzle}, *item, *document))
+        return document;
+    release_cruiser(document);
+    return nullptr;
+}
+
+void delete_item_by_name(AttrLibrary& library, const std::string& name)
+{
+    if (const Location location = find_item_location(library, name))
+        delete_item(library, location);
+}

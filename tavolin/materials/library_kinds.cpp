@@ -1,0 +1,120 @@
+#include "tavolin/materials/library_kinds.h"
+
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/materials/attribute_library.h"
+#include "tavolin/materials/script_library.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+constexpr int16_t cannot_be_opened = 19; // message
+
+using enum LibraryKind;
+constexpr LibraryStorage resources = LibraryStorage::Resources, attributes = LibraryStorage::Attributes;
+
+constexpr LibraryKindRow kinds[] = {
+    {Papers, L"Paper", L".papers", 'QWPP', 0, resources, 'QWPG'},
+    {Selections, L"Selection", L".selections", 'QWPF', 0, resources, 'QWKT'},
+    {Looks, L"Look", L".BLK", 'QWBL', 'QPRE', resources, 'BLKS'},
+    {Scripts, L"Script", L".scripts", 'D4SD', 'QWSE', LibraryStorage::Scripts, 'RECS'},
+    {Portfolio, L"Image", L".portfolio", 'PICD', 0, attributes, 0},
+    {Gradients, L"Gradient", L".GRD", 'QWGZ', 'QPRE', resources, 'QWRA'},
+    {Weaves, L"Weave", L".WEV", 'QWWZ', 'QPRE', resources, 'WEAV'},
+    {Lighting, L"Lighting", L".LIT", 'QWLZ', 'QPRE', resources, 'LITE'},
+    {Patterns, L"Pattern", L".patterns", 'PATL', 0, attributes, 0},
+    {Nozzles, L"Nozzle", L".nozzles", 'NOZL', 0, attributes, 0},
+    {BrushLibrary, L"Brush Library", L"", 0, 0, resources, 0},
+    {BrushVariant, L"Brush", L"", 0, 0, resources, 0},
+};
+
+std::wstring text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Material Libraries", key);
+}
+
+file_choice choice_for(const LibraryKindRow& kind)
+{
+    file_choice choice;
+    choice.types = {kind.type};
+    if (kind.older_type)
+        choice.types.push_back(kind.older_type);
+    return choice;
+}
+
+bool create_resource_library(const std::wstring& path)
+{
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    CreateResFileW(path);
+    return std::filesystem::exists(path, error);
+}
+
+bool create_library(const LibraryKindRow& kind, const std::wstring& path)
+{
+    switch (kind.storage) {
+    case LibraryStorage::Attributes:
+        return AttrLibrary::Create(path, kind.type);
+    case LibraryStorage::Scripts: {
+        std::error_code error;
+        std::filesystem::remove(path, error);
+        return ScriptLibrary::Open(path) != nullptr;
+    }
+    case LibraryStorage::Resources:
+        return create_resource_library(path);
+    }
+    return false;
+}
+
+} // namespace
+
+const LibraryKindRow& library_kind(LibraryKind kind)
+{
+    return kinds[size_t(kind) - 1];
+}
+
+std::optional<std::wstring> open_library_dialog(LibraryKind kind)
+{
+    const LibraryKindRow& row = library_kind(kind);
+    file_choice choice = choice_for(row);
+    choice.title = text(L"Open Library");
+    if (row.type == 0 || !choose_file_to_open(choice, get_library_location(int16_t(kind))))
+        return {};
+    return choice.folder + choice.name;
+}
+
+std::optional<std::wstring> create_library_file(LibraryKind kind)
+{
+    const LibraryKindRow& row = library_kind(kind);
+    file_choice choice = choice_for(row);
+    choice.types.resize(1);
+    choice.title = text(L"New Library");
+    choice.name = text(L"Untitled Library") + row.extension;
+    if (row.type == 0 || !choose_file_to_save(choice, get_library_location(int16_t(kind))))
+        return {};
+    const std::wstring path = choice.folder + choice.name;
+    if (create_library(row, path))
+        return path;
+    show_alert_message(cannot_be_opened);
+    return {};
+}
+
+bool confirm_missing_library_item(LibraryKind kind, const std::string& name)
+{
+    std::wstring question = text(L"Missing Item");
+    const auto fill_in = [&question](const std::wstring& place, const std::wstring& words) {
+        if (const size_t at = question.find(place); at != std::wstring::npos)
+            question.replace(at, place.size(), words);
+    };
+    fill_in(L"{kind}", text(library_kind(kind).name));
+    fill_in(L"{name}", utf8_to_w(name));
+    return show_message_box(question, MessageBoxType::YesNo) == 1;
+}

@@ -1,0 +1,163 @@
+#include "tavolin/materials/material_libraries.h"
+
+#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_items.h"
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+struct KindOfLibrary {
+    ContentName folder;
+    OSType type;
+    const wchar_t* extension;
+    const char* preference; // the path of a library that the painter opened; empty for the default one
+};
+
+const KindOfLibrary& description_of(MaterialKind kind)
+{
+    static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, L".patterns",
+                                               "UserLibraries/pattern_file"};
+    static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, L".nozzles",
+                                              "UserLibraries/nozzle_file"};
+    return kind == MaterialKind::Patterns ? patterns : nozzles;
+}
+
+std::array<library_pair, 2>& pairs()
+{
+    static std::array<library_pair, 2> all;
+    return all;
+}
+
+library_pair& pair_of(MaterialKind kind)
+{
+    return pairs()[size_t(kind)];
+}
+
+std::shared_ptr<AttrLibrary> open_of_type(const fs::path& path, OSType type)
+{
+    std::shared_ptr<AttrLibrary> library = AttrLibrary::Open(path.wstring());
+    return library && library->GetType() == type ? library : nullptr;
+}
+
+// The first library of the kind in a folder.
+std::shared_ptr<AttrLibrary> open_in_folder(const fs::path& folder, const KindOfLibrary& kind)
+{
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension().wstring() == kind.extension)
+            files.push_back(entry->path());
+    std::ranges::sort(files);
+    for (const fs::path& file : files)
+        if (std::shared_ptr<AttrLibrary> library = open_of_type(file, kind.type))
+            return library;
+    return nullptr;
+}
+
+std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, const KindOfLibrary& kind,
+                                                    const std::wstring& name)
+{
+    if (std::shared_ptr<AttrLibrary> library = open_in_folder(folder, kind))
+        return library;
+    std::error_code error;
+    fs::create_directories(folder, error);
+    const fs::path path = folder / name;
+    return !fs::exists(path, error) && AttrLibrary::Create(path.wstring(), kind.type) ? open_of_type(path, kind.type)
+                                                                                      : nullptr;
+}
+
+} // namespace
+
+const library_pair& material_libraries(MaterialKind kind)
+{
+    return pair_of(kind);
+}
+
+bool use_default_libraries(MaterialKind kind)
+{
+    const KindOfLibrary& description = description_of(kind);
+    const std::wstring folder = ContentsManager::GetContentName(description.folder);
+    library_pair pair;
+    pair.base = open_in_folder(GetContentsManager().GetFolderPath(FolderKind::Shipped) + folder, description);
+    if (!pair.base)
+        return false;
+    pair.name = pair.base->GetFileName();
+    pair.user =
+        open_or_make_in_folder(GetContentsManager().GetFolderPath(FolderKind::User) + folder, description, pair.name);
+    if (!pair.user)
+        return false;
+    pair_of(kind) = std::move(pair);
+    return true;
+}
+
+bool use_library_file(MaterialKind kind, const std::wstring& path)
+{
+    std::shared_ptr<AttrLibrary> library = open_of_type(path, description_of(kind).type);
+    if (!library)
+        return false;
+    pair_of(kind).base = std::move(library);
+    DataBinding::write_preference_text(description_of(kind).preference, path);
+    return true;
+}
+
+bool open_default_libraries(MaterialKind kind)
+{
+    if (!use_default_libraries(kind))
+        return false;
+    DataBinding::write_preference_text(description_of(kind).preference, {});
+    return true;
+}
+
+bool use_last_libraries(MaterialKind kind)
+{
+    const bool any = use_default_libraries(kind);
+    const std::optional<std::wstring> path = DataBinding::read_preference_text(description_of(kind).preference);
+    return (path && !path->empty() && use_library_file(kind, *path)) || any;
+}
+
+void close_material_libraries()
+{
+    pairs() = {};
+}
+
+std::vector<library_item_place> list_material_items(MaterialKind kind)
+{
+    const library_pair& pair = pair_of(kind);
+    std::vector<library_item_place> items;
+    for (const std::shared_ptr<AttrLibrary>& library : {pair.user, pair.base == pair.user ? nullptr : pair.base}) {
+        if (!library)
+            continue;
+        for (const std::string& name : library_item_names(*library))
+            items.push_back({library, name});
+    }
+    return items;
+}
+
+library_item_place find_material_item(MaterialKind kind, const std::string& name)
+{
+    const library_pair& pair = pair_of(kind);
+    for (const std::shared_ptr<AttrLibrary>& library : {pair.base, pair.user})
+        if (library && library_item_exists(*library, name))
+            return {library, name};
+    return {};
+}
+
+std::shared_ptr<AttrLibrary> portfolio_library()
+{
+    static std::weak_ptr<AttrLibrary> open;
+    if (std::shared_ptr<AttrLibrary> library = open.lock())
+        return library;
+    DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
+    if (file.GetPath().empty() && file.Open() != 0)
+        return nullptr;
+    std::shared_ptr<AttrLibrary> library = open_of_type(file.GetPath(), AttrLibrary::portfolio_type);
+    open = library;
+    return library;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "tavolin/materials/attribute_library.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+// Patterns and nozzles come from two libraries at a time: one that is shipped or that the painter opened, and one of
+// the painter's own, which takes what is added. Items are listed from the painter's library first and looked up in the
+// other one first.
+struct library_pair {
+    std::shared_ptr<AttrLibrary> base;
+    std::shared_ptr<AttrLibrary> user;
+    std::wstring name; // of the base library's file: scripts know it by that
+};
+
+enum class MaterialKind { Patterns, Nozzles };
+const library_pair& material_libraries(MaterialKind kind);
+
+// The default pair. The painter's library is made when it is missing. False, and nothing changed, without a shipped
+// one.
+bool use_default_libraries(MaterialKind kind);
+
+// Another base library. It comes back at the next start.
+bool use_library_file(MaterialKind kind, const std::wstring& path);
+bool open_default_libraries(MaterialKind kind); // and again the default one from the next start on
+
+// Start-up step: the pair as it was used last.
+bool use_last_libraries(MaterialKind kind);
+void close_material_libraries();
+
+struct library_item_place {
+    std::shared_ptr<AttrLibrary> library; // null: none has it
+    std::string name;
+};
+std::vector<library_item_place> list_material_items(MaterialKind kind);
+library_item_place find_material_item(MaterialKind kind, const std::string& name);
+
+// The library that the image portfolio keeps; null when it cannot be opened.
+std::shared_ptr<AttrLibrary> portfolio_library();

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/materials/attribute_library.h"
+
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr OSType record_type = 'TEST';
+
+struct AttributeLibrary : testing::Test {
+    AttributeLibrary() : path(fs::temp_directory_path() / ("library-" + std::to_string(getpid())))
+    {
+        EXPECT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
+        library = AttrLibrary::Open(path.wstring());
+    }
+    ~AttributeLibrary() override
+    {
+        library.reset();
+        fs::remove(path);
+    }
+
+    void Reopen()
+    {
+        library.reset();
+        library = AttrLibrary::Open(path.wstring());
+    }
+    AttrLibrary::Location Add(size_t size, uint8_t value = 1)
+    {
+        return library->AddRecord(record_type, std::vector<uint8_t>(size, value));
+    }
+    bool Holds(AttrLibrary::Location location, size_t size, uint8_t value) const
+    {
+        const auto record = library->ReadRecord(location);
+        return record && record->type == record_type && record->payload == std::vector<uint8_t>(size, value);
+    }
+    void Damage(int64_t place, int32_t value) const
+    {
+        std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(place);
+        for (int shift = 24; shift >= 0; shift -= 8)
+            file.put(char(value >> shift));
+    }
+
+    const fs::path path;
+    std::shared_ptr<AttrLibrary> library;
+};
+
+} // namespace
+
+TEST_F(AttributeLibrary, KeepsRecordsOfAnyLength)
+{
+    EXPECT_EQ(fs::file_size(path), 57856u);
+    // Around the lengths at which a page is too small to be shared.
+    const size_t sizes[] = {0, 500, 57000, 57791, 57792, 57800, 57815, 57816, 57817, 200000, 3};
+    std::vector<AttrLibrary::Location> locations;
+    for (const size_t size : sizes)
+        locations.push_back(Add(size, uint8_t(size)));
+    Reopen();
+    ASSERT_NE(library, nullptr);
+    for (size_t i = 0; i < std::size(sizes); ++i)
+        EXPECT_TRUE(Holds(locations[i], sizes[i], uint8_t(sizes[i]))) << sizes[i];
+    EXPECT_EQ(library->FindRecords(record_type).size(), std::size(sizes));
+    EXPECT_EQ(fs::file_size(path) % 57856, 0u);
+}
+
+TEST_F(AttributeLibrary, UsesFreedRoomAgain)
+{
+    const AttrLibrary::Location first = Add(100), large = Add(200000);
+    Add(100);
+    const uintmax_t size = fs::file_size(path);
+    library->FreeRecord(first);
+    library->FreeRecord(large);
+    Add(100);
+    for (int i = 0; i < 4; ++i)
+        Add(50000, uint8_t(i));
+    EXPECT_EQ(fs::file_size(path), size);
+    EXPECT_EQ(library->FindRecords(record_type).size(), 6u);
+}
+
+TEST_F(AttributeLibrary, IsOneObjectForAFileThatIsOpenedTwice)
+{
+    EXPECT_EQ(AttrLibrary::Open(path.wstring()), library);
+    EXPECT_EQ(AttrLibrary::Open((path.parent_path() / "." / path.filename()).wstring()), library);
+}
+
+TEST_F(AttributeLibrary, SurvivesWhatADamagedFileSays)
+{
+    const AttrLibrary::Location location = Add(100);
+    const int64_t start = location.offset;
+    for (const int32_t length : {0, -5, 15, 1 << 30}) {
+        Damage(start, length);
+        EXPECT_FALSE(library->ReadRecord(location));
+        EXPECT_LE(library->FindRecords(record_type).size(), 1u);
+    }
+    Damage(12, 0);  // the next page is the first one again
+    Damage(16, 77); // the list of free records begins nowhere
+    Reopen();
+    EXPECT_EQ(library->FindRecords(record_type).size(), 0u);
+    EXPECT_TRUE(Holds(Add(100, 7), 100, 7));
+    Damage(0, 0);
+    Reopen();
+    EXPECT_EQ(library, nullptr);
+}

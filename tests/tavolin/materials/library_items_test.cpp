@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/materials/library_items.h"
+
+#include "riplib/picture_database.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+struct LibraryItems : DocumentTest {
+    std::shared_ptr<AttrLibrary> Make(OSType type)
+    {
+        path = fs::temp_directory_path() / ("items-" + std::to_string(getpid()));
+        EXPECT_TRUE(AttrLibrary::Create(path.wstring(), type));
+        return AttrLibrary::Open(path.wstring());
+    }
+    ~LibraryItems() override { fs::remove(path); }
+
+    static uint32_t PixelAt(const picture& object, int h, int v) // in the document
+    {
+        return object.pixels->GetPixel(v - object.origin_v, h - object.origin_h);
+    }
+
+    fs::path path;
+};
+
+} // namespace
+
+TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
+{
+    layer* const saved = add_layer({10, 20, 171, 260}, 0x00336699); // 161 by 240: two by two tiles
+    fill(*saved, {170, 259, 171, 260}, 0x80112233);
+    saved->opacity = 0x8000;
+    saved->composite_method = 3;
+
+    const auto library = Make(AttrLibrary::portfolio_type);
+    ASSERT_TRUE(save_library_item(*library, *saved, "Leaf"));
+    ASSERT_TRUE(save_library_item(*library, *saved, "Leaf"));
+    EXPECT_EQ(library_item_names(*library), std::vector<std::string>{"Leaf"});
+    EXPECT_EQ(library->GetItemCount(), 1);
+    const std::vector<uint32_t> preview = get_item_preview(*library, "Leaf");
+    ASSERT_EQ(preview.size(), 1024u);
+    EXPECT_EQ(preview[0], 0xFFFFFFu);
+    EXPECT_EQ(preview[16 * 32 + 16], 0x336699u);
+
+    const Owned<cruiser> loaded(load_library_item(*library, "Leaf", {100, 50}));
+    const auto* const back = dynamic_cast<layer*>(loaded.get());
+    ASSERT_NE(back, nullptr);
+    EXPECT_EQ(back->opacity, 0x8000);
+    EXPECT_EQ(back->composite_method, 3);
+    EXPECT_EQ(back->bounds.left, 50);
+    EXPECT_EQ(back->bounds.bottom, 261);
+    EXPECT_EQ(PixelAt(*back, 50, 100), 0x00336699u);
+    EXPECT_EQ(PixelAt(*back, 289, 260), 0x80112233u);
+}
+
+TEST_F(LibraryItems, KeepPlacesWithinGroups)
+{
+    cruiser_group* const group = new_cruiser_group();
+    for (const int left : {30, 130}) {
+        layer* const member = add_layer({50, int16_t(left), 60, int16_t(left + 10)}, uint32_t(left));
+        list_remove(member);
+        list_append(&group->members, member);
+    }
+    group->bounds = {50, 30, 60, 140};
+    const Owned<cruiser> owner(group);
+
+    const auto library = Make(AttrLibrary::portfolio_type);
+    ASSERT_TRUE(save_library_item(*library, *group, "Pair"));
+    EXPECT_EQ(library_item_names(*library).size(), 1u);
+    const Owned<cruiser> loaded(load_library_item(*library, "Pair", {0, 5}));
+    const auto* const back = dynamic_cast<cruiser_group*>(loaded.get());
+    ASSERT_NE(back, nullptr);
+    EXPECT_EQ(back->bounds.left, 5);
+    EXPECT_EQ(back->bounds.right, 115);
+    const auto& second = *static_cast<const layer*>(static_cast<const cruiser*>(back->members.prev));
+    EXPECT_EQ(PixelAt(second, 105, 0), 130u);
+
+    const uintmax_t size = fs::file_size(path);
+    delete_item_by_name(*library, "Pair");
+    EXPECT_TRUE(library_item_names(*library).empty());
+    ASSERT_TRUE(save_library_item(*library, *group, "Again"));
+    EXPECT_EQ(fs::file_size(path), size);
+}
+
+TEST_F(LibraryItems, TellTheCellsOfNozzles)
+{
+    StructuredCloneParams cells;
+    cells.width = 50;
+    cells.height = 40;
+    cells.rank_counts[0] = 6;
+    cells.rank_counts[1] = 500; // more than there are
+    cells.rank_counts[2] = 1;
+    cells.rank_dimensions = 2;
+    const layer* const saved = add_layer({0, 0, 80, 150});
+    const auto library = Make(AttrLibrary::nozzle_type);
+    ASSERT_TRUE(save_library_item(*library, *saved, "Leaves", &cells));
+    StructuredCloneParams read;
+    const Owned<cruiser> loaded(load_library_item(*library, "Leaves", {}, &read));
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(read.columns, 3);
+    EXPECT_EQ(read.width, 50);
+    EXPECT_EQ(read.height, 40);
+    EXPECT_EQ(read.rank_counts[0], 6);
+    EXPECT_EQ(read.rank_counts[1], 1);
+    EXPECT_TRUE(dynamic_cast<layer&>(*loaded).attachment != nullptr);
+
+    cells.width = 0;
+    ASSERT_TRUE(save_library_item(*library, *saved, "Broken", &cells));
+    EXPECT_EQ(load_library_item(*library, "Broken"), nullptr);
+}
