@@ -2,6 +2,7 @@
 
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/commands/new_document_dialog.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/scripts/script_commands.h"
@@ -217,7 +218,11 @@ new_document_settings& last_new_document()
 
 void new_document_command()
 {
-    if (!make_document(last_new_document(), paper_colour()))
+    new_document_choice choice = {make_default_document_name(), paper_colour()};
+    if (!ask_for_new_document(last_new_document(), choice))
+        return;
+    DataBinding::set_source_value<uint32_t>(paper_source, choice.paper);
+    if (!make_document(last_new_document(), choice.paper, choice.name))
         return;
     current_document()->follow_last_format = true;
     record_new_document();

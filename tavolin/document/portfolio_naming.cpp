@@ -59,7 +59,7 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
     SetDialogCancelItem(dialog, cancel_item);
     MacShowWindow(dialog);
     set_cursor(cursor_arrow);
-    set_menu_bar_modal(true);
+    const ModalMenuBar modal;
 
     std::optional<std::string> name;
     for (int16_t item = 0; item != cancel_item && !name;) {
@@ -73,7 +73,6 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
             name = std::move(written);
     }
     DisposeDialog(dialog);
-    set_menu_bar_modal(false);
     return name;
 }
 

@@ -10,11 +10,6 @@
 namespace
 {
 
-struct modal_menus {
-    modal_menus() { set_menu_bar_modal(true); }
-    ~modal_menus() { set_menu_bar_modal(false); }
-};
-
 std::wstring lower_case(const wchar_t* text)
 {
     TNxStringUTF8 lower = text;
@@ -50,7 +45,7 @@ std::vector<FileDialogFilter> make_filters(const std::vector<OSType>& types)
 
 bool run(file_choice& choice, const file_dialog_location& location, uint32_t flags, bool save)
 {
-    const modal_menus modal;
+    const ModalMenuBar modal;
     FileDialog dialog;
     dialog.owner = program_windows().main;
     dialog.title = choice.title;

@@ -1,0 +1,212 @@
+#include "tavolin/commands/new_document_dialog.h"
+
+#include "platform/toolbox/controls.h"
+#include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/number_labels.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/new_documents.h"
+#include "tavolin/document/documents.h"
+
+#include <cmath>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int16_t dialog_id = 9;
+enum Item : int16_t {
+    kCreate = 1,
+    kCancel = 2,
+    kName = 3,
+    kWidth = 4,
+    kHeight = 5,
+    kResolution = 6,
+    kPixels = 7, // the units follow in the order of their numbers
+    kCentimetres = 9,
+    kPaper = 13,
+};
+constexpr int16_t number_out_of_range = 13; // message
+constexpr double least_resolution = 1;
+constexpr double largest_resolution = 10000;
+
+uint32_t& shown_paper()
+{
+    static uint32_t colour = 0;
+    return colour;
+}
+
+void draw_paper(DialogPtr dialog, int16_t item)
+{
+    Rect place;
+    GetDialogItem(dialog, item, nullptr, nullptr, &place);
+    rgb_fore_color(shown_paper());
+    PaintRect(&place);
+    rgb_fore_color(0x808080);
+    FrameRect(&place);
+    rgb_fore_color(0);
+}
+
+void centre_on_desktop(DialogPtr dialog)
+{
+    const Rect& desktop = qd.screenBits.bounds;
+    const Rect& own = dialog->portRect;
+    MacMoveWindow(dialog, int16_t((desktop.left + desktop.right - (own.right - own.left)) / 2),
+                  int16_t((desktop.top + desktop.bottom - (own.bottom - own.top)) / 2), false);
+}
+
+class NewDocumentDialog
+{
+public:
+    explicit NewDocumentDialog(DialogPtr dialog) : m_dialog(dialog) {}
+    ~NewDocumentDialog() { DisposeDialog(m_dialog); }
+    NewDocumentDialog(const NewDocumentDialog&) = delete;
+
+    void Fill(const new_document_settings& settings, const new_document_choice& choice)
+    {
+        m_width = settings.width;
+        m_height = settings.height;
+        m_resolution = settings.resolution;
+        shown_paper() = choice.paper;
+        SetText(kName, std::string(choice.name));
+        ShowUnit(settings.width_unit);
+        SetDialogItem(m_dialog, kPaper, userItem, draw_paper, &PlaceOf(kPaper));
+        SetDialogDefaultItem(m_dialog, kCreate);
+        SetDialogCancelItem(m_dialog, kCancel);
+        SelectDialogItemText(m_dialog, kWidth, 0, 32767);
+        centre_on_desktop(m_dialog);
+        MacShowWindow(m_dialog);
+    }
+
+    bool Run()
+    {
+        for (;;) {
+            int16_t item = 0;
+            ModalDialog(nullptr, &item);
+            if (item == kCancel)
+                return false;
+            if (item == kCreate && ReadSizes())
+                return true;
+            if (item == kCreate)
+                show_alert_message(number_out_of_range);
+            if (item == kPaper && pick_color_dialog(shown_paper(), shown_paper()))
+                DrawDialog(m_dialog);
+            if (item >= kPixels && item <= kCentimetres && ReadSizes())
+                ShowUnit(int16_t(item - kPixels + 1));
+        }
+    }
+
+    void Take(new_document_settings& settings, new_document_choice& choice) const
+    {
+        settings.width = int16_t(m_width);
+        settings.height = int16_t(m_height);
+        settings.resolution = m_resolution;
+        settings.width_unit = settings.height_unit = m_unit;
+        settings.resolution_unit = 1;
+        choice.name = utf8_to_w(Text(kName));
+        choice.paper = shown_paper();
+    }
+
+private:
+    Handle ItemHandle(int16_t item) const
+    {
+        Handle handle = nullptr;
+        GetDialogItem(m_dialog, item, nullptr, &handle, nullptr);
+        return handle;
+    }
+    const Rect& PlaceOf(int16_t item)
+    {
+        GetDialogItem(m_dialog, item, nullptr, nullptr, &m_place);
+        return m_place;
+    }
+    std::string Text(int16_t item) const
+    {
+        uint8_t text[256];
+        GetDialogItemText(ItemHandle(item), text);
+        return pstring_to_string(text);
+    }
+    void SetText(int16_t item, const std::string& text)
+    {
+        uint8_t stored[256];
+        string_to_pstring(text, stored);
+        SetDialogItemText(ItemHandle(item), stored);
+    }
+
+    double PixelsPerUnit() const
+    {
+        constexpr double centimetres_per_inch = 2.54;
+        return m_unit == 1 ? 1 : m_unit == 2 ? m_resolution : m_resolution / centimetres_per_inch;
+    }
+    double Number(int16_t item) const
+    {
+        std::string text = Text(item);
+        for (char& character : text)
+            if (character == decimal_separator())
+                character = '.';
+        return std::strtod(text.c_str(), nullptr);
+    }
+    void ShowNumber(int16_t item, double value)
+    {
+        char text[32];
+        std::snprintf(text, sizeof text, "%.*f", m_unit == 1 || item == kResolution ? 0 : 2, value);
+        std::string shown = text;
+        localize_decimal_point(shown);
+        SetText(item, shown);
+    }
+
+    void ShowUnit(int16_t unit)
+    {
+        m_unit = unit >= 1 && unit <= 3 ? unit : int16_t(1);
+        for (int16_t item = kPixels; item <= kCentimetres; ++item)
+            SetControlValue(reinterpret_cast<ControlHandle>(ItemHandle(item)), item - kPixels + 1 == m_unit);
+        ShowNumber(kWidth, m_width / PixelsPerUnit());
+        ShowNumber(kHeight, m_height / PixelsPerUnit());
+        ShowNumber(kResolution, m_resolution);
+    }
+
+    // False, and nothing changed, when a document cannot be so large.
+    bool ReadSizes()
+    {
+        const double resolution = Number(kResolution);
+        if (!(resolution >= least_resolution && resolution <= largest_resolution))
+            return false;
+        const double before = std::exchange(m_resolution, resolution);
+        const double width = std::round(Number(kWidth) * PixelsPerUnit());
+        const double height = std::round(Number(kHeight) * PixelsPerUnit());
+        if (!(width >= 1 && width <= max_picture_side && height >= 1 && height <= max_picture_side)) {
+            m_resolution = before;
+            return false;
+        }
+        m_width = int(width);
+        m_height = int(height);
+        return true;
+    }
+
+    const DialogPtr m_dialog;
+    Rect m_place = {};
+    int m_width = 0; // pixels
+    int m_height = 0;
+    double m_resolution = 0;
+    int16_t m_unit = 1;
+};
+
+} // namespace
+
+bool ask_for_new_document(new_document_settings& settings, new_document_choice& choice)
+{
+    const DialogPtr window = GetNewDialog(dialog_id, nullptr, nullptr);
+    if (!window)
+        return false;
+    const ModalMenuBar modal;
+    NewDocumentDialog dialog(window);
+    dialog.Fill(settings, choice);
+    if (!dialog.Run())
+        return false;
+    dialog.Take(settings, choice);
+    return true;
+}
