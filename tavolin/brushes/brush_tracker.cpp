@@ -7,7 +7,6 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_xml.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -20,7 +19,6 @@ namespace
 
 constexpr char list_element[] = "daubery-tracker-list";
 constexpr char item_element[] = "tracker-item";
-constexpr int16_t dab_preview_object = 23;
 
 // Definitions inside the list have the encoding of brush files, so everything beyond ASCII is written as a reference.
 std::string attribute_text(const std::string& text)
@@ -246,5 +244,5 @@ void write_brush_tracker_lists()
 
 void notify_brush_tracker()
 {
-    RedrawObjects(dab_preview_object, false);
+    trackers().main.AddCurrent();
 }

@@ -61,5 +61,5 @@ BLTrackerBuddy* get_tracker_buddy(const std::string& name);
 
 void write_brush_tracker_lists(); // when the program ends
 
-// The engine has another dab: whatever shows it draws it anew.
+// The painter has painted with the brush in use: it goes into the main list.
 void notify_brush_tracker();

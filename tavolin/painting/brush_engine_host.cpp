@@ -1,3 +1,4 @@
+#include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/brush_engine_host.h"
 
 #include "bristlon/engine/engine.h"
@@ -8,7 +9,6 @@
 #include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/progress.h"
-#include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
@@ -336,7 +336,7 @@ void add_brush_services(DauberyGlobalFunctions& functions)
     functions.set_clone_point = set_next_clone_destination;
     functions.build_gradation_ramp = build_gradation_ramp;
     functions.current_method_category = current_method_category;
-    functions.refresh_brush_controller = notify_brush_tracker;
+    functions.refresh_brush_controller = [] { refresh_dab_preview(false); };
     functions.load_captured_dab = load_current_dab_image;
     functions.get_grain_run = get_grain_run;
     functions.paper_grain_flag = paper_grain_flag;

@@ -1,5 +1,6 @@
 #include "tavolin/views/document_input.h"
 
+#include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/marquee.h"
@@ -44,7 +45,10 @@ void edit_area_mouse_move(const DocMouseEvent& event)
 
 void edit_area_mouse_up(const DocMouseEvent& event)
 {
+    const bool painted = current_tool().HasPainted() && current_tool().UsesBrush();
     current_tool().MouseUp(event);
+    if (painted)
+        notify_brush_tracker();
     current_tool().EndGesture();
 }
 
