@@ -162,7 +162,7 @@ void CBristleBrush::MoveBristles(const BrushTrackingState& current)
     const BrushVariant& brush = variant();
     if (!host.is_brush_line_mode()) {
         constexpr float never_arrives = 1, almost = 0.99f;
-        const float lag = brush.damping == never_arrives ? almost : brush.damping;
+        const float lag = brush.damping == never_arrives ? almost : std::clamp(brush.damping, 0.0f, 1.0f);
         for (BrushBristle& bristle : bristles_) {
             bristle.x += (bristle.prev_x - bristle.x) * lag;
             bristle.y += (bristle.prev_y - bristle.y) * lag;

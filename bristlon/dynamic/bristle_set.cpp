@@ -91,8 +91,8 @@ float bristle_spacing()
         const float place = from < to ? (brush.radius - from) / (to - from) : 0;
         size = brush.min_feature_map + std::max(0.0f, place * (brush.max_feature_map - brush.min_feature_map));
     }
-    constexpr float smallest = 0.001f, usual = 0.1f;
-    return size == 0 ? usual : std::isfinite(size) ? std::max(size, smallest) : 1.0f;
+    constexpr float usual = 0.1f, smallest = 0.001f;
+    return size > 0 ? std::max(size, smallest) : usual;
 }
 
 std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared, bool by_radius)

@@ -9,7 +9,10 @@ namespace bristlon
 {
 
 BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles)
-    : brush_(brush), bristles_(bristles), colors_(brush, wet_color_op(brush)), depths_(brush, TileOp::Depth)
+    : brush_(brush),
+      bristles_(bristles),
+      colors_(brush, wet_color_op(brush), stroke.paints_color ? bristles.size() : 0),
+      depths_(brush, TileOp::Depth, stroke.paints_depth ? bristles.size() : 0)
 {
     for (BrushBristle& bristle : bristles_) {
         const SegmentLine way = {bristle.prev_x, bristle.prev_y, bristle.x, bristle.y};
@@ -23,17 +26,11 @@ BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles)
     }
 }
 
-bool BristleWays::IsForTeam() const
-{
-    constexpr size_t bristles_worth_a_team = 400;
-    return bristles_.size() >= bristles_worth_a_team && !SegmentStep::samples_through_host();
-}
-
 void BristleWays::FeelDepths(std::span<Paint> paints) const
 {
     const bool smooths = stroke.paints_depth && brush_state().smoothing > 0;
     const int count = int(bristles_.size());
-#pragma omp parallel for schedule(static) if (smooths && IsForTeam())
+#pragma omp parallel for schedule(static) if (smooths && depths_.IsForTeam())
     for (int i = 0; i < count; ++i)
         paints[size_t(i)].to_depth = smooths ? depths_.Sample(size_t(i)).value_or(0x8000) : bristles_[size_t(i)].depth;
 }
@@ -43,7 +40,7 @@ std::vector<uint32_t> BristleWays::SeeColors() const
     constexpr uint32_t nothing = 0xFFFFFFFF; // no colour: its top byte is 0
     std::vector<uint32_t> seen(bristles_.size(), nothing);
     const int count = int(bristles_.size());
-#pragma omp parallel for schedule(static) if (IsForTeam())
+#pragma omp parallel for schedule(static) if (colors_.IsForTeam())
     for (int i = 0; i < count; ++i)
         seen[size_t(i)] = colors_.Sample(size_t(i)).value_or(nothing);
     for (size_t i = 0; i < seen.size(); ++i) // a bristle that rests has no way

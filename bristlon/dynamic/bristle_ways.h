@@ -30,8 +30,6 @@ public:
     void Report(TNxRect& dirty) const;
 
 private:
-    bool IsForTeam() const;
-
     const CBrush& brush_;
     const std::span<BrushBristle> bristles_;
     SegmentStep colors_, depths_;

@@ -29,7 +29,15 @@ float random_share()
 // A value of which a random part may be missing.
 float varied(float randomness)
 {
-    return 1 - randomness + randomness * random_share();
+    const float part = std::clamp(randomness, 0.0f, 1.0f);
+    return 1 - part + part * random_share();
+}
+
+// Width of the stamps' soft edge, in radii.
+float edge_softness()
+{
+    constexpr float softest = 4;
+    return std::clamp(variant().smoothness, 0.0f, softest);
 }
 
 // What a type of liquid ink does to the amount of ink and to its colour, in this order.
@@ -38,6 +46,8 @@ struct InkSteps {
     int add = 0; // 1 lays ink, -1 takes it away
     bool erase = false;
     bool color = false;
+
+    friend bool operator==(const InkSteps&, const InkSteps&) = default;
 };
 
 InkSteps steps_of(LiquidInkType type)
@@ -89,6 +99,7 @@ public:
         return 1 - (3 - 2 * outward) * outward * outward;
     }
 
+    float reach() const { return outer_; }
     TNxRect Bounds() const { return pixels_around(x_ - outer_, y_ - outer_, x_ + outer_, y_ + outer_); }
 
 private:
@@ -212,11 +223,20 @@ InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const 
     stamp.x = float(at.point->x) / 65536;
     stamp.y = float(at.point->y) / 65536;
     stamp.radius = size * varied(brush.random_size);
-    stamp.softness = brush.smoothness;
+    stamp.softness = edge_softness();
     stamp.strength = varied(brush.random_volume) * bristle.volume_factor * volume;
     stamp.color = takes_clone_color() ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
     stamp.opacity = float(brush_state().opacity.value) / 65536;
     return stamp;
+}
+
+// A copy of a pattern lies at most one picture away.
+bool InkStroke::IsNearPicture(const InkStamp& stamp) const
+{
+    const float width = brush_.target->width, height = brush_.target->height;
+    const float reach = InkFootprint(stamp, color_margin).reach();
+    return stamp.x + reach > -width && stamp.x - reach < 2 * width && stamp.y + reach > -height &&
+           stamp.y - reach < 2 * height;
 }
 
 void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current)
@@ -225,14 +245,15 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
     const float pressure = float(current.point->pressure) / 65536;
     const float dx = bristle.x - trail.x, dy = bristle.y - trail.y;
     const float length = std::sqrt(dx * dx + dy * dy);
-    constexpr float usual_fraction = 0.0129852f, smallest = 0.01f;
+    constexpr float usual_fraction = 0.0129852f, smallest = 0.01f, smallest_spacing = 1.0f / 64;
     const float fraction = brush.bristle_fraction > 0 ? brush.bristle_fraction : usual_fraction;
     const float size = std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
 
+    constexpr float farthest = 50000; // no picture is as wide
     float way = 0;
-    for (int laid = 0; laid < most_stamps && way + trail.spacing < length; ++laid) {
+    for (int laid = 0; laid < most_stamps && length < farthest && way + trail.spacing < length; ++laid) {
         way += trail.spacing;
-        trail.spacing = std::max(brush.advance * size, 0.0f);
+        trail.spacing = std::max(brush.advance * size, smallest_spacing);
         const float share = way / length;
         BrushSavePnt point = *current.point;
         point.x = to_fixed(trail.x + dx * share);
@@ -244,6 +265,8 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
         stamp.ink_blur =
             full_blur * (brush.liquid_ink_type == LiquidInkType::PresoftenedInkPlusColor ? pressure : pressed);
         stamp.color_blur = full_blur * pressure;
+        if (!IsNearPicture(stamp))
+            stamps_.pop_back();
     }
     trail = {bristle.x, bristle.y, pressure, std::max(trail.spacing - (length - way), 0.0f)};
 }
@@ -251,13 +274,15 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
 void InkStroke::Drop(float x, float y, float radius, uint32_t color, float opacity)
 {
     const BrushVariant& brush = variant();
-    stamps_.push_back({x, y, radius, brush.smoothness, brush.volume * opacity, color, opacity, full_blur * opacity,
+    stamps_.push_back({x, y, radius, edge_softness(), brush.volume * opacity, color, opacity, full_blur * opacity,
                        full_blur * opacity});
 }
 
 void InkStroke::Paint(TNxRect& dirty) const
 {
     const InkSteps steps = steps_of(variant().liquid_ink_type);
+    if (steps == InkSteps())
+        return;
     InkPlan plan(brush_, TileOp::AllLayers);
     std::vector<InkStamp> copies;
     for (const InkStamp& stamp : stamps_)

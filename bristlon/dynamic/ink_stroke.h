@@ -41,6 +41,7 @@ public:
 
 private:
     InkStamp BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const;
+    bool IsNearPicture(const InkStamp& stamp) const;
 
     const CBrush& brush_;
     std::vector<InkStamp> stamps_;

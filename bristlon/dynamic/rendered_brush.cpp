@@ -185,7 +185,6 @@ void CRenderedBrush::BeginStroke(picture_record* layer, picture_record* document
     CBrush::BeginStroke(layer, document, channel);
     Rebuild();
     ribbon_ = {};
-    pattern_ = variant().brush_source == BrushSource::PatternOpacity ? float(random_u16()) / 65536 : 0;
     set_brush_state_opacity(to_fixed(variant().opacity));
     set_brush_state_grain(to_fixed(variant().grain));
 }
@@ -208,7 +207,8 @@ void CRenderedBrush::StrokeTo(const BrushTrackingState* previous, const BrushTra
 void CRenderedBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
 {
     color_ = trail_color_ = pick_up_color(*this, current->point->x, current->point->y, loaded_color_);
-    radius_ = radius_at(*current);
+    end_.pattern = variant().brush_source == BrushSource::PatternOpacity ? float(random_u16()) / 65536 : 0;
+    end_ = EndAt(*current);
 }
 
 void CRenderedBrush::MixColor(const BrushTrackingState& current)
@@ -226,31 +226,28 @@ void CRenderedBrush::MixColor(const BrushTrackingState& current)
                                       bleed * expression_value(bleed_expression(), current));
 }
 
-RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state, float radius) const
+RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state) const
 {
     const float margin = variant().profile == DabProfile::Trapezoid ? 0.5f : 0;
     return {{float(state.point->x) / 65536, float(state.point->y) / 65536},
-            std::max(radius + margin, 0.5f),
+            std::max(radius_at(state) + margin, 0.5f),
             variant().opacity * expression_value(opacity_expression(), state),
             color_,
-            pattern_};
+            end_.pattern};
 }
 
-void CRenderedBrush::StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current,
-                                   bool sample_only, TNxRect& dirty)
+void CRenderedBrush::StrokeSegment(const BrushTrackingState*, const BrushTrackingState* current, bool sample_only,
+                                   TNxRect& dirty)
 {
-    RibbonEnd from = EndAt(*previous, radius_);
     MixColor(*current);
-    radius_ = radius_at(*current);
-    RibbonEnd to = EndAt(*current, radius_);
-
-    float pattern_length = from.half_width + to.half_width;
+    RibbonEnd to = EndAt(*current);
+    float pattern_length = end_.half_width + to.half_width;
     const picture_record* source = context.clone_source();
     if (variant().brush_source >= BrushSource::Pattern && source && source->height > 0)
         pattern_length *= float(source->width) / float(source->height);
-    pattern_ += std::hypot(to.at.x - from.at.x, to.at.y - from.at.y) / pattern_length;
-    to.pattern = pattern_;
-    ribbon_.Extend(from, to);
+    to.pattern += std::hypot(to.at.x - end_.at.x, to.at.y - end_.at.y) / pattern_length;
+    ribbon_.Extend(end_, to);
+    end_ = to;
     if (!sample_only)
         PaintRibbon(dirty);
 }

@@ -22,14 +22,13 @@ public:
                        TNxRect& dirty) override;
 
 private:
-    bristlon::RibbonEnd EndAt(const BrushTrackingState& state, float radius) const;
+    bristlon::RibbonEnd EndAt(const BrushTrackingState& state) const;
     void MixColor(const BrushTrackingState& current);
     void PaintRibbon(TNxRect& dirty);
 
     bristlon::BitmapTip tip_;
     bristlon::Ribbon ribbon_;
-    float radius_ = 0;  // at the end of the last segment
-    float pattern_ = 0; // way along the stroke, in pattern lengths
+    bristlon::RibbonEnd end_; // of the last segment; not every pen point makes one
     uint32_t loaded_color_ = 0;
     uint32_t color_ = 0;       // of the next segment
     uint32_t trail_color_ = 0; // what it carries on

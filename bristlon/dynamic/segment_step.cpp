@@ -6,37 +6,53 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 
+#include <span>
+
 namespace bristlon
 {
 
 namespace
 {
 
-// Means of pixels, weighed by how much of them a line covers.
+// The mean of cells, weighed by how much of them a line covers.
 class SampleSum
 {
 public:
-    void AddColor(uint32_t color, double weight)
+    void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
-        red_ += red_of(color) * weight;
-        green_ += green_of(color) * weight;
-        blue_ += blue_of(color) * weight;
-        weight_ += weight;
-    }
-    void AddValue(uint32_t value, double weight)
-    {
-        blue_ += value * weight;
+        switch (tile.kind()) {
+        case PaintedTile::Kind::Pixels:
+        case PaintedTile::Kind::TopBytes: {
+            const uint32_t color = seen_on_target(brush, tile.Cell(h, v), h, v);
+            red_ += uint32_t(red_of(color)) * weight;
+            green_ += uint32_t(green_of(color)) * weight;
+            blue_ += uint32_t(blue_of(color)) * weight;
+            break;
+        }
+        case PaintedTile::Kind::Bytes:
+            blue_ += tile.ByteAt(h, v) * weight;
+            break;
+        case PaintedTile::Kind::Depth:
+            blue_ += uint64_t(tile.Cell(h, v)) * weight;
+            break;
+        case PaintedTile::Kind::WaterColor:
+        case PaintedTile::Kind::LiquidInk:
+            return; // densities are no colours
+        }
         weight_ += weight;
     }
 
-    bool IsEmpty() const { return weight_ == 0; }
-    uint32_t Color() const { return pack_pixel(0, Mean(red_), Mean(green_), Mean(blue_)); }
-    uint32_t Value() const { return uint32_t(Mean(blue_)); }
+    std::optional<uint32_t> Mean() const
+    {
+        if (weight_ == 0)
+            return std::nullopt;
+        const auto mean = [this](uint64_t sum) { return uint32_t((sum + weight_ / 2) / weight_); };
+        return mean(red_) << 16 | mean(green_) << 8 | mean(blue_);
+    }
 
 private:
-    int32_t Mean(double sum) const { return int32_t(sum / weight_ + 0.5); }
-
-    double red_ = 0, green_ = 0, blue_ = 0, weight_ = 0;
+    uint64_t red_ = 0, green_ = 0, blue_ = 0; // a single value counts as blue
+    uint64_t weight_ = 0;
 };
 
 int32_t opacity_of(float opacity)
@@ -49,50 +65,29 @@ int32_t opacity_of(float opacity)
 void SegmentStep::Add(const SegmentLine& line)
 {
     for (const WrappedCopies::Step& copy : plan_.copies()) {
-        const SegmentScan scan(line.Moved(copy.h, copy.v));
-        plan_.Add(scan.Bounds(), {lines_.size(), scan});
+        const SegmentScan& scan = scans_.emplace_back(line.Moved(copy.h, copy.v));
+        plan_.Add(scan.Bounds(), uint32_t(scans_.size() - 1));
     }
-    lines_.push_back(line);
 }
 
-bool SegmentStep::samples_through_host()
+bool SegmentStep::IsForTeam() const
 {
-    return brush_state().pick_up_on_layer;
+    return plan_.IsForTeam() && !brush_state().pick_up_on_layer;
 }
 
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
     SampleSum sum;
-    bool colors = false;
-    for (const WrappedCopies::Step& copy : plan_.copies()) {
-        const SegmentScan scan(lines_[line].Moved(copy.h, copy.v));
+    const size_t copies = plan_.copies().size();
+    for (const SegmentScan& scan : std::span(scans_).subspan(line * copies, copies))
         plan_.tiles().ForTilesUnder(scan.Bounds(), [&](size_t index) {
             const PaintedTile& tile = plan_.tiles().tiles()[index];
             const auto everywhere = [](int32_t) { return SegmentShade{0, 65536}; };
-            const auto add = [&](int h, int v, int coverage, const SegmentShade&) {
-                switch (tile.kind()) {
-                case PaintedTile::Kind::Pixels:
-                case PaintedTile::Kind::TopBytes:
-                    sum.AddColor(seen_on_target(brush_, tile.Cell(h, v), h, v), coverage);
-                    colors = true;
-                    break;
-                case PaintedTile::Kind::Bytes:
-                    sum.AddValue(tile.ByteAt(h, v), coverage);
-                    break;
-                case PaintedTile::Kind::Depth:
-                    sum.AddValue(tile.Cell(h, v), coverage);
-                    break;
-                case PaintedTile::Kind::WaterColor:
-                case PaintedTile::Kind::LiquidInk:
-                    break; // densities are no colours
-                }
-            };
-            scan.Walk(tile.area(), everywhere, add);
+            scan.Walk(tile.area(), everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
+                sum.Add(brush_, tile, h, v, uint32_t(coverage));
+            });
         });
-    }
-    if (sum.IsEmpty())
-        return std::nullopt;
-    return colors ? sum.Color() : sum.Value();
+    return sum.Mean();
 }
 
 ColorShade::ColorShade(uint32_t from, float from_opacity, uint32_t to, float to_opacity)

@@ -14,7 +14,10 @@ namespace bristlon
 class SegmentStep
 {
 public:
-    SegmentStep(const CBrush& brush, TileOp op) : brush_(brush), plan_(brush, op) {}
+    SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines) : brush_(brush), plan_(brush, op)
+    {
+        scans_.reserve(expected_lines * plan_.copies().size());
+    }
 
     void Add(const SegmentLine& line);
     const TNxRect& painted() const { return plan_.painted(); }
@@ -23,28 +26,25 @@ public:
     template <class Shades>
     void Paint(const Shades& shades) const
     {
-        plan_.PaintAll([&](const PaintedTile& tile, const TNxRect& window, const Crossing& crossing) {
+        plan_.PaintAll([&](const PaintedTile& tile, const TNxRect& window, uint32_t scan) {
             const auto lay = [&](int h, int v, int coverage, const SegmentShade& shade) {
                 tile.Paint(h, v, shade.value, coverage * 257);
             };
-            crossing.scan.Walk(window, shades(crossing.line), lay);
+            scans_[scan].Walk(window, shades(scan / plan_.copies().size()), lay);
         });
     }
 
     // The mean of what lies under a line: a colour, a depth, or the value of a mask. Nothing when the line covers no
-    // pixel. Callable from several threads unless `samples_through_host`.
+    // pixel.
     std::optional<uint32_t> Sample(size_t line) const;
-    static bool samples_through_host();
+
+    // Whether several threads should sample, and may: the application's colours are for one.
+    bool IsForTeam() const;
 
 private:
-    struct Crossing { // of a line, or a copy of it, with a tile
-        size_t line;
-        SegmentScan scan;
-    };
-
     const CBrush& brush_;
-    StepPlan<Crossing> plan_;
-    std::vector<SegmentLine> lines_;
+    StepPlan<uint32_t> plan_;
+    std::vector<SegmentScan> scans_; // of every line and its copies
 };
 
 // From one colour and opacity to another.

@@ -242,14 +242,14 @@ void CSpatterBrush::LayStreaks(const std::vector<Drop>& drops, TNxRect& dirty) c
             under[i] = host.sample_image_bilinear(target, to_fixed(x + 0.5f), to_fixed(y + 0.5f));
             colors[i] = blend_pixels_clamped_f(colors[i], under[i], bleed);
         }
-        SegmentStep step(*this, wet_color_op(*this));
+        SegmentStep step(*this, wet_color_op(*this), drops.size());
         add(step);
         step.Paint(
             [&](size_t i) { return StreakShade(colors[i], drops[i].opacity, graded ? &ramp : nullptr, under[i]); });
         dirty.Union(step.painted());
     }
     if (stroke.paints_depth) {
-        SegmentStep step(*this, TileOp::Depth);
+        SegmentStep step(*this, TileOp::Depth, drops.size());
         add(step);
         std::vector<uint32_t> levels(drops.size(), 0x8000);
         for (size_t i = 0; brush_state().smoothing > 0 && i < drops.size(); ++i)

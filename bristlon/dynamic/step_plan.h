@@ -25,6 +25,9 @@ public:
     const WrappedCopies& copies() const { return copies_; }
     const TNxRect& painted() const { return painted_; } // invalid while there is nothing
 
+    // Whether a team of threads is worth waiting for: on a busy machine that takes long.
+    bool IsForTeam() const { return pixels_ >= 3000000; }
+
     // `bounds` holds all that painting the item can touch.
     void Add(TNxRect bounds, const Item& item)
     {
@@ -41,9 +44,8 @@ public:
     template <class Paint>
     void PaintAll(const Paint& paint) const
     {
-        constexpr int64_t pixels_worth_a_team = 60000;
         const int parts = int(placed_.size()) * strips;
-#pragma omp parallel for schedule(dynamic) if (pixels_ >= pixels_worth_a_team)
+#pragma omp parallel for schedule(dynamic) if (IsForTeam())
         for (int part = 0; part < parts; ++part)
             PaintPart(part, paint);
     }

@@ -30,6 +30,7 @@ public:
         }
     }
 
+    size_t size() const { return count_; }
     const Step* begin() const { return steps_.data(); }
     const Step* end() const { return steps_.data() + count_; }
 

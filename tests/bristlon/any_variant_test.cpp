@@ -2,6 +2,7 @@
 
 #include "bristlon/dabs/preview.h"
 #include "bristlon/engine/pen_stroke.h"
+#include "riplib/rip.h"
 
 #include <limits>
 #include <random>
@@ -103,7 +104,102 @@ BrushVariant any_brush(Dice& dice)
     return brush;
 }
 
+void add_plane(picture_database& plane, picture_record& layer, tile_data_type type)
+{
+    adopt_database(plane, &layer, RIP_instance().CreatePictureDatabase(layer.width, layer.height, 0, type), 1);
+}
+
+BrushVariant any_dynamic_brush(Dice& dice)
+{
+    BrushVariant brush = any_brush(dice);
+    brush.dab_type = DabType(5 + dice.Up(22));
+    brush.stroke_type = StrokeType::Single;
+    brush.brush_source = BrushSource(dice.Up(7));
+    brush.liquid_ink_type = LiquidInkType(dice.Up(11));
+    brush.oil_profile = DabProfile(dice.Up(15));
+    brush.oil_dirty_mode = dice.Sometimes();
+    brush.use_feature_map = dice.Sometimes();
+    if (dice.Sometimes())
+        brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+    brush.feature_size = dice.Value(4);
+    brush.flow = dice.Value(50);
+    for (float* value : {&brush.min_feature_size,
+                         &brush.min_feature_map,
+                         &brush.max_feature_map,
+                         &brush.min_feature_rad,
+                         &brush.max_feature_rad,
+                         &brush.min_flow,
+                         &brush.spread,
+                         &brush.damping,
+                         &brush.boost,
+                         &brush.smoothness,
+                         &brush.volume,
+                         &brush.min_volume,
+                         &brush.random_volume,
+                         &brush.random_size,
+                         &brush.bristle_fraction,
+                         &brush.bristle_random_size,
+                         &brush.bristle_random_volume,
+                         &brush.wetness,
+                         &brush.oil_load,
+                         &brush.oil_viscosity,
+                         &brush.oil_blend,
+                         &brush.oil_bristling,
+                         &brush.oil_clumpiness,
+                         &brush.oil_wetness,
+                         &brush.oil_trailoff,
+                         &brush.dm_fanness,
+                         &brush.dm_roundness,
+                         &brush.dm_profile,
+                         &brush.dm_length,
+                         &brush.dm_rigidity,
+                         &brush.dm_friction,
+                         &brush.dm_height_min})
+        *value = dice.Value(1);
+    return brush;
+}
+
 } // namespace
+
+TEST(AnyVariant, PaintsWithEveryDynamicBrush)
+{
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        SCOPED_TRACE(seed);
+        Dice dice(seed);
+        SmallHost host(260, 250);
+        if (dice.Sometimes())
+            host.SetCloneSource(dice.Up(300) + 1, dice.Up(300) + 1, 0x204060);
+        host.Document().wrap_on = dice.Sometimes();
+        host.Document().path_mode = dice.Sometimes();
+        const BrushVariant brush = any_dynamic_brush(dice);
+        if (is_liquid_ink_dab(brush.dab_type)) {
+            picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+            add_plane(layer.depth_plane, layer, tile_data_floats);
+            add_plane(layer.wet_plane, layer, tile_data_colour);
+        } else if (is_water_color_dab(brush.dab_type)) {
+            picture_record& layer = host.AddLayer(CruiserType::WaterColor);
+            add_plane(layer.wet_plane, layer, tile_data_floats);
+            add_plane(layer.digital_wet_plane, layer, tile_data_packed_colour);
+        } else {
+            if (dice.Sometimes())
+                host.AddLayer();
+            if (dice.Sometimes())
+                host.AddDepth();
+        }
+        host.Use(brush);
+        for (int stroke = 0; stroke < 2; ++stroke) {
+            std::vector<BrushSavePnt> points = {SmallHost::At(-20, 30, 0.2), SmallHost::At(100, 60, 0.9),
+                                                SmallHost::At(100, 60, 0.3), SmallHost::At(300, 200, 0.5),
+                                                SmallHost::At(60, 200, 1),   SmallHost::At(20, 10, 0)};
+            for (BrushSavePnt& point : points) {
+                point.tilt = dice.Up(0x10001);
+                point.bearing = dice.Up(0x10000);
+                point.rotation = dice.Up(0x10000);
+            }
+            host.Stroke(points);
+        }
+    }
+}
 
 TEST(AnyVariant, PaintsOrRefusesInReasonableTime)
 {

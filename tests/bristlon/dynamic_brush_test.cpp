@@ -57,7 +57,7 @@ TEST(BristleBrush, PaintsTheSameOnAnyNumberOfThreads)
             brush.resat = 0.5f;
             SmallHost::Fill(host.Document().pixels, {0, 100, 300, 140}, 0xFF8000);
             host.Use(brush);
-            host.Stroke(slanted_line());
+            host.Stroke({SmallHost::At(30, 40), SmallHost::At(150, 170), SmallHost::At(270, 60)}); // long ways
             pictures[threads > 1] = host.Pixels();
         }
         omp_set_num_threads(omp_get_num_procs());

@@ -1,0 +1,76 @@
+// A pen of 200 points a second at 3000 pixels a second: every point has 5 ms.
+#include "tests/bristlon/small_host.h"
+
+#include <benchmark/benchmark.h>
+#include <cmath>
+
+namespace
+{
+
+constexpr int width = 2400, height = 1600;
+
+std::vector<BrushSavePnt> fast_curves()
+{
+    constexpr double way = 15; // pixels from point to point
+    std::vector<BrushSavePnt> points;
+    double angle = 0, x = 400, y = 400;
+    for (int i = 0; i < 400; ++i) {
+        angle += 0.03 + 0.02 * std::sin(i * 0.1);
+        x += way * std::cos(angle);
+        y += way * std::sin(angle);
+        points.push_back(SmallHost::At(x, y, 0.6 + 0.4 * std::sin(i * 0.05)));
+    }
+    return points;
+}
+
+void paint(benchmark::State& state, const BrushVariant& brush, bool on_layer)
+{
+    SmallHost host(width, height);
+    if (on_layer)
+        host.AddLayer();
+    host.Use(brush);
+    const std::vector<BrushSavePnt> points = fast_curves();
+    for (auto _ : state)
+        host.Stroke(points);
+    state.counters["points"] =
+        benchmark::Counter(double(state.iterations() * points.size()), benchmark::Counter::kIsRate);
+}
+
+BrushVariant brush_of(DabType type, float radius)
+{
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.dab_type = type;
+    brush.radius = radius;
+    brush.resat = 0.5f;
+    brush.bleed = 0.5f;
+    brush.opacity = 0.8f;
+    return brush;
+}
+
+// The feature size sets how many bristles there are.
+void Bristles(benchmark::State& state)
+{
+    BrushVariant brush = brush_of(DabType::CamelHair, float(state.range(0)));
+    brush.feature_size = float(state.range(1)) / 10;
+    paint(state, brush, false);
+}
+
+void BristlesOnLayer(benchmark::State& state)
+{
+    BrushVariant brush = brush_of(DabType::CamelHair, float(state.range(0)));
+    brush.feature_size = float(state.range(1)) / 10;
+    paint(state, brush, true);
+}
+
+void Oil(benchmark::State& state)
+{
+    BrushVariant brush = brush_of(DabType::DigitalOilTool, float(state.range(0)));
+    brush.oil_load = brush.oil_wetness = brush.oil_blend = brush.oil_bristling = 0.5f;
+    paint(state, brush, false);
+}
+
+} // namespace
+
+BENCHMARK(Bristles)->Args({20, 46})->Args({40, 20})->Args({100, 20})->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BristlesOnLayer)->Args({20, 46})->Args({100, 20})->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(Oil)->Arg(10)->Arg(40)->Arg(200)->UseRealTime()->Unit(benchmark::kMillisecond);
