@@ -19,6 +19,11 @@ constexpr uint32_t kRest = 180;      // ms before a submenu opens or gives way
 constexpr uint32_t kLongPress = 350; // a shorter one without a move leaves the menu open
 constexpr int kMoveThreshold = 4;
 
+bool button_held()
+{
+    return (screen_keys()[VK_LBUTTON] | screen_keys()[VK_RBUTTON]) & 0x80;
+}
+
 // An unseen window that the mouse belongs to while menus are open.
 class MouseHolder
 {
@@ -38,8 +43,8 @@ public:
     }
     ~MouseHolder()
     {
-        if (Holds())
-            SetCapture(m_before);
+        if (Holds()) // whoever had the press learns of no release that the menus have seen
+            SetCapture(button_held() ? m_before : nullptr);
         DestroyWindow(m_window);
     }
     MouseHolder(const MouseHolder&) = delete;
@@ -51,11 +56,6 @@ private:
     HWND m_window;
     HWND m_before;
 };
-
-bool button_held()
-{
-    return (screen_keys()[VK_LBUTTON] | screen_keys()[VK_RBUTTON]) & 0x80;
-}
 
 bool is_mouse(UINT message)
 {

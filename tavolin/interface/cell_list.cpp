@@ -157,8 +157,8 @@ public:
     }
     ~MouseHolder()
     {
-        if (Holds())
-            SetCapture(before);
+        if (Holds()) // whoever had the press learns of no release that the list has seen
+            SetCapture(GetAsyncKeyState(VK_LBUTTON) < 0 ? before : nullptr);
         DestroyWindow(window);
     }
     MouseHolder(const MouseHolder&) = delete;
