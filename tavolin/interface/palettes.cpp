@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/document/modified.h"
@@ -25,7 +26,11 @@ struct Palettes {
     BrushSelectorBar brush_selector;
     ColoursPalette colors;
     LayersPalette layers;
-    std::vector<ClassicPalette> shown_before; // while all are hidden
+    // What the painter chose, for the next start; in the order of ClassicPalette.
+    DataBinding::DataSource<bool> chosen[4] = {{"toolbox-shown", true, true},
+                                               {"brush-selector-bar-shown", true, true},
+                                               {"colors-palette-shown", true, true},
+                                               {"layers-palette-shown", true, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -46,6 +51,11 @@ PaletteWindow& window_of(ClassicPalette palette)
         break;
     }
     return palettes->layers;
+}
+
+bool is_chosen(ClassicPalette palette)
+{
+    return palettes->chosen[size_t(palette)].GetValue();
 }
 
 int column_width(const RECT& inside)
@@ -136,7 +146,7 @@ bool load_classic_palettes()
     load_thumbnail_settings();
     palettes = std::make_unique<Palettes>();
     for (const ClassicPalette palette : all_palettes)
-        window_of(palette).Show(true);
+        window_of(palette).Show(is_chosen(palette));
     arrange_palette_windows();
     return true;
 }
@@ -150,7 +160,7 @@ void show_palette(ClassicPalette palette, bool show)
 {
     if (!palettes || is_palette_shown(palette) == show)
         return;
-    palettes->shown_before.clear();
+    palettes->chosen[size_t(palette)].SetValue(show);
     window_of(palette).Show(show);
     arrange_palette_windows();
 }
@@ -164,15 +174,9 @@ void hide_palettes(bool hide)
 {
     if (!palettes || palettes_are_hidden() == hide)
         return;
-    std::vector<ClassicPalette>& before = palettes->shown_before;
-    if (hide)
-        std::ranges::copy_if(all_palettes, std::back_inserter(before), is_palette_shown);
-    else if (before.empty())
-        before.assign(std::begin(all_palettes), std::end(all_palettes));
-    for (const ClassicPalette palette : before)
-        window_of(palette).Show(!hide);
-    if (!hide)
-        before.clear();
+    const bool any_chosen = std::ranges::any_of(all_palettes, is_chosen);
+    for (const ClassicPalette palette : all_palettes)
+        window_of(palette).Show(!hide && (is_chosen(palette) || !any_chosen));
     arrange_palette_windows();
 }
 

@@ -37,14 +37,6 @@ int size_of(ThumbnailSetting setting)
     return sizes[int32_t(setting)];
 }
 
-void change(ThumbnailList& list, ThumbnailSetting setting)
-{
-    if (list.setting == setting)
-        return;
-    list.setting = setting;
-    RedrawObjects(list.object, false);
-}
-
 // A damaged or missing record gives small pictures.
 ThumbnailSetting read_setting(int16_t id)
 {
@@ -58,6 +50,9 @@ ThumbnailSetting read_setting(int16_t id)
 
 void write_setting(const ThumbnailList& list)
 {
+    if (main_resource_file() == -1)
+        return;
+    const UserResources user;
     Handle record = Get1Resource(setting_type, list.record);
     const bool is_new = !record;
     if (is_new)
@@ -70,6 +65,16 @@ void write_setting(const ThumbnailList& list)
         AddResource(record, setting_type, list.record, setting_name);
     else
         ChangedResource(record);
+    UpdateResFile(main_resource_file());
+}
+
+void change(ThumbnailList& list, ThumbnailSetting setting)
+{
+    if (list.setting == setting)
+        return;
+    list.setting = setting;
+    RedrawObjects(list.object, false);
+    write_setting(list);
 }
 
 } // namespace
@@ -111,13 +116,4 @@ void load_thumbnail_settings()
     const UserResources user;
     for (ThumbnailList* list : {&layers, &channels})
         list->setting = read_setting(list->record);
-}
-
-void save_thumbnail_settings()
-{
-    if (main_resource_file() == -1)
-        return;
-    const UserResources user;
-    for (const ThumbnailList* list : {&layers, &channels})
-        write_setting(*list);
 }

@@ -17,5 +17,4 @@ void set_channel_thumbnail_setting(ThumbnailSetting setting);
 int layer_thumbnail_size();
 int channel_thumbnail_size();
 
-void load_thumbnail_settings();
-void save_thumbnail_settings();
+void load_thumbnail_settings(); // start-up step
