@@ -2,6 +2,7 @@
 
 #include "bristlon/dabs/build.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
@@ -54,8 +55,7 @@ int16_t build_variant_dab(bool show_progress)
     if (show_progress)
         get_ind_string(title, 1, progress_text);
     const std::string text(reinterpret_cast<const char*>(title + 1), title[0]);
-    const std::vector<uint8_t>& captured = engine_state().captured_dab.pixels;
-    return build_brush(captured.empty() ? nullptr : captured.data(), show_progress ? text.c_str() : nullptr);
+    return build_brush(captured_dab_in_use(), show_progress ? text.c_str() : nullptr);
 }
 
 int16_t rebuild_brush_dab_if_stale(bool show_progress)
@@ -87,6 +87,11 @@ void rebuild_brush_dab()
 void set_dab_rebuild_enabled(bool enabled)
 {
     rebuild_enabled = enabled;
+}
+
+bool is_dab_rebuild_enabled()
+{
+    return rebuild_enabled;
 }
 
 bool brush_outline_differs()

@@ -14,6 +14,7 @@ void rebuild_brush_dab();
 
 // While the size steps with a held key the dab waits for the last step.
 void set_dab_rebuild_enabled(bool enabled);
+bool is_dab_rebuild_enabled();
 
 int16_t build_variant_dab(bool show_progress);
 

@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 
 #include <csetjmp>
@@ -15,6 +17,7 @@ namespace
 constexpr int jpeg_quality = 92;
 constexpr uint32_t paper = 0xFFFFFF;
 constexpr uint32_t ink = 0x1E1E1E;
+constexpr int stripe_width = 5;
 constexpr float least_own_colour = 0.05f; // below, a brush only spreads what is there
 
 // The library reports errors by a jump.
@@ -59,18 +62,43 @@ bool compress(const BrushImage& image, std::vector<JSAMPLE>& row, unsigned char*
     return true;
 }
 
+// What a cloner copies is not known yet, and nothing is wet: previews show the same stroke in ink, or erasing it.
+PaintMethod method_of_preview(const BrushVariant& variant)
+{
+    using enum PaintMethod;
+    switch (variant.pen_type) {
+    case CloneFlatOverwrite:
+        return FlatOverwrite;
+    case CloneOpacity:
+        return Opacity;
+    case GrainCloneOpacity:
+        return GrainPenOpacity;
+    case GrainCloneBandpassOpacity:
+        return GrainBandpassOpacity;
+    case CloneDrop:
+        return Drop;
+    case WetRemoveDensity:
+    case DigitalWetRemoveDensity:
+        return RemoveDensity;
+    default:
+        return variant.pen_type;
+    }
+}
+
 BrushImage render(const BrushVariant& variant, float greatest_radius, int width, int height,
                   const std::vector<BrushSavePnt>& points)
 {
     BrushVariant small = variant;
     small.radius = std::min(variant.radius, greatest_radius);
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
-    const bool erases = find_method(variant.pen_type).category == MethodCategory::Eraser;
+    small.pen_type = method_of_preview(variant);
+    small.clone_sample = false;
+    const bool erases = find_method(small.pen_type).category == MethodCategory::Eraser;
     SamplePainting painting(small, width, height, erases ? ink : paper, paper, ink);
     if (!painting.IsReady())
         return {};
     if (variant.resat < least_own_colour)
-        painting.FillStripes(ink, height / 3);
+        painting.FillStripes(ink, stripe_width);
     painting.Stroke(points);
     return {width, height, painting.Pixels()};
 }
@@ -92,6 +120,15 @@ bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image)
     return written;
 }
 
+BrushImage captured_dab_image()
+{
+    const CapturedDab& dab = engine_state().captured_dab;
+    BrushImage image = {dab.width, dab.height, {}};
+    for (const uint8_t grey : dab.pixels)
+        image.pixels.push_back(grey * 0x010101u);
+    return image;
+}
+
 BrushImage render_dab_preview(const BrushVariant& variant)
 {
     constexpr int side = 30;
@@ -101,9 +138,32 @@ BrushImage render_dab_preview(const BrushVariant& variant)
     return render(variant, 10, side, side, touch);
 }
 
+BrushImage render_category_icon(const BrushVariant& variant)
+{
+    constexpr int side = 30;
+    constexpr int margin = 6;
+    return render(variant, 4, side, side, sample_stroke(margin, margin, side - 2 * margin, side - 2 * margin));
+}
+
 BrushImage render_stroke_preview(const BrushVariant& variant)
 {
     constexpr int width = 151;
     constexpr int height = 24;
     return render(variant, 3.5f, width, height, sample_stroke(6, 6, width - 12, height - 12));
+}
+
+void write_variant_previews(const BrushName& brush, const BrushVariant& variant)
+{
+    write_jpeg_file(variant_file(brush, VariantFile::DabPreview, BrushRoot::User), render_dab_preview(variant));
+    write_jpeg_file(variant_file(brush, VariantFile::StrokePreview, BrushRoot::User), render_stroke_preview(variant));
+}
+
+std::filesystem::path variant_preview(const BrushName& brush, VariantFile preview)
+{
+    const std::filesystem::path file = find_variant_file(brush, preview);
+    BrushVariant variant;
+    if (!file.empty() || !read_variant_definition(brush, variant))
+        return file;
+    write_variant_previews(brush, variant);
+    return find_variant_file(brush, preview);
 }

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "tavolin/brushes/brush_folders.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <vector>
+
+struct BrushVariant;
 
 // Small pictures that belong to brushes. Pixels are 0x00RRGGBB, row by row.
 struct BrushImage {
@@ -14,6 +18,15 @@ struct BrushImage {
 // Replaces the file, or leaves it as it was: false.
 bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image);
 
+BrushImage captured_dab_image(); // that the current brush paints with
+
 // What lists of brushes show: one dab, and a stroke.
-BrushImage render_dab_preview(const struct BrushVariant& variant);
-BrushImage render_stroke_preview(const struct BrushVariant& variant);
+BrushImage render_dab_preview(const BrushVariant& variant);
+BrushImage render_stroke_preview(const BrushVariant& variant);
+BrushImage render_category_icon(const BrushVariant& variant); // a short stroke
+
+// Makes both anew, beside the user's definition.
+void write_variant_previews(const BrushName& brush, const BrushVariant& variant);
+
+// The file with the picture of a brush; one that has none gets it now. Empty when that fails.
+std::filesystem::path variant_preview(const BrushName& brush, VariantFile preview);

@@ -9,6 +9,7 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_sources.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/materials/contents_manager.h"
@@ -40,16 +41,6 @@ Selection& selection()
 {
     static Selection state;
     return state;
-}
-
-void tell_listeners()
-{
-    const auto told = selection().listeners;
-    for (const auto& [number, listener] : told) {
-        const auto is_same = [number = number](const auto& other) { return other.first == number; };
-        if (std::any_of(selection().listeners.begin(), selection().listeners.end(), is_same))
-            listener();
-    }
 }
 
 bool refuse(bool report, SelectionMessage message, const BrushName& names)
@@ -95,11 +86,13 @@ bool load_brush(const BrushName& brush)
     save_current_variant();
     selection().brush = brush;
     current_variant() = variant;
+    engine_state().captured_dab = {};
     apply_current_variant(true);
     selection().as_loaded = current_variant(); // the engine fills in what follows from the method
     write_category_data(brush.library, brush.category, brush.variant);
     check_paint_target();
-    tell_listeners();
+    publish_current_variant();
+    tell_brush_listeners();
     return true;
 }
 
@@ -254,10 +247,16 @@ void save_current_variant()
 bool restore_default_variant()
 {
     const BrushName brush = current_brush();
+    forget_variant_changes(brush);
+    return load_brush(brush);
+}
+
+void forget_variant_changes(const BrushName& brush)
+{
     std::error_code error;
     fs::remove(custom_variant_xml(brush), error);
-    selection().as_loaded = current_variant(); // its changes are not saved again
-    return load_brush(brush);
+    if (brush == current_brush())
+        selection().as_loaded = current_variant(); // they are not saved again
 }
 
 int listen_to_brush_selection(std::function<void()> listener)
@@ -270,6 +269,16 @@ int listen_to_brush_selection(std::function<void()> listener)
 void stop_listening_to_brush_selection(int number)
 {
     std::erase_if(selection().listeners, [number](const auto& entry) { return entry.first == number; });
+}
+
+void tell_brush_listeners()
+{
+    const auto told = selection().listeners;
+    for (const auto& [number, listener] : told) {
+        const auto is_same = [number = number](const auto& other) { return other.first == number; };
+        if (std::any_of(selection().listeners.begin(), selection().listeners.end(), is_same))
+            listener();
+    }
 }
 
 void save_last_brush()

@@ -30,11 +30,13 @@ bool select_library_category_variant(const BrushName& brush, bool report);
 
 // Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
 void save_current_variant();
-bool restore_default_variant(); // forgets them
+bool restore_default_variant();                      // forgets them
+void forget_variant_changes(const BrushName& brush); // without loading it again
 
-// Runs after another brush became current.
+// Runs after another brush became current, or brushes came, went or look different.
 int listen_to_brush_selection(std::function<void()> listener);
 void stop_listening_to_brush_selection(int number);
+void tell_brush_listeners();
 
 // Step of the program's end: what select_start_brush comes back to.
 void save_last_brush();

@@ -17,6 +17,12 @@ uint8_t grey(uint32_t pixel)
 
 } // namespace
 
+const uint8_t* captured_dab_in_use()
+{
+    const std::vector<uint8_t>& pixels = engine_state().captured_dab.pixels;
+    return current_variant().dab_type == DabType::Captured && !pixels.empty() ? pixels.data() : nullptr;
+}
+
 void load_current_dab_image()
 {
     CapturedDab& dab = engine_state().captured_dab;

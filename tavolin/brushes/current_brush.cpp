@@ -49,9 +49,8 @@ int16_t apply_current_variant(bool light)
         show_alert_message(kMissingPlugIn);
         return -1;
     }
-    engine_state().captured_dab = {};
-    if (variant.dab_type == DabType::Captured)
-        load_current_dab_image();
+    if (variant.dab_type == DabType::Captured && engine_state().captured_dab.pixels.empty())
+        load_current_dab_image(); // otherwise it may be one that no file has yet
     set_clone_type(uint8_t(variant.clone_type), true, false);
     apply_variant_to_controls();
 

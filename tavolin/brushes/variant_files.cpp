@@ -78,6 +78,17 @@ bool read_definition(const fs::path& path, BrushVariant& variant)
     return in && read_brush_variant_xml(variant, in, to_wide(path.stem()));
 }
 
+bool write_definition(const fs::path& path, const std::string& bytes)
+{
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    if (!file.Finish())
+        return false;
+    if (DefinitionDigests::AreKept())
+        DefinitionDigests().Store(path, FileFingerprint::OfMemory(bytes.data(), bytes.size()));
+    return true;
+}
+
 bool is_there(const fs::path& path)
 {
     std::error_code error;
@@ -95,14 +106,14 @@ bool write_variant_definition(const BrushVariant& variant, const fs::path& path)
     }
     std::ostringstream text;
     write_brush_variant_xml(text, written);
-    const std::string bytes = text.str();
-    FileReplacement file(path.string());
-    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    if (!file.Finish())
-        return false;
-    if (DefinitionDigests::AreKept())
-        DefinitionDigests().Store(path, FileFingerprint::OfMemory(bytes.data(), bytes.size()));
-    return true;
+    return write_definition(path, text.str());
+}
+
+bool copy_variant_definition(const fs::path& from, const fs::path& to)
+{
+    std::ifstream in(from);
+    std::ostringstream text;
+    return in && text << in.rdbuf() && write_definition(to, text.str());
 }
 
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant)

@@ -9,6 +9,9 @@
 // Replaces the file, or leaves it as it was: false. With SaveColors the current colours go into the definition.
 bool write_variant_definition(const BrushVariant& variant, const std::filesystem::path& path);
 
+// As it is, colours included. The folder of `to` exists.
+bool copy_variant_definition(const std::filesystem::path& from, const std::filesystem::path& to);
+
 // The user's changed copy, else the definition. On failure the variant stays as it was.
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant);
 bool read_default_variant_definition(const BrushName& brush, BrushVariant& variant); // without changes

@@ -4,6 +4,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
@@ -28,16 +29,22 @@ std::wstring bar_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Brush Selector", key);
 }
 
-// Pictures of brushes are read once; the shipped ones don't change.
+// Pictures of brushes are read once, and again when the painter saved the brush anew.
 std::shared_ptr<const NativeBitmap> picture_in(const std::filesystem::path& file)
 {
-    static std::map<std::filesystem::path, std::shared_ptr<const NativeBitmap>> pictures;
-    if (file.empty())
+    struct Picture {
+        std::filesystem::file_time_type written;
+        std::shared_ptr<const NativeBitmap> bitmap;
+    };
+    static std::map<std::filesystem::path, Picture> pictures;
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(file, error);
+    if (error)
         return nullptr;
-    const auto [place, is_new] = pictures.try_emplace(file);
-    if (is_new)
-        place->second = load_bitmap(to_wide(file));
-    return place->second;
+    Picture& picture = pictures[file];
+    if (!picture.bitmap || picture.written != written)
+        picture = {written, load_bitmap(to_wide(file))};
+    return picture.bitmap;
 }
 
 std::shared_ptr<const NativeBitmap> category_picture(const std::string& category)
@@ -100,8 +107,8 @@ private:
     {
         const BrushName brush = {current_brush().library, current_brush().category, item.name};
         return {item.name, TNxStringUTF8(item.label).GetWide(),
-                picture_in(find_variant_file(brush, VariantFile::DabPreview)),
-                picture_in(find_variant_file(brush, VariantFile::StrokePreview))};
+                picture_in(variant_preview(brush, VariantFile::DabPreview)),
+                picture_in(variant_preview(brush, VariantFile::StrokePreview))};
     }
 };
 

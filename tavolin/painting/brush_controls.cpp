@@ -8,6 +8,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_kind.h"
+#include "tavolin/painting/brush_kind_controls.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
@@ -241,6 +243,11 @@ struct ReadField {
         return tapers ? to_fixed(std::log(variant.resat_taper_dist)) : endless_taper;
     }
     Fixed operator()(const AllDirections&) const { return to_fixed(variant.direction_angle); }
+    Fixed operator()(ExpressionSource V::*field) const
+    {
+        return std::max(Fixed(variant.*field), Fixed(ExpressionSource::None)); // older brushes have 0 for it
+    }
+    Fixed operator()(LiquidInkType V::*field) const { return Fixed(variant.*field) - 1; }
     template <class Number>
     Fixed operator()(Number V::*field) const
     {
@@ -273,13 +280,33 @@ struct ChangeField {
         for (float V::*const amount : direction_amounts)
             variant.*amount = float(value / 65536.0);
     }
-    template <class Number>
-    void operator()(Number V::*field) const
+    void operator()(uint16_t V::*field) const { variant.*field = uint16_t(value); }
+    void operator()(ExpressionSource V::*field) const
     {
-        variant.*field = Number(value);
+        Choose(field, ExpressionSource::None, ExpressionSource::Sequential);
+    }
+    void operator()(BrushSource V::*field) const { Choose(field, BrushSource::Color, BrushSource::PatternOpacity); }
+    void operator()(ColorVariabilityType V::*field) const
+    {
+        Choose(field, ColorVariabilityType::HSV, ColorVariabilityType::ColorSet);
+    }
+    void operator()(ImpastoDepthMethod V::*field) const
+    {
+        Choose(field, ImpastoDepthMethod::Default, ImpastoDepthMethod::PenWeaving);
+    }
+    void operator()(LiquidInkType V::*field) const
+    {
+        ChangeField{variant, value + 1, wide}.Choose(field, LiquidInkType::InkPlusColor,
+                                                     LiquidInkType::PresoftenedInkPlusColor);
     }
 
 private:
+    // Scripts may hold any number.
+    template <class Kind>
+    void Choose(Kind V::*field, Kind first, Kind last) const
+    {
+        variant.*field = Kind(std::clamp(value, Fixed(first), Fixed(last)));
+    }
     template <class Word>
     void SetBit(Word& word, Word mask) const
     {
@@ -299,6 +326,17 @@ Fixed value_of(const BrushControl& control, const V& variant)
     return std::visit(ReadField{variant, control.IsWide()}, control.field);
 }
 
+int16_t menu_item(const BrushControl& control, Fixed value)
+{
+    if (std::holds_alternative<uint16_t V::*>(control.field)) { // what is drawn: colour, depth or both
+        const bool depth = value & ImpastoDrawFlags::DrawDepth;
+        return depth ? 1 + ((value & ImpastoDrawFlags::DrawColor) != 0) : 0;
+    }
+    const bool counts_from_one = std::holds_alternative<ExpressionSource V::*>(control.field) ||
+                                 std::holds_alternative<ImpastoDepthMethod V::*>(control.field);
+    return int16_t(value - counts_from_one);
+}
+
 void show_control(const BrushControl& control, const V& variant)
 {
     if (control.object < 0)
@@ -309,7 +347,7 @@ void show_control(const BrushControl& control, const V& variant)
     else if (control.form == CheckBox)
         SetObjectsState(control.object, value != 0, false);
     else
-        SetObjectsShortValue(control.object, int16_t(value - 1), false); // menus count from 0
+        SetObjectsShortValue(control.object, menu_item(control, value), false);
 }
 
 // The transition of the tilt never ends before it starts: the value that is changed takes the other along.
@@ -459,8 +497,21 @@ void commit_brush_control(uint16_t id)
     if (!control)
         return;
     record_control(*control, brush_control_value(id));
-    if (&get_variant_swap().ToolVariantOrCurrent() == &current_variant())
+    const V& variant = get_variant_swap().ToolVariantOrCurrent();
+    enable_brush_controls(variant);
+    if (&variant == &current_variant())
         take_effect(*control);
+}
+
+std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& variant, const BrushVariant& reference)
+{
+    std::vector<BrushControlChange> changes;
+    for (const BrushControl& control : brush_controls) {
+        const Fixed value = value_of(control, variant);
+        if (value != value_of(control, reference) && !std::holds_alternative<AllDirections>(control.field))
+            changes.push_back({control.id, value, control.IsWide(), (control.effects & kDab) != 0});
+    }
+    return changes;
 }
 
 void apply_variant_to_controls()
@@ -474,4 +525,5 @@ void apply_variant_to_controls()
     set_pen_type();
     set_standard_store_level_procs();
     select_dynamic_brush();
+    show_brush_kind();
 }

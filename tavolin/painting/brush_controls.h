@@ -3,6 +3,9 @@
 #include "platform/toolbox/types.h"
 
 #include <string_view>
+#include <vector>
+
+struct BrushVariant;
 
 // Every value of a brush that a painter can change has a number and a name, which scripts use too. Values are 16.16 in
 // the unit of their field for sliders (angles in radians), 0 or 1 for check boxes, and the stored number for pop-ups.
@@ -20,6 +23,15 @@ void set_brush_control(uint16_t id, Fixed value);
 
 // When it is let go: the engine takes the value over, and it is written into scripts.
 void commit_brush_control(uint16_t id);
+
+// What the controls would be set to, to make one brush of another.
+struct BrushControlChange {
+    uint16_t id;
+    Fixed value;
+    bool wide;       // 32 bits in scripts
+    bool shapes_dab; // which then has to be built anew
+};
+std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& variant, const BrushVariant& reference);
 
 // Brings every control, and the engine, in line with the current variant.
 void apply_variant_to_controls();

@@ -1,8 +1,10 @@
 #include "tavolin/painting/brush_values.h"
 
 #include "bristlon/engine/engine.h"
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_sources.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/dab_preview.h"
@@ -15,7 +17,7 @@
 namespace
 {
 
-enum BrushControl : uint16_t { kGrain = 1, kOpacity = 2, kRadius = 105 };
+enum BrushControl : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kRadius = 105 };
 enum BrushObject : int16_t { kGrainObject = 49, kOpacityObject = 75 };
 
 constexpr float least_radius = 0.5f;
@@ -36,6 +38,45 @@ bool is_current(const BrushVariant& variant)
     return &variant == &current_variant();
 }
 
+// --- Older scripts set the sizes of a brush by their middle and their reach to both sides, as logarithms.
+
+float half_size_range()
+{
+    const float least = edited_variant().min_radius_fraction;
+    return least > 0 ? -std::log(least) / 2 : 0;
+}
+
+float size_centre()
+{
+    return std::log(brush_radius()) - half_size_range();
+}
+
+void set_size_centre(float centre)
+{
+    set_brush_radius(std::exp(centre + half_size_range()));
+}
+
+void set_half_size_range(float half)
+{
+    const float centre = size_centre();
+    edited_variant().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
+    set_size_centre(centre);
+}
+
+void commit_size_centre()
+{
+    record_control_long(kSizeCentre, to_fixed(size_centre()));
+    if (is_current(edited_variant()))
+        rebuild_brush_dab_if_stale(false);
+}
+
+void commit_half_size_range()
+{
+    record_control_long(kSizeRange, to_fixed(half_size_range()));
+    if (is_current(edited_variant()))
+        rebuild_brush_dab_if_stale(false);
+}
+
 // --- The script controls: one row each
 
 struct ValueControl {
@@ -49,6 +90,8 @@ constexpr ValueControl value_controls[] = {
     {kRadius, "max_size_slider", ControlForm::Real, set_brush_radius, commit_brush_radius},
     {kOpacity, "concentration_slider", ControlForm::Percent, set_brush_opacity, commit_brush_opacity},
     {kGrain, "penetration_slider", ControlForm::Percent, set_brush_grain, commit_brush_grain},
+    {kSizeCentre, "size_slider", ControlForm::Real, set_size_centre, commit_size_centre},
+    {kSizeRange, "plus_or_minus_size_slider", ControlForm::Real, set_half_size_range, commit_half_size_range},
 };
 
 bool play_value(const ScriptCall& call, const ValueControl& control)
@@ -58,6 +101,8 @@ bool play_value(const ScriptCall& call, const ValueControl& control)
         return false;
     if (control.control == kRadius && call.node && call.node->mapping.active)
         value = FixMul(value, call.node->mapping.scale_h);
+    if (control.control == kSizeCentre && call.node && call.node->mapping.active)
+        value += fixed_log(call.node->mapping.scale_h);
     control.set(value / 65536.0f);
     control.commit();
     return true;
@@ -86,7 +131,8 @@ bool value_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {value_command<0>, value_command<1>, value_command<2>};
+const ScriptCommands commands = {value_command<0>, value_command<1>, value_command<2>, value_command<3>,
+                                 value_command<4>};
 
 } // namespace
 
@@ -128,6 +174,7 @@ void set_brush_grain(float grain)
 void commit_brush_radius()
 {
     record_control_long(kRadius, to_fixed(brush_radius()));
+    publish_brush_previews();
     if (is_current(edited_variant()))
         rebuild_brush_dab_if_stale(false);
 }
@@ -135,6 +182,7 @@ void commit_brush_radius()
 void commit_brush_opacity()
 {
     record_control_long(kOpacity, to_fixed(brush_opacity()));
+    publish_brush_previews();
     if (is_current(edited_variant()))
         set_brush_state_opacity(to_fixed(brush_opacity()));
 }

@@ -3,6 +3,7 @@
 #include "bristlon/dabs/preview.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -42,9 +43,8 @@ void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoo
     const int16_t row_bytes = int16_t(width * 4);
     const BrushVariant& variant = current_variant();
     if (mode == DabPreviewMode::Dab || variant.dab_type == DabType::SinglePixel) {
-        const std::vector<uint8_t>& captured = engine_state().captured_dab.pixels;
-        display_brush_dab(captured.empty() ? nullptr : captured.data(), FixMul(to_fixed(variant.radius), zoom),
-                          to_fixed(variant.base_angle), reinterpret_cast<uint8_t*>(pixels), height, width, row_bytes);
+        display_brush_dab(captured_dab_in_use(), FixMul(to_fixed(variant.radius), zoom), to_fixed(variant.base_angle),
+                          reinterpret_cast<uint8_t*>(pixels), height, width, row_bytes);
     } else if (mode == DabPreviewMode::Squeeze) {
         display_brush_squeeze(pixels, height, width, row_bytes, zoom);
     } else {

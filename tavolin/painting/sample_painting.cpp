@@ -2,14 +2,18 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/row_compositing.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/scripts/script_commands.h"
 
+#include <cmath>
 #include <numbers>
 
 SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
@@ -55,6 +59,9 @@ void SamplePainting::FillStripes(uint32_t colour, int width)
 void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 {
     const ScriptRecordingPause pause;
+    const AlertSilence silence;
+    if (!check_stroke_preconditions(StrokeCaller::Replay))
+        return;
     stroke_begin_at(points.front());
     for (const BrushSavePnt& point : points.subspan(1))
         stroke_continue_to(point);
@@ -66,8 +73,8 @@ std::vector<uint32_t> SamplePainting::Pixels()
     if (document->digital_wet)
         document->digital_wet->DryAll(document, Fixed(current_variant().wet_fringe * 65536));
     std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
-    for (int v = 0; v < document->height; ++v)
-        document->pixels->pb_get(v, 0, document->width, &pixels[size_t(v) * size_t(document->width)]);
+    composite_rect(document, pixels.data(), document->height, document->width,
+                   {0, 0, document->height, document->width});
     for (uint32_t& pixel : pixels)
         pixel &= 0xFFFFFF;
     return pixels;

@@ -1,0 +1,139 @@
+#pragma once
+
+#include "tavolin/painting/engine_state.h"
+
+#include <functional>
+#include <numbers>
+#include <vector>
+
+// How the shipped brushes are described: a plain brush, and what makes each of them different.
+
+struct ShippedBrush {
+    const char* name;
+    float radius;
+    std::function<void(BrushVariant&)> tune;
+    CapturedDab (*dab)() = nullptr; // for those that paint with an image
+};
+
+struct ShippedCategory {
+    const char* name;
+    std::vector<ShippedBrush> brushes; // the first one gives the category its picture
+};
+
+constexpr ExpressionSource by_pressure = ExpressionSource::Pressure;
+
+// A round brush without any character of its own.
+inline BrushVariant plain_brush(float radius)
+{
+    BrushVariant brush;
+    brush.dab_flags = DabFlags::NewFormat;
+    brush.radius = radius;
+    brush.min_radius_fraction = 1;
+    brush.radius_log = 1.05f;
+    brush.min_angle = float(std::numbers::pi / 36);
+    brush.thinness = 1;
+    brush.min_x_squeeze = brush.min_y_squeeze = brush.max_x_squeeze = brush.max_y_squeeze = 1;
+    brush.squeeze_log = 2;
+    brush.transition_finish = 1.571f;
+    brush.spread = 0.68f;
+    brush.feature_size = brush.min_feature_size = 1;
+    brush.max_feature_map = 20;
+    brush.min_feature_rad = 1;
+    brush.max_feature_rad = 100;
+    brush.profile = DabProfile::Rounded;
+    brush.oil_profile = DabProfile::SoftRound;
+    brush.factor = 0.25f;
+    brush.rand_rad = 0.5f;
+    brush.speckle_scale = 5;
+    brush.random_size = 0.3f;
+    brush.bristle_fraction = 0.42f;
+    brush.bristle_random_size = 0.7f;
+    brush.dm_fanness = 0.1f;
+    brush.dm_roundness = brush.dm_profile = 1;
+    brush.dm_length = 3;
+    brush.dm_rigidity = brush.dm_friction = brush.dm_height_min = 0.5f;
+
+    brush.pen_type = PaintMethod::Opacity;
+    brush.opacity = brush.grain = brush.max_grain = 1;
+    brush.z_drawing_type = ImpastoDepthMethod::Pen;
+    brush.depth = brush.smoothing = brush.plow = 1;
+    brush.smoothness = 1.42f;
+    brush.volume = 1.2f;
+    brush.min_volume = 1;
+    brush.random_volume = 0.3f;
+    brush.bristle_random_volume = 0.6f;
+    brush.wetness = 38;
+    brush.dry_rate = 0.03f;
+    brush.evaporation_threshold = 0.53f;
+    brush.diffusion_amount = 0.87f;
+    brush.capillary_factor = 0.005f;
+    brush.diffuse_direction = 4.712389f;
+    brush.diffuse_accurate = brush.delayed_diffuse = true;
+    brush.oil_load = 0.35f;
+    brush.oil_viscosity = 0.2f;
+    brush.oil_blend = brush.oil_clumpiness = 0.25f;
+    brush.oil_bristling = 1;
+    brush.oil_wetness = brush.oil_trailoff = 0.5f;
+
+    brush.advance = 0.2f;
+    brush.min_advance = 0.5f;
+    brush.flow = 400;
+    brush.damping = 0.5f;
+    brush.njitter = 1;
+    brush.bristle_scale = 1;
+    brush.resat = 1;
+    brush.resat_taper_dist = 1000;
+    brush.mouse_pressure = brush.mouse_wheel = brush.velocity_bias = 1;
+    brush.brush_tracking_vscale = 4;
+    brush.brush_tracking_vpower = 1.38873291015625f;
+    brush.brush_tracking_pscale = 0.28f;
+    brush.brush_tracking_ppower = 2.23f;
+    brush.brush_control_flags = brush.brush_control_flags2 = 0xFFFFFFFF;
+    return brush;
+}
+
+// The size follows the pressure, down to a fraction of it.
+inline void swell(BrushVariant& brush, float least)
+{
+    brush.min_radius_fraction = least;
+    brush.radius_animator = by_pressure;
+}
+
+inline void catch_grain(BrushVariant& brush, float depth)
+{
+    brush.behavior_flags |= BehaviorFlags::Grain;
+    brush.grain = depth;
+}
+
+// Paints only where the paper stands out: the more pressure, the deeper.
+inline void touch_grain(BrushVariant& brush, float lightly, float firmly)
+{
+    catch_grain(brush, 1);
+    brush.min_grain = lightly;
+    brush.max_grain = firmly;
+    brush.grain_animator = by_pressure;
+}
+
+inline void flatten(BrushVariant& brush, float thinness, float degrees)
+{
+    brush.thinness = thinness;
+    brush.base_angle = degrees * float(std::numbers::pi / 180);
+}
+
+inline void bristles(BrushVariant& brush, float thickness, float scale)
+{
+    brush.dab_type = DabType::StaticBristle;
+    brush.factor = thickness;
+    brush.speckle_scale = scale;
+    brush.rand_rad = 1;
+}
+
+// Ink that flows together.
+inline void pour(BrushVariant& brush)
+{
+    brush.feature_size = 7;
+    brush.bristle_fraction = 0.55f;
+    brush.advance = 0.4f;
+    brush.smoothness = 0.6f;
+    brush.volume = 0.5f;
+}

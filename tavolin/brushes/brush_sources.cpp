@@ -1,0 +1,72 @@
+#include "tavolin/brushes/brush_sources.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/app/binding/native_picture.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_previews.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/painting/variant_swap.h"
+
+#include <cmath>
+
+using DataBinding::set_source_value;
+
+namespace
+{
+
+// The source only points to the picture, up to the program's end.
+void publish_picture(std::unique_ptr<NativePicture> picture)
+{
+    static auto& shown = *new std::unique_ptr<NativePicture>;
+    set_source_value<NativePicture*>("current-variant-picture", picture.get());
+    shown = std::move(picture);
+}
+
+std::unique_ptr<NativePicture> picture_of_variant()
+{
+    const std::filesystem::path file = find_variant_file(current_brush(), VariantFile::DabPreview);
+    std::unique_ptr<NativeBitmap> bitmap = file.empty() ? nullptr : load_bitmap(file.wstring());
+    return std::make_unique<NativePicture>(bitmap ? std::move(*bitmap) : NativeBitmap());
+}
+
+bool paints_with_pattern(const BrushVariant& variant)
+{
+    return variant.dab_type == DabType::Rendered && variant.brush_source >= BrushSource::Pattern;
+}
+
+TNxStringUTF8 decimal_text(float value)
+{
+    return TNxStringUTF8(std::to_string(int16_t(std::lround(value))));
+}
+
+} // namespace
+
+void publish_current_variant()
+{
+    publish_picture(picture_of_variant());
+    publish_brush_previews();
+    set_source_value("current-variant-name",
+                     StringTable::Instance().Lookup(L"Toolbox Tooltips", L"Brush Tool Tooltip Prefix") +
+                         utf8_to_wide(current_brush_label()));
+
+    const BrushVariant& variant = current_variant();
+    const bool hose = variant.stroke_type == StrokeType::DuridAzar;
+    const bool grain = !hose && variant_dab_method_test(variant);
+    set_source_value("current-nozzle-brush", hose);
+    set_source_value("current-grain-brush", grain);
+    set_source_value("current-pattern-brush", !hose && !grain && paints_with_pattern(variant));
+}
+
+void publish_brush_previews()
+{
+    const std::string& name = current_brush().variant;
+    if (brush_previews(BrushPreviewKind::Brushes).HasKey(utf8_to_wide(name)))
+        set_source_value("current-brush-preview", TNxStringUTF8(name));
+    const BrushVariant& variant = get_variant_swap().ToolVariantOrCurrent();
+    set_source_value("current-brush-size-preview", decimal_text(variant.radius));
+    set_source_value("brush-opacity-enabled", !variant.fixed_opacity);
+    if (!variant.fixed_opacity)
+        set_source_value("current-brush-opacity-preview", decimal_text(variant.opacity * 100));
+}

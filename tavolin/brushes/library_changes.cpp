@@ -1,0 +1,224 @@
+#include "tavolin/brushes/library_changes.h"
+
+#include "platform/toolbox/dialogs.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/resampling.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+enum Question : int16_t {
+    kReplaceCategory = 8,
+    kReplaceBrush = 28,
+    kDeleteBrush = 31,
+    kRestoreAll = 85,
+    kKeepAsDefault = 529,
+};
+enum Message : int16_t {
+    kTooManyBrushes = 85,
+    kLastOfCategory = 559,
+    kNothingSelected = 623,
+};
+constexpr size_t most_variants = 100;
+constexpr int icon_side = 30;
+
+bool painter_agrees(Question question, const std::string& name = {}, const std::string& category = {})
+{
+    constexpr int16_t first_button = 1;
+    uint8_t texts[2][256];
+    string_to_pstring(name, texts[0]);
+    string_to_pstring(category, texts[1]);
+    const uint8_t none[1] = {0};
+    ParamText(texts[0], texts[1], none, none);
+    return caution_alert(question) == first_button;
+}
+
+bool refuse(Message message)
+{
+    show_alert_message(message);
+    return false;
+}
+
+bool is_there(const fs::path& path)
+{
+    std::error_code error;
+    return fs::exists(path, error);
+}
+
+void remove_file(const fs::path& path)
+{
+    std::error_code error;
+    fs::remove(path, error);
+}
+
+fs::path own_file(const BrushName& brush, VariantFile file)
+{
+    return variant_file(brush, file, BrushRoot::User);
+}
+
+void write_captured_dab(const BrushName& brush)
+{
+    if (captured_dab_in_use())
+        write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image());
+}
+
+// The brush that the painter left keeps its own changes; the new one starts without any.
+bool write_brush(const BrushName& brush, const BrushVariant& variant)
+{
+    std::error_code error;
+    fs::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
+    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition)))
+        return false;
+    write_captured_dab(brush);
+    if (!(brush == current_brush()))
+        save_current_variant();
+    forget_variant_changes(brush);
+    if (!select_brush_variant(brush.category, brush.variant))
+        return false;
+    write_variant_previews(brush, current_variant());
+    tell_brush_listeners();
+    return true;
+}
+
+BrushVariant named_variant(const std::string& name, bool with_colours)
+{
+    BrushVariant variant = current_variant();
+    if (name != current_brush().variant)
+        variant.substitution_table = variant.substitution_index = 0xFFFF; // the localized name was another brush's
+    if (with_colours)
+        variant.pen_control_flags |= PenControlFlags::SaveColors;
+    else
+        variant.pen_control_flags &= ~PenControlFlags::SaveColors;
+    return variant;
+}
+
+// The selected rectangle as the painter sees it, reduced.
+BrushImage picture_of_selection(canvas* document)
+{
+    const Rect area = document->op_rect;
+    BrushImage icon = {icon_side, icon_side, {}};
+    int row = area.top;
+    const auto read = [&](uint32_t* pixels) {
+        composite_row(document, row++, area.left, area.right - area.left, pixels);
+    };
+    const auto write = [&](const uint32_t* pixels) {
+        icon.pixels.insert(icon.pixels.end(), pixels, pixels + icon_side);
+        return true;
+    };
+    resample_job job;
+    job.source_height = area.bottom - area.top;
+    job.source_width = area.right - area.left;
+    job.height = job.width = icon_side;
+    reset_impasto_row_cache();
+    return resample_rows(job, read, write) == ResampleResult::Done ? icon : BrushImage();
+}
+
+} // namespace
+
+bool save_variant_as(const std::string& name, bool with_colours)
+{
+    const BrushName brush = {current_brush().library, current_brush().category, brush_file_name(name)};
+    if (brush.variant.empty())
+        return false;
+    if (current_brush_variants().size() > most_variants)
+        return refuse(kTooManyBrushes);
+    if (is_there(own_file(brush, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, brush.variant))
+        return false;
+    return write_brush(brush, named_variant(brush.variant, with_colours));
+}
+
+bool delete_current_variant()
+{
+    const BrushName brush = current_brush();
+    if (!is_there(own_file(brush, VariantFile::Definition)))
+        return false;
+    if (current_brush_variants().size() == 1 &&
+        !is_there(variant_file(brush, VariantFile::Definition, BrushRoot::Program)))
+        return refuse(kLastOfCategory);
+    if (!painter_agrees(kDeleteBrush, brush.variant, brush.category))
+        return false;
+    for (const auto file :
+         {VariantFile::Definition, VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::CapturedDab})
+        remove_file(own_file(brush, file));
+    forget_variant_changes(brush);
+    select_brush_variant(brush.category, brush.variant); // the shipped one, else the first
+    return true;
+}
+
+bool set_default_variant()
+{
+    const BrushName brush = current_brush();
+    if (brush.variant.empty() || !painter_agrees(kKeepAsDefault, brush.variant))
+        return false;
+    return write_brush(brush, current_variant());
+}
+
+bool restore_all_variants()
+{
+    if (!painter_agrees(kRestoreAll))
+        return false;
+    const std::string& library = current_brush().library;
+    for (const std::string& category : list_brush_categories(library))
+        restore_category_files(category_folder(library, category, BrushRoot::User), false);
+    return restore_default_variant();
+}
+
+bool copy_variant_to(const std::string& category)
+{
+    const BrushName from = current_brush();
+    const BrushName to = {from.library, category, from.variant};
+    if (to == from || from.variant.empty())
+        return false;
+    if (is_there(own_file(to, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, to.variant))
+        return false;
+    save_current_variant();
+    if (!copy_variant_definition(find_variant_file(from, VariantFile::Definition),
+                                 own_file(to, VariantFile::Definition)))
+        return false;
+    forget_variant_changes(to);
+    if (variant_is_changed(from))
+        copy_variant_definition(custom_variant_xml(from), custom_variant_xml(to));
+    for (const auto file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::CapturedDab}) {
+        std::error_code error;
+        remove_file(own_file(to, file));
+        if (const fs::path picture = find_variant_file(from, file); !picture.empty())
+            fs::copy_file(picture, own_file(to, file), error);
+    }
+    tell_brush_listeners();
+    return true;
+}
+
+bool selection_makes_category_picture()
+{
+    canvas* const document = current_document();
+    const operation_target target = document ? get_operation_target(document) : operation_target{.whole = true};
+    return (target.rect_only && !target.whole) || refuse(kNothingSelected);
+}
+
+bool capture_brush_category(const std::string& name)
+{
+    canvas* const document = current_document();
+    const BrushName brush = {current_brush().library, brush_file_name(name), brush_file_name(name)};
+    if (brush.category.empty())
+        return false;
+    if (!selection_makes_category_picture())
+        return false;
+    const fs::path icon = category_icon_file(brush.library, brush.category, BrushRoot::User);
+    if (is_there(icon) && !painter_agrees(kReplaceCategory, brush.category))
+        return false;
+    return write_jpeg_file(icon, picture_of_selection(document)) &&
+           write_brush(brush, named_variant(brush.variant, false));
+}

@@ -1,0 +1,257 @@
+#include "tavolin/painting/brush_kind.h"
+
+#include "bristlon/engine/engine.h"
+#include "bristlon/store/methods.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/brush_kind_controls.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <optional>
+
+namespace
+{
+
+enum KindControl : uint16_t {
+    kMethod = 3,
+    kMultipleBristles = 17,
+    kBrushTip = 32,
+    kNewBrushModel = 37,
+    kDabType = 57,
+    kStrokeType = 58,
+    kBrushSource = 107,
+    kDrawTo = 119,
+    kOilBrushTip = 178,
+};
+constexpr uint16_t plugin_method_opcode = 287;
+
+enum KindObject : int16_t {
+    kMethodCategoryObject = 55,
+    kMethodObject = 86,
+    kTipObject = 87,
+    kDabTypeObject = 155,
+    kStrokeTypeObject = 306,
+    kOilTipObject = 397,
+};
+
+constexpr DabProfile first_bristle_tip = DabProfile::SoftRound;
+constexpr int16_t no_tip = 7; // behind the last entry of the menu
+
+BrushSource nearest_source(DabType dab, BrushSource source)
+{
+    if (dab == DabType::LineAirbrush)
+        return source <= BrushSource::Gradient ? source : BrushSource::Color;
+    if (dab == DabType::Projection && source == BrushSource::PatternOpacity)
+        return BrushSource::Pattern;
+    return source;
+}
+
+// Wet paint and ink have no relief.
+void withdraw_depth()
+{
+    BrushVariant& variant = current_variant();
+    if (can_draw_depth(variant) || !(variant.z_drawing_mask & ImpastoDrawFlags::DrawDepth))
+        return;
+    variant.z_drawing_mask &= uint16_t(~ImpastoDrawFlags::DrawDepth);
+    variant.z_drawing_mask |= ImpastoDrawFlags::DrawColor;
+    record_control_short(kDrawTo, int16_t(variant.z_drawing_mask));
+}
+
+void take_kind_over()
+{
+    withdraw_depth();
+    set_pen_type();
+    show_brush_kind();
+    check_paint_target();
+}
+
+void show_tip(const BrushVariant& variant)
+{
+    const bool bristles = has_bristle_tip(variant);
+    const DabProfile tip = bristles ? variant.oil_profile : variant.profile;
+    const bool classic = tip < first_bristle_tip && variant.dab_type != DabType::SinglePixel;
+    SetObjectsShortValue(kTipObject, classic ? int16_t(int(tip) - 1) : no_tip, false);
+    const bool oil = bristles && tip >= first_bristle_tip;
+    SetObjectsShortValue(kOilTipObject, oil ? int16_t(int(tip) - int(first_bristle_tip)) : no_tip, false);
+}
+
+void choose_bristle_tip(DabProfile tip)
+{
+    BrushVariant& variant = current_variant();
+    variant.oil_profile = tip;
+    if (has_bristle_tip(variant))
+        select_dynamic_brush();
+    show_tip(variant);
+}
+
+// --- Script commands
+
+struct KindCommand {
+    uint16_t control;
+    const char* keyword;
+    int16_t least, most;
+    void (*play)(int16_t value);
+};
+constexpr KindCommand kind_commands[] = {
+    {kMethod, "method", 1, 39, [](int16_t value) { choose_method(PaintMethod(value)); }},
+    {kDabType, "dab_type", 0, 26, [](int16_t value) { choose_dab_type(DabType(value)); }},
+    {kStrokeType, "stroke_type", 0, 3, [](int16_t value) { choose_stroke_type(StrokeType(value)); }},
+    {kBrushTip, "brush_tip", 1, 13,
+     [](int16_t value) {
+         choose_brush_tip(DabProfile(value));
+         record_control_short(kBrushTip, value);
+     }},
+    {kOilBrushTip, "oil_brush_tip", 1, 13,
+     [](int16_t value) {
+         choose_bristle_tip(DabProfile(value));
+         record_control_short(kOilBrushTip, value);
+     }},
+    // Older scripts
+    {kMultipleBristles, "multiple_bristles", 0, 1,
+     [](int16_t value) { choose_stroke_type(value ? StrokeType::Multi : StrokeType::Single); }},
+    {kNewBrushModel, "new_brush_model", 0, 1,
+     [](int16_t value) { choose_stroke_type(value ? StrokeType::Rake : StrokeType::Single); }},
+};
+
+bool is_check_box(const KindCommand& command)
+{
+    return command.most == 1;
+}
+
+template <size_t row>
+bool kind_command(const ScriptCall& call)
+{
+    constexpr const KindCommand& command = kind_commands[row];
+    int16_t value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, kind_command<row>);
+        register_script_control(command.control, kind_command<row>, false);
+        return true;
+    case ScriptMode::ParseText:
+        return is_check_box(command) ? script_parse_control_checkbox(call, command.control)
+                                     : script_parse_control_short(call, command.control);
+    case ScriptMode::PrintText:
+        if (!session_get_short(*call.session, value))
+            return false;
+        return is_check_box(command) ? script_print_control_checkbox(command.keyword, value != 0)
+                                     : script_print_name_int(command.keyword, value);
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, value))
+            return false;
+        if (value >= command.least && value <= command.most)
+            command.play(value);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// Names a method of a brush plug-in. There is none to find, so plain paint stands in for it.
+bool plugin_method_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("plugin_method", plugin_method_command);
+        register_script_opcode(plugin_method_opcode, plugin_method_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, plugin_method_opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_line("plugin_method \"" + name + "\"");
+    case ScriptMode::PlayBack:
+        if (!session_get_text(*call.session, name))
+            return false;
+        choose_method(PaintMethod::Opacity);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {kind_command<0>, kind_command<1>, kind_command<2>, kind_command<3>,
+                                 kind_command<4>, kind_command<5>, kind_command<6>, plugin_method_command};
+
+} // namespace
+
+bool suits_dab_type(const BrushVariant& variant, StrokeType stroke)
+{
+    return stroke == StrokeType::Single || is_classic_dab(variant.dab_type);
+}
+
+bool suits_stroke_type(const BrushVariant& variant, DabType dab)
+{
+    return is_classic_dab(dab) || variant.stroke_type == StrokeType::Single;
+}
+
+bool suits_dab_type(const BrushVariant& variant, BrushSource source)
+{
+    return nearest_source(variant.dab_type, source) == source;
+}
+
+bool choose_dab_type(DabType type)
+{
+    BrushVariant& variant = current_variant();
+    const BrushVariant before = variant;
+    variant.dab_type = type;
+    select_dynamic_brush();
+    if (is_dab_rebuild_enabled() && rebuild_brush_dab_if_stale(true) > 0) {
+        variant = before;
+        apply_current_variant(false);
+        return false;
+    }
+    record_control_short(kDabType, int16_t(type));
+    if (!suits_dab_type(variant, variant.brush_source)) {
+        set_brush_control(kBrushSource, Fixed(nearest_source(type, variant.brush_source)));
+        commit_brush_control(kBrushSource);
+    }
+    take_kind_over();
+    return true;
+}
+
+void choose_stroke_type(StrokeType type)
+{
+    current_variant().stroke_type = type;
+    rebuild_brush_dab_if_stale(true);
+    record_control_short(kStrokeType, int16_t(type));
+    take_kind_over();
+}
+
+void choose_method(PaintMethod method)
+{
+    current_variant().pen_type = method_at(find_method(method)).value_or(method);
+    record_control_short(kMethod, int16_t(current_variant().pen_type));
+    take_kind_over();
+}
+
+void choose_brush_tip(DabProfile tip)
+{
+    if (tip < first_bristle_tip) {
+        current_variant().profile = tip;
+        rebuild_brush_dab_if_stale(true);
+    }
+    choose_bristle_tip(tip);
+}
+
+void show_brush_kind()
+{
+    const BrushVariant& variant = current_variant();
+    const MethodPlace method = find_method(variant.pen_type);
+    SetObjectsShortValue(kDabTypeObject, int16_t(variant.dab_type), false);
+    SetObjectsShortValue(kStrokeTypeObject, int16_t(variant.stroke_type), false);
+    SetObjectsShortValue(kMethodCategoryObject, int16_t(method.category), false);
+    SetObjectsShortValue(kMethodObject, method.index, false);
+    show_tip(variant);
+    enable_brush_controls(variant);
+}

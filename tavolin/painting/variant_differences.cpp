@@ -1,0 +1,109 @@
+#include "tavolin/painting/variant_differences.h"
+
+#include "bristlon/host/brush_variant.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/scripts/script_commands.h"
+
+namespace
+{
+
+using V = BrushVariant;
+
+class ControlWriter
+{
+public:
+    explicit ControlWriter(ScriptSession* session) : session(session) {}
+
+    void Long(uint16_t control, Fixed value) const
+    {
+        session ? session_put_control_long(*session, control, value) : record_control_long(control, value);
+    }
+    void Short(uint16_t control, int16_t value) const
+    {
+        session ? session_put_control_short(*session, control, value) : record_control_short(control, value);
+    }
+    void Change(const BrushControlChange& change) const
+    {
+        change.wide ? Long(change.id, change.value) : Short(change.id, int16_t(change.value));
+    }
+
+private:
+    ScriptSession* const session;
+};
+
+// Values that have functions of their own in place of a row among the controls.
+struct SliderField {
+    uint16_t control;
+    float V::*field;
+};
+constexpr uint16_t size_control = 105;
+constexpr SliderField paint_sliders[] = {{1, &V::grain}, {2, &V::opacity}};
+
+struct Choice {
+    uint16_t control;
+    int16_t (*value)(const V& variant);
+};
+constexpr Choice tips[] = {
+    {32, [](const V& v) { return int16_t(v.profile); }},
+    {178, [](const V& v) { return int16_t(v.oil_profile); }},
+};
+template <uint8_t flag>
+int16_t clone_flag(const V& variant)
+{
+    return (variant.clone_flags & flag) != 0;
+}
+constexpr Choice kinds[] = {
+    {3, [](const V& v) { return int16_t(v.pen_type); }},    {58, [](const V& v) { return int16_t(v.stroke_type); }},
+    {57, [](const V& v) { return int16_t(v.dab_type); }},   {78, [](const V& v) { return int16_t(v.clone_type); }},
+    {79, clone_flag<CloneFlags::CloneObeySourceSelection>}, {80, clone_flag<CloneFlags::CloneCopySourceSelection>},
+    {81, clone_flag<CloneFlags::Clone4PtTiling>},
+};
+constexpr uint16_t build_control = 33;
+
+Fixed to_fixed(float value)
+{
+    return Fixed(double(value) * 65536 + 0.5);
+}
+
+template <size_t count>
+bool write_choices(const Choice (&choices)[count], const V& variant, const V& reference, const ControlWriter& write)
+{
+    bool any = false;
+    for (const Choice& choice : choices) {
+        if (choice.value(variant) == choice.value(reference))
+            continue;
+        write.Short(choice.control, choice.value(variant));
+        any = true;
+    }
+    return any;
+}
+
+} // namespace
+
+void record_variant_differences(const BrushVariant& variant, const BrushVariant& reference, ScriptSession* session)
+{
+    const ControlWriter write(session);
+    const std::vector<BrushControlChange> changes = changed_brush_controls(variant, reference);
+
+    bool shape_changed = variant.radius != reference.radius;
+    if (shape_changed)
+        write.Long(size_control, to_fixed(variant.radius));
+    shape_changed |= write_choices(tips, variant, reference, write);
+    for (const BrushControlChange& change : changes) {
+        if (change.shapes_dab)
+            write.Change(change);
+        shape_changed |= change.shapes_dab;
+    }
+    if (shape_changed)
+        write.Short(build_control, 0);
+
+    write_choices(kinds, variant, reference, write);
+    for (const SliderField& slider : paint_sliders) {
+        if (variant.*slider.field != reference.*slider.field)
+            write.Long(slider.control, to_fixed(variant.*slider.field));
+    }
+    for (const BrushControlChange& change : changes) {
+        if (!change.shapes_dab)
+            write.Change(change);
+    }
+}
