@@ -6,7 +6,7 @@
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_text.h"
 
 namespace
 {
@@ -37,6 +37,32 @@ BrushVariant& outline_variant()
     static BrushVariant variant;
     return variant;
 }
+
+// Scripts build the dab where the painter's hand made it necessary.
+bool build_command(const ScriptCall& call)
+{
+    int16_t unused = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("build", build_command);
+        register_script_control(build_control, build_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_control_short(*call.session, build_control, 0);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, unused) && script_print_line("build");
+    case ScriptMode::PlayBack:
+        return session_get_short(*call.session, unused) && rebuild_brush_dab_if_stale(true) >= 0;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {build_command};
 
 } // namespace
 

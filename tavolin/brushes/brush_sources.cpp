@@ -1,6 +1,7 @@
 #include "tavolin/brushes/brush_sources.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/app/binding/native_picture.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_table.h"

@@ -3,6 +3,8 @@
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/host/context.h"
 
+#include <vector>
+
 // What the program keeps for the brush engine. The engine holds pointers to all of it and writes most of it.
 
 // The prebuilt dabs of a variant.

@@ -1,4 +1,7 @@
 #include "tavolin/brushes/brush_selection.h"
+
+#include "tavolin/app/localization/features.h"
+#include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
@@ -15,6 +18,7 @@ protected:
     void SetUp() override
     {
         contents.SetUp();
+        Feature::Instance().Add("Drafton-UI"); // questions that cannot be shown are answered by their first button
         for (const char* name : {"Hard", "Soft"}) {
             BrushVariant brush = PlainBrush();
             brush.opacity = *name == 'H' ? 1 : 0.25f;
@@ -30,6 +34,7 @@ protected:
     {
         GetContentsManager().Record(ContentName::MainResourceFile).Close();
         GetContentsManager().Record(ContentName::SupportResourceFile).Close();
+        Feature::Instance().UseCompiledNames();
         contents.TearDown();
     }
 
@@ -65,6 +70,54 @@ TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
     EXPECT_EQ(current_brush().variant, "Hard");
     EXPECT_FALSE(select_brush_variant("Nowhere"));
     EXPECT_EQ(current_brush().category, "Pencils");
+}
+
+TEST_F(BrushLibrary, KeepsWhatThePainterSaves)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().opacity = 0.5f;
+    ASSERT_TRUE(save_variant_as("My Own", false));
+    EXPECT_EQ(current_brush().variant, "My Own");
+    EXPECT_TRUE(fs::exists(variant_file(current_brush(), VariantFile::StrokePreview, BrushRoot::User)));
+
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard")); // leaves it unchanged
+    EXPECT_FALSE(variant_is_changed({"Daubery Brushes", "Pencils", "My Own"}));
+    ASSERT_TRUE(select_brush_variant("Pencils", "My Own"));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+
+    ASSERT_TRUE(delete_current_variant());
+    EXPECT_EQ(current_brush_variants().size(), 2u);
+    EXPECT_FALSE(delete_current_variant()); // shipped ones stay
+    EXPECT_EQ(current_brush_variants().size(), 2u);
+    EXPECT_FALSE(save_variant_as("..", false));
+}
+
+TEST_F(BrushLibrary, RestoresABrushToItsNewDefault)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().opacity = 0.5f;
+    ASSERT_TRUE(set_default_variant());
+    current_variant().opacity = 1;
+    ASSERT_TRUE(restore_default_variant());
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+    ASSERT_TRUE(delete_current_variant());
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f); // as shipped
+}
+
+TEST_F(BrushLibrary, CopiesABrushWithItsChanges)
+{
+    fs::create_directories(category_folder("Daubery Brushes", "Pens", BrushRoot::Program));
+    std::ofstream(category_icon_file("Daubery Brushes", "Pens", BrushRoot::Program)) << "icon";
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().opacity = 0.75f;
+    ASSERT_TRUE(copy_variant_to("Pens"));
+    ASSERT_TRUE(select_brush_variant("Pens", "Soft"));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
+    ASSERT_TRUE(restore_default_variant());
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
 }
 
 TEST(BrushNames, StayInTheirFolder)

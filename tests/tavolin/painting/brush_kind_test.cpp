@@ -1,0 +1,106 @@
+#include "tavolin/painting/brush_kind.h"
+
+#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_differences.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tests/tavolin/painting/painter.h"
+
+namespace
+{
+
+class BrushKind : public Painter
+{
+protected:
+    void SetUp() override { session_init(); }
+
+    // Plays what was recorded, as often as it stands there.
+    static void PlayBack(const ScriptSession& recorded)
+    {
+        const auto session = session_reopen(recorded);
+        ScriptRecordHeader header;
+        while (session_get_header(*session, header) == ScriptRead::Done) {
+            const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
+            const ScriptCommandProc proc =
+                is_control ? script_control(header.word2).proc : script_opcode(header.opcode).proc;
+            ASSERT_TRUE(proc) << header.opcode << " " << header.word2;
+            ASSERT_TRUE(proc({.mode = ScriptMode::PlayBack, .session = session.get(), .header = header}));
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(BrushKind, StaysWhenTheNewDabCannotBeMade)
+{
+    const AlertSilence silence;
+    current_variant().opacity = 0.5f;
+    EXPECT_FALSE(choose_dab_type(DabType::Captured)); // nothing was captured
+    EXPECT_EQ(current_variant().dab_type, DabType::Circular);
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+}
+
+TEST_F(BrushKind, TakesTheSourceAlongThatSuitsTheDab)
+{
+    const std::tuple<DabType, BrushSource, BrushSource> cases[] = {
+        {DabType::LineAirbrush, BrushSource::Pattern, BrushSource::Color},
+        {DabType::LineAirbrush, BrushSource::Gradient, BrushSource::Gradient},
+        {DabType::Projection, BrushSource::PatternOpacity, BrushSource::Pattern},
+        {DabType::Rendered, BrushSource::PatternOpacity, BrushSource::PatternOpacity},
+    };
+    for (const auto& [dab, before, after] : cases) {
+        current_variant().brush_source = before;
+        ASSERT_TRUE(choose_dab_type(dab));
+        EXPECT_EQ(current_variant().brush_source, after) << int(dab);
+    }
+}
+
+TEST_F(BrushKind, HasNoReliefInWetPaint)
+{
+    current_variant().z_drawing_mask = ImpastoDrawFlags::DrawDepth;
+    choose_dab_type(DabType::WaterColorFlat);
+    EXPECT_EQ(current_variant().z_drawing_mask, ImpastoDrawFlags::DrawColor);
+}
+
+TEST_F(BrushKind, TakesTheCoveringMethodForOneOfAMask)
+{
+    choose_method(PaintMethod::GrainPenOpacityMask);
+    EXPECT_EQ(current_variant().pen_type, PaintMethod::GrainPenOpacity);
+}
+
+TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
+{
+    const BrushVariant reference = PlainBrush();
+    BrushVariant changed = reference;
+    changed.radius = 17;
+    changed.profile = changed.oil_profile = DabProfile::Trapezoid;
+    changed.pen_type = PaintMethod::GrainPenOpacity;
+    changed.dab_type = DabType::Flat;
+    changed.liquid_ink_type = LiquidInkType::Resist;
+    changed.angle_animator = ExpressionSource::Bearing;
+    changed.behavior_flags = BehaviorFlags::SizeInvert;
+    changed.mouse_tilt = 0.5f;
+    changed.tapering_resat = true;
+    changed.resat_taper_dist = 20;
+    changed.volume = 0.25f;
+    changed.njitter = 3;
+
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_variant_differences(changed, reference, session.get());
+    Use(reference);
+    PlayBack(*session);
+
+    const BrushVariant& played = current_variant();
+    EXPECT_NEAR(played.resat_taper_dist, changed.resat_taper_dist, 0.001);
+    BrushVariant expected = changed;
+    expected.resat_taper_dist = played.resat_taper_dist; // kept as a logarithm
+    expected.mouse_tilt = played.mouse_tilt;
+    EXPECT_NEAR(played.mouse_tilt, 0.5, 0.0001);
+    EXPECT_FALSE(played.Differs(expected));
+
+    const auto nothing = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_variant_differences(changed, changed, nothing.get());
+    ScriptRecordHeader header;
+    EXPECT_EQ(session_get_header(*session_reopen(*nothing), header), ScriptRead::End);
+}
