@@ -3,6 +3,7 @@
 #include "content/brushes/shipped_brushes.h"
 #include "platform/not_built.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/rip.h"
 #include "tavolin/brushes/brush_images.h"
@@ -24,7 +25,7 @@ namespace
 void add_bristle_points(const fs::path& folder)
 {
     constexpr uint32_t grid = 16;
-    const std::wstring path = (folder / "library.tmp").wstring();
+    const std::wstring path = to_wide(folder / "library.tmp");
     CreateResFileW(path);
     OpenResFileW(path, kChangeResources);
     const uint16_t count = grid * grid;

@@ -1,7 +1,6 @@
 #include "tavolin/brushes/brush_selection.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "platform/not_built.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
@@ -101,13 +100,20 @@ bool contains(const std::vector<std::string>& names, const std::string& name)
     return std::find(names.begin(), names.end(), name) != names.end();
 }
 
-std::string start_category(const std::vector<std::string>& categories, const std::string& last)
+// What somebody finds who has never chosen a brush.
+std::string default_brush_name(const wchar_t* key)
 {
-    if (contains(categories, last))
-        return last;
-    std::string preferred;
-    run_if_built([&] { preferred = wide_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", L"BrushCategory")); });
-    return contains(categories, preferred) ? preferred : categories.front();
+    return wide_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", key));
+}
+
+bool select_default_brush(const std::vector<std::string>& categories)
+{
+    const std::string category = default_brush_name(L"BrushCategory");
+    if (!contains(categories, category))
+        return select_brush_variant(categories.front());
+    const std::string variant = default_brush_name(L"DefaultBrushKey");
+    const bool shipped = contains(list_brush_variants(current_brush().library, category), variant);
+    return select_brush_variant(category, shipped ? variant : std::string());
 }
 
 // --- The names that are kept with the settings
@@ -232,7 +238,8 @@ bool select_start_brush()
         !open_brush_library(default_library, true))
         return false;
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
-    return select_brush_variant(start_category(categories, read_last_name(kLastCategory)));
+    const std::string last_category = read_last_name(kLastCategory);
+    return contains(categories, last_category) ? select_brush_variant(last_category) : select_default_brush(categories);
 }
 
 void save_current_variant()

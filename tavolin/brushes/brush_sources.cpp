@@ -1,7 +1,7 @@
 #include "tavolin/brushes/brush_sources.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "platform/toolbox/text.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/binding/native_picture.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_table.h"
@@ -28,7 +28,7 @@ void publish_picture(std::unique_ptr<NativePicture> picture)
 std::unique_ptr<NativePicture> picture_of_variant()
 {
     const std::filesystem::path file = find_variant_file(current_brush(), VariantFile::DabPreview);
-    std::unique_ptr<NativeBitmap> bitmap = file.empty() ? nullptr : load_bitmap(file.wstring());
+    std::unique_ptr<NativeBitmap> bitmap = file.empty() ? nullptr : load_bitmap(to_wide(file));
     return std::make_unique<NativePicture>(bitmap ? std::move(*bitmap) : NativeBitmap());
 }
 
