@@ -5,6 +5,7 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/selection/layer_mask.h"
 
 namespace
@@ -77,12 +78,12 @@ std::wstring guides_menu_text()
 
 std::wstring grid_menu_text()
 {
-    return choose(holds(kGridShown), L"Hide Grid", L"Show Grid");
+    return choose(holds(kGridShown) && !perspective_grid_is_shown(), L"Hide Grid", L"Show Grid");
 }
 
 std::wstring perspective_grid_menu_text()
 {
-    return choose(holds(kPerspectiveGridShown), L"Hide Grid", L"Show Grid");
+    return choose(perspective_grid_is_shown(), L"Hide Grid", L"Show Grid");
 }
 
 std::wstring divine_proportion_menu_text()

@@ -15,6 +15,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -90,6 +91,11 @@ Answered ask_document(int16_t condition, canvas* document)
         return document && !(list_is_empty(&document->guides.horizontal) && list_is_empty(&document->guides.vertical));
     case kGuidesShown:
         return document && document->guides.shown;
+    case kGridShown:
+    case kPerspectiveGridShown:
+        return document && grid_is_shown();
+    case kSnapsToGrid:
+        return document && snaps_to_grid();
     default:
         return {};
     }
@@ -372,10 +378,9 @@ int16_t answer_without_document(int16_t condition)
                                           kSelectionIsPixels,
                                           kSelectedGroupsClosed,
                                           kLayersCanCollapse};
-    constexpr int16_t no[] = {kSeveralLayers,    kSelectionCanFloat,  kLayerInsideLayer,     kLayerHasFloaters,
-                              kHasCurrentLayer,  kLayerCanExpand,     kReferenceLayer,       kClosedShapeSelected,
-                              kTwoOpenEnds,      kGridShown,          kPerspectiveGridShown, kSnapsToGrid,
-                              kTransformPending, kReferencePointMoved};
+    constexpr int16_t no[] = {kSeveralLayers,   kSelectionCanFloat, kLayerInsideLayer,   kLayerHasFloaters,
+                              kHasCurrentLayer, kLayerCanExpand,    kReferenceLayer,     kClosedShapeSelected,
+                              kTwoOpenEnds,     kTransformPending,  kReferencePointMoved};
     if (std::ranges::find(not_applicable, condition) != std::end(not_applicable))
         return NotApplicable;
     return std::ranges::find(no, condition) != std::end(no) ? No : told_ui_state(condition);

@@ -140,10 +140,9 @@ enum UiCondition : int16_t {
     kInfoShowsCanvas = 124,
     kInfoShowsPage = 125,
 
-    kFirstPalette = 126, // to 169: whether a palette is shown, by its visibility id
+    // Palettes, by their visibility ids, which go from 126 to 169
     kColoursPaletteShown = 126,
     kLayersPaletteShown = 150,
-    kLastPalette = 169,
 
     kSelectionCanLoad = 170,
     kColourSetAsRgb = 171,

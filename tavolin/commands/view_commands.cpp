@@ -2,9 +2,29 @@
 
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/selection/floating.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/tracing_paper.h"
+
+namespace
+{
+
+void float_with(bool keep_source)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    cruiser* const current = document->current_layer;
+    picture* const source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
+    float_options options;
+    options.rectangular = document->selection_is_rect;
+    options.keep_source = keep_source;
+    if (float_selection_to_layer(document, source, options))
+        clear_selection(document);
+}
+
+} // namespace
 
 void switch_tracing_paper()
 {
@@ -21,4 +41,14 @@ void end_selection()
 {
     if (canvas* document = current_document())
         clear_selection(document);
+}
+
+void float_selection()
+{
+    float_with(false);
+}
+
+void float_selection_copy()
+{
+    float_with(true);
 }

@@ -5,3 +5,7 @@
 void switch_tracing_paper();
 void switch_marquee();
 void end_selection();
+
+// Lifts the selected pixels into a layer, or copies of them.
+void float_selection();
+void float_selection_copy();

@@ -1,5 +1,6 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
+#include "tavolin/effects/canvas_grid.h"
 
 namespace
 {
@@ -40,10 +41,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuGuides|Snap_to_Guides", 587, not_yet, when(kHasGuides).checked(kSnapsToGuides)},
 
     {"MenuGrid|Grid_Options", 149, not_yet, when(kDocumentOpen)},
-    {"MenuGrid|Show_Grid", 556, not_yet, when(kDocumentOpen).titled(grid_menu_text).even_modal()},
-    {"MenuGrid|Snap_to_Grid", 586, not_yet, when(kGridShown).checked(kSnapsToGrid)},
+    {"MenuGrid|Show_Grid", 556, run<toggle_grid>, when(kDocumentOpen).titled(grid_menu_text).even_modal()},
+    {"MenuGrid|Snap_to_Grid", 586, run<toggle_snap_to_grid>, when(kGridShown).checked(kSnapsToGrid)},
 
-    {"MenuPerspGrid|Show_Grid", 627, not_yet, when(kDocumentOpen).titled(perspective_grid_menu_text).even_modal()},
+    {"MenuPerspGrid|Show_Grid", 627, run<toggle_perspective_grid>,
+     when(kDocumentOpen).titled(perspective_grid_menu_text).even_modal()},
 
     {"MenuCompositionLayouts|SHDivProp", 742, not_yet,
      when(kDocumentOpen).titled(divine_proportion_menu_text).even_modal()},

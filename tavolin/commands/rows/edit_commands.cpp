@@ -3,6 +3,7 @@
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/floating.h"
 #include "tavolin/selection/marquee.h"
 
 namespace
@@ -31,7 +32,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Convert_To_Shape", 75, not_yet, when(kHasSelection, unless(kAlternateView), !kTransformTool)},
     {"MenuSelect|Feather", 133, not_yet, when(kHasSelection, !kTransformTool)},
-    {"MenuSelect|Float", 138, not_yet, when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+    {"MenuSelect|Float", 138, run_with<float_selection_to_layer, float_selection>,
+     when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuSelect|Invert", 169, not_yet, when(kHasSelection)},
     {"MenuSelect|Load_Selection", 183, not_yet, when(kDocumentOpen, kSelectionCanLoad)},
     {"MenuSelect|None", 103, run<end_selection>, when(kHasSelection)},

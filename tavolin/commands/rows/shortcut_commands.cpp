@@ -3,6 +3,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/views/document_windows.h"
 
@@ -28,7 +29,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
     {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
     {"MenuOther|First_FrameNode", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Float_Copy", no_number, not_yet, when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
+    {"MenuOther|Float_Copy", no_number, run_with<float_selection_to_layer, float_selection_copy>,
+     when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786},
     {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},
     {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
@@ -65,7 +67,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Set_Opacity_to_70%", no_number, run<choose_brush_opacity, 70>},
     {"MenuOther|Set_Opacity_to_80%", no_number, run<choose_brush_opacity, 80>},
     {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
-    {"MenuOther|Snap_To_Grid"},
+    {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>},
     {"MenuOther|Swap_colors", 516, run<swap_colors>},
     {"MenuOther|Toggle_Impasto", 559, not_yet, always.titled(impasto_menu_text)},
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
