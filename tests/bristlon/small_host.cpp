@@ -2,6 +2,7 @@
 
 #include "bristlon/dabs/build.h"
 #include "bristlon/engine/paper.h"
+#include "bristlon/shared/pixels.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/well.h"
 #include "bristlon/wet/digital_wet.h"
@@ -354,15 +355,15 @@ DauberyGlobalFunctions make_functions()
     return f;
 }
 
-// 16 x 16 points on a grid: even enough, also across the edges.
+// 256 points of a sequence that fills the square evenly, also across the edges.
 void write_bristle_points()
 {
-    constexpr uint32_t side = 16;
-    std::vector<uint8_t> record(2 + side * side * 12);
-    const uint16_t count = side * side;
+    constexpr uint16_t count = 256;
+    constexpr uint32_t step_x = 3242174889, step_y = 2447445414, spacing = 0x01000000;
+    std::vector<uint8_t> record(2 + count * 12);
     std::memcpy(record.data(), &count, 2);
     for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t values[3] = {(i % side) << 28, (i / side) << 28, 0x01000000};
+        const uint32_t values[3] = {i * step_x, i * step_y, spacing};
         std::memcpy(&record[2 + i * 12], values, sizeof values);
     }
     const Handle handle = NewHandle(int64_t(record.size()));
@@ -456,6 +457,7 @@ int SmallHost::Use(const BrushVariant& brush)
 void SmallHost::SetColor(uint32_t color)
 {
     app.main = color;
+    app.main_hls = rgb_to_hls(color);
     set_brush_state_cur_color(color);
     set_brush_state_bkg_color(app.secondary);
     brush_color_change();

@@ -74,6 +74,12 @@ void oil(BrushVariant& brush)
     brush.radius_animator = ExpressionSource::Pressure;
 }
 
+void oil_bristles(BrushVariant& brush)
+{
+    oil(brush);
+    brush.oil_blend = 0.08f;
+}
+
 const Specimen specimens[] = {
     {DabType::CamelHair, bristles},
     {DabType::Flat,
@@ -85,9 +91,9 @@ const Specimen specimens[] = {
     {DabType::PaletteKnife,
      [](BrushVariant& brush) {
          bristles(brush);
-         brush.feature_size = 1;
-         brush.resat = 0.5f;
-         brush.bleed = 0.3f;
+         brush.feature_size = 0.7f;
+         brush.opacity = 1;
+         brush.bleed = 0.5f;
      }},
     {DabType::BristleSpray,
      [](BrushVariant& brush) {
@@ -141,8 +147,8 @@ const Specimen specimens[] = {
          brush.feature_size = 5;
      }},
     {DabType::WaterColorAirbrush, spray},
-    {DabType::BlendCamelHair, oil},
-    {DabType::BlendFlat, oil},
+    {DabType::BlendCamelHair, oil_bristles},
+    {DabType::BlendFlat, oil_bristles},
     {DabType::DigitalOilTool, oil},
 };
 

@@ -1,0 +1,190 @@
+#include "riplib/rip.h"
+#include "tests/bristlon/small_host.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr uint32_t paper = 0xFFFFFF;
+
+BrushVariant brush_of(DabType type, float radius)
+{
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.dab_type = type;
+    brush.radius = radius;
+    brush.feature_size = 2;
+    brush.spread = float(M_PI) / 4;
+    return brush;
+}
+
+std::vector<BrushSavePnt> line(double from_x, double from_y, double to_x, double to_y, double step)
+{
+    const int parts = int(std::hypot(to_x - from_x, to_y - from_y) / step);
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i <= parts; ++i)
+        points.push_back(
+            SmallHost::At(std::lerp(from_x, to_x, double(i) / parts), std::lerp(from_y, to_y, double(i) / parts)));
+    return points;
+}
+
+int painted_pixels(SmallHost& host)
+{
+    const std::vector<uint32_t> pixels = host.Pixels();
+    return int(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel != paper; }));
+}
+
+picture_record& add_ink_layer(SmallHost& host)
+{
+    picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+    const auto add = [&](picture_database& plane, tile_data_type type) {
+        adopt_database(plane, &layer, RIP_instance().CreatePictureDatabase(layer.width, layer.height, 0, type), 1);
+    };
+    add(layer.depth_plane, tile_data_floats);
+    add(layer.wet_plane, tile_data_colour);
+    return layer;
+}
+
+} // namespace
+
+TEST(BristleBrush, OneBristleLeavesAnEvenLineWhateverItsSteps)
+{
+    for (const double step : {0.3, 3.3, 17.0}) {
+        SmallHost host(200, 60);
+        BrushVariant brush = brush_of(DabType::CamelHair, 0.1f);
+        brush.feature_size = 50; // leaves a single bristle
+        brush.opacity = 0.5f;
+        host.Use(brush);
+        host.Stroke(line(20, 30, 180, 30, step));
+        uint32_t darkest = 255, lightest = 0;
+        for (int h = 40; h < 160; ++h) {
+            const uint32_t value = std::min(host.Pixel(h, 30) & 0xFF, host.Pixel(h, 29) & 0xFF);
+            darkest = std::min(darkest, value);
+            lightest = std::max(lightest, value);
+        }
+        EXPECT_LT(lightest, 250u) << step;
+        EXPECT_LE(lightest - darkest, 6u) << step;
+    }
+}
+
+TEST(Airbrush, ThrowsAsManyDropsAsTheFlowSaysButNoneAtTheFirstPoint)
+{
+    constexpr struct {
+        float flow;
+        int drops;
+    } cases[] = {{0.4f, 0}, {2.5f, 2}, {7, 7}};
+    for (const auto& [flow, drops] : cases) {
+        SmallHost host(300, 300);
+        BrushVariant brush = brush_of(DabType::PixelAirbrush, 80);
+        brush.profile = DabProfile::Trapezoid;
+        brush.flow = flow;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(150, 150)});
+        EXPECT_EQ(painted_pixels(host), 0);
+        host.Stroke({SmallHost::At(150, 150), SmallHost::At(152, 150)});
+        EXPECT_NEAR(painted_pixels(host), drops, drops > 2 ? 1 : 0) << flow; // two may meet
+    }
+}
+
+TEST(Projection, IsACircleAsWideAsTheNozzleIsHighAndVanishesAtTheHorizon)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = brush_of(DabType::Projection, 40);
+    brush.profile = DabProfile::Trapezoid;
+    host.Use(brush);
+    std::vector<BrushSavePnt> points = {SmallHost::At(100, 100), SmallHost::At(101, 100)};
+    host.Stroke(points);
+    EXPECT_NEAR(painted_pixels(host), M_PI * 40 * 40, 80);
+    host.Undo();
+    for (BrushSavePnt& point : points)
+        point.tilt = 0x9000; // and the cone reaches beyond a right angle
+    host.Stroke(points);
+    EXPECT_EQ(painted_pixels(host), 0);
+}
+
+TEST(Ribbon, PaintsEveryPixelOfABendOnce)
+{
+    SmallHost host(300, 300);
+    BrushVariant brush = brush_of(DabType::Rendered, 15);
+    brush.profile = DabProfile::Trapezoid;
+    brush.opacity = 0.5f;
+    host.Use(brush);
+    std::vector<BrushSavePnt> bend;
+    for (int i = 0; i <= 60; ++i)
+        bend.push_back(SmallHost::At(150 + 90 * std::cos(i * 0.05), 150 + 90 * std::sin(i * 0.05)));
+    host.Stroke(bend);
+    int wrong = 0;
+    for (int i = 5; i < 55; ++i)
+        for (int radius = 78; radius <= 102; ++radius) {
+            const double angle = i * 0.05 + 0.02;
+            const uint32_t pixel = host.Pixel(int(150 + radius * std::cos(angle)), int(150 + radius * std::sin(angle)));
+            wrong += std::abs(int(pixel & 0xFF) - 128) > 3;
+        }
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
+{
+    const auto amount_after = [](LiquidInkType type) {
+        SmallHost host(100, 100);
+        picture_record& layer = add_ink_layer(host);
+        BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 1);
+        brush.feature_size = 10;
+        brush.bristle_fraction = 1;
+        brush.advance = 100; // one stamp
+        brush.volume = 1;
+        brush.liquid_ink_type = type;
+        brush.radius = 0.05f;
+        host.Use(brush);
+        host.Stroke(line(20, 50, 80, 50, 10));
+        EXPECT_EQ(SmallHost::Pixel(layer.wet_plane, 26, 50), 0u); // colours stay
+        return std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, 26, 50));
+    };
+    const float laid = amount_after(LiquidInkType::InkOnly);
+    EXPECT_GT(laid, 0);
+    EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Resist), -laid);
+    EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Erase), -0.5f);
+}
+
+TEST(OilBrush, CarriesItsPaintIntoTheNextStrokeWhenItIsDirty)
+{
+    SmallHost host(400, 200);
+    BrushVariant brush = brush_of(DabType::DigitalOilTool, 12);
+    brush.oil_load = 1;
+    brush.oil_wetness = brush.oil_blend = 0.6f;
+    brush.oil_dirty_mode = true;
+    host.Use(brush);
+    host.SetColor(0x0000FF);
+    SmallHost::Fill(host.Document().pixels, {0, 0, 100, 400}, 0xFF0000);
+    const auto red_at_start = [&] {
+        host.Stroke(line(40, 150, 120, 150, 5));
+        return host.Pixel(70, 150) >> 16 & 0xFF;
+    };
+    host.Stroke(line(30, 50, 370, 50, 5)); // through wet red paint
+    const uint32_t dirty = red_at_start();
+    host.SetColor(0x0000FF); // washes it
+    SmallHost::Fill(host.Document().pixels, {100, 0, 200, 400}, paper);
+    const uint32_t clean = red_at_start();
+    EXPECT_GT(dirty, clean + 30);
+}
+
+TEST(OilBrush, UndoGivesBackEveryPixelAlsoOfTurnsAndClicks)
+{
+    for (const std::vector<BrushSavePnt>& stroke :
+         {std::vector<BrushSavePnt>{SmallHost::At(240, 120)}, line(10, 100, 290, 130, 4),
+          std::vector<BrushSavePnt>{SmallHost::At(50, 100), SmallHost::At(150, 100), SmallHost::At(60, 104),
+                                    SmallHost::At(-30, 300), SmallHost::At(280, 10)}}) {
+        SmallHost host(300, 260);
+        BrushVariant brush = brush_of(DabType::DigitalOilTool, 20);
+        brush.oil_load = 0.8f;
+        host.Use(brush);
+        const std::vector<uint32_t> before = host.Pixels();
+        host.Stroke(stroke);
+        EXPECT_GT(painted_pixels(host), 100);
+        host.Undo();
+        EXPECT_EQ(host.Pixels(), before);
+    }
+}
