@@ -1,6 +1,7 @@
 #include "tavolin/colour/colour_wheel.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -152,4 +153,35 @@ void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const 
         apply_wheel_color(hls);
         redraw();
     } while (follow_mouse(mouse));
+}
+
+bool CColorWheelBuddy::Key(const EventRecord& event, const RECT& place)
+{
+    const PaintColour* const selected = current_colors().selected;
+    const int step = event.modifiers & shiftKey ? 10 : 1;
+    int dx = 0, dy = 0;
+    switch (event.message & 0xFF) {
+    case kLeftArrowCharacter:
+        dx = -step;
+        break;
+    case kRightArrowCharacter:
+        dx = step;
+        break;
+    case kUpArrowCharacter:
+        dy = -step;
+        break;
+    case kDownArrowCharacter:
+        dy = step;
+        break;
+    default:
+        return false;
+    }
+    if (!selected)
+        return true;
+    const WheelGeometry geometry = geometry_of(size_in(place));
+    const WheelPoint from = marked_hls == selected->hls ? marker : geometry.PointOf(selected->hls);
+    marker = geometry.ClampToTriangle({from.x + dx, from.y + dy});
+    marked_hls = geometry.ColourAt(marker, hue_of(selected->hls));
+    apply_wheel_color(marked_hls);
+    return true;
 }

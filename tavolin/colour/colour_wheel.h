@@ -9,6 +9,7 @@ class CColorWheelBuddy : public CPalettedBuddy
 public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
+    bool Key(const EventRecord& event, const RECT& place) override; // arrows move the colour through the triangle
 
 private:
     void PaintWheel(int size);

@@ -27,8 +27,9 @@ public:
 
     // A press inside; the item follows the mouse until its release.
     virtual void Click(const EventRecord& /*event*/) {}
-    virtual void Scroll(int /*rows*/) {}         // the mouse's wheel
-    virtual int16_t CursorAt(Point point) const; // by its id
+    virtual void Scroll(int /*rows*/) {}                             // the mouse's wheel
+    virtual bool Key(const EventRecord& /*event*/) { return false; } // while the mouse is over it; true: taken
+    virtual int16_t CursorAt(Point point) const;                     // by its id
     virtual std::wstring HelpText() const { return {}; }
 
     void SetEnabled(bool on) override { enabled = on; }

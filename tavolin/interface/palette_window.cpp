@@ -133,18 +133,37 @@ PaletteItem* PaletteWindow::ItemAt(Point point) const
     return nullptr;
 }
 
-bool PaletteWindow::ScrollAt(Point screen_point, int rows)
+PaletteWindow* PaletteWindow::PaletteAt(Point screen_point)
 {
     WindowPtr window = nullptr;
     MacFindWindow(screen_point, &window);
     auto* const record = dynamic_cast<Record*>(window_kind_rec(window));
-    if (!record)
-        return false;
+    return record ? &record->palette : nullptr;
+}
+
+PaletteItem* PaletteWindow::ItemAtScreenPoint(Point screen_point) const
+{
     const CurrentPort current(window);
     GlobalToLocal(&screen_point);
-    if (PaletteItem* const item = record->palette.ItemAt(screen_point); item && item->IsEnabled())
+    PaletteItem* const item = ItemAt(screen_point);
+    return item && item->IsEnabled() ? item : nullptr;
+}
+
+bool PaletteWindow::ScrollAt(Point screen_point, int rows)
+{
+    const PaletteWindow* const palette = PaletteAt(screen_point);
+    if (!palette)
+        return false;
+    if (PaletteItem* const item = palette->ItemAtScreenPoint(screen_point))
         item->Scroll(rows);
     return true;
+}
+
+bool PaletteWindow::KeyAt(Point screen_point, const EventRecord& event)
+{
+    const PaletteWindow* const palette = PaletteAt(screen_point);
+    PaletteItem* const item = palette ? palette->ItemAtScreenPoint(screen_point) : nullptr;
+    return item && item->Key(event);
 }
 
 // Anew for every layout: what the mouse may rest on is told once.

@@ -24,7 +24,9 @@ public:
     void RedrawItem(const PaletteItem& item, bool now);
     void UpdateHelpText(const PaletteItem& item);
 
-    static bool ScrollAt(Point screen_point, int rows); // false: no palette lies there
+    // What lies under the mouse gets its wheel and the keys. False: no palette lies there, or it has no use for them.
+    static bool ScrollAt(Point screen_point, int rows);
+    static bool KeyAt(Point screen_point, const EventRecord& event);
 
 protected:
     template <class Item>
@@ -45,6 +47,8 @@ private:
     void Adopt(std::unique_ptr<PaletteItem> item);
     void Draw(const RECT& part);
     PaletteItem* ItemAt(Point point) const;
+    static PaletteWindow* PaletteAt(Point screen_point);
+    PaletteItem* ItemAtScreenPoint(Point screen_point) const;
     void MakeHelp();
 
     std::unique_ptr<Record> record;

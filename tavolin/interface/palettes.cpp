@@ -192,6 +192,11 @@ void arrange_palette_windows()
     MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
 }
 
+bool palette_key_down(const EventRecord& event)
+{
+    return PaletteWindow::KeyAt(event.where, event);
+}
+
 void refresh_palettes_when_idle()
 {
     if (!std::exchange(pending_refresh_flag(), false))

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+
 #include <cstdint>
 
 // The palettes that stand around the documents.
@@ -17,6 +19,9 @@ void hide_palettes(bool hide);
 
 // Places the palettes in the main window, and gives the documents what they leave free.
 void arrange_palette_windows();
+
+// A key for what the mouse points at in a palette; false: it is for the documents.
+bool palette_key_down(const EventRecord& event);
 
 // What changes of documents left to a quiet moment: new pictures in the lists.
 void refresh_palettes_when_idle();

@@ -19,6 +19,7 @@ public:
     // A press; the panel follows the mouse until its release. `redraw` draws the panel at once.
     virtual void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) = 0;
     virtual void Scroll(int /*rows*/, const RECT& /*place*/) {}
+    virtual bool Key(const EventRecord& /*event*/, const RECT& /*place*/) { return false; } // true: taken
 };
 
 class PanelItem : public PaletteItem
@@ -40,6 +41,14 @@ public:
     {
         panel->Scroll(rows, Place());
         Redraw(true);
+    }
+
+    bool Key(const EventRecord& event) override
+    {
+        const bool taken = panel->Key(event, Place());
+        if (taken)
+            Redraw(true);
+        return taken;
     }
 
 private:

@@ -7,7 +7,6 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tool_options.h"
-#include "tavolin/views/tools/tool.h"
 
 #include <algorithm>
 
@@ -79,7 +78,7 @@ protected:
         const bool second_click = GetState() && event.when - last_click < GetDblTime();
         last_click = event.when;
         if (second_click)
-            tool_double_click(int16_t(kind));
+            tool_double_click(GetShortValue());
         else
             new_tool(kind);
     }
@@ -96,7 +95,7 @@ ToolboxPalette::ToolboxPalette()
     bool group_begins = false;
     for (const ToolButtonLook& look : tools) {
         group_begins |= look.starts_group;
-        if (!Tools::CreateTool(look.kind))
+        if (!has_tool(look.kind))
             continue;
         entries.push_back({Add(std::make_unique<ToolButton>(look)), group_begins && !entries.empty()});
         group_begins = false;

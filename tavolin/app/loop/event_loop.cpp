@@ -201,7 +201,8 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
             break;
         case keyDown:
         case autoKey:
-            document_key_down(event);
+            if (!palette_key_down(event))
+                document_key_down(event);
             break;
         case updateEvt:
             update_window(event);
