@@ -13,31 +13,31 @@ inline const ShippedCategory pencils = {"Pencils",
                                              [](BrushVariant& b) {
                                                  b.pen_type = GrainPenSubtractive;
                                                  b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.5f;
+                                                 b.opacity = 0.16f;
                                                  b.opacity_animator = by_pressure;
                                                  b.advance = 0.12f;
                                                  b.mouse_pressure = 0.7f;
-                                                 catch_grain(b, 0.45f);
+                                                 catch_grain(b, 0.6f);
                                                  swell(b, 0.6f);
                                              }},
-                                            {"2B Pencil", 1.8f,
+                                            {"2B Pencil", 2.2f,
                                              [](BrushVariant& b) {
                                                  b.pen_type = GrainPenSubtractive;
                                                  b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.35f;
+                                                 b.opacity = 0.22f;
                                                  b.opacity_animator = by_pressure;
                                                  b.advance = 0.12f;
-                                                 catch_grain(b, 0.65f);
+                                                 catch_grain(b, 0.75f);
                                                  swell(b, 0.7f);
                                              }},
                                             {"Hard Pencil", 1.1f,
                                              [](BrushVariant& b) {
                                                  b.pen_type = GrainPenSubtractive;
                                                  b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.3f;
+                                                 b.opacity = 0.12f;
                                                  b.opacity_animator = by_pressure;
                                                  b.advance = 0.12f;
-                                                 catch_grain(b, 0.5f);
+                                                 catch_grain(b, 0.6f);
                                              }},
                                             {"Soft Graphite", 6,
                                              [](BrushVariant& b) {
@@ -52,10 +52,10 @@ inline const ShippedCategory pencils = {"Pencils",
                                             {"Colored Pencil", 2.6f,
                                              [](BrushVariant& b) {
                                                  b.pen_type = GrainPenSubtractive;
-                                                 b.opacity = 0.14f;
+                                                 b.opacity = 0.12f;
                                                  b.opacity_animator = by_pressure;
                                                  b.advance = 0.12f;
-                                                 catch_grain(b, 0.75f);
+                                                 catch_grain(b, 0.8f);
                                              }},
                                         }};
 

@@ -567,6 +567,8 @@ std::vector<VariantField> make_fields()
 std::string format_trimmed(double value, int digits)
 {
     char buffer[64];
+    if (!std::isfinite(value))
+        value = 0; // no reader would take it
     const std::to_chars_result result =
         std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, digits);
     std::string text(buffer, result.ptr);

@@ -9,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/stroke_state.h"
@@ -26,7 +27,7 @@ constexpr uint16_t stroke_opcode = 1;
 
 enum StrokeMessage : int16_t {
     kRebuildDab = 3, // caution alerts
-    kMakeNozzle = 136,
+    kNoNozzle = 136,
     kNoCloneSourceHere = 30, // stop alerts
     kNoCloneSource = 110,
     kWaterColorLayerOnly = 130,
@@ -229,6 +230,14 @@ bool has_clone_source(StrokeCaller caller)
     return false;
 }
 
+bool has_nozzle(StrokeCaller)
+{
+    if (current_variant().stroke_type != StrokeType::DuridAzar || current_nozzle().nozzle)
+        return true;
+    caution_alert(kNoNozzle);
+    return false;
+}
+
 bool current_layer_is(CruiserType type)
 {
     const canvas* const document = current_document();
@@ -313,8 +322,8 @@ bool layer_has_plain_pixels(StrokeCaller caller)
 }
 
 constexpr StrokeCheck stroke_checks[] = {
-    dab_is_built,        has_clone_source,  has_water_color_layer,  has_liquid_ink_layer,
-    channel_takes_paint, layer_takes_paint, layer_has_plain_pixels,
+    dab_is_built,        has_clone_source, has_water_color_layer, has_liquid_ink_layer,
+    channel_takes_paint, has_nozzle,       layer_takes_paint,     layer_has_plain_pixels,
 };
 
 } // namespace

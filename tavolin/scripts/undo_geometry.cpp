@@ -95,10 +95,9 @@ bool GeometryChange::TakeFrom(canvas& owner)
 
 void GeometryChange::ExchangeDatabases()
 {
-    for (int plane = 0; plane < picture_plane_count; ++plane) {
-        if (database_ref_is_valid(planes[size_t(plane)]))
-            std::swap(picture_plane(*document, plane), planes[size_t(plane)]);
-    }
+    // One that came later, for relief or wet paint, goes with the size that it was made for.
+    for (int plane = 0; plane < picture_plane_count; ++plane)
+        std::swap(picture_plane(*document, plane), planes[size_t(plane)]);
     for (Channel& kept : channels)
         std::swap(kept.channel->database, kept.database);
 }

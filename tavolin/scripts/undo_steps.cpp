@@ -121,8 +121,10 @@ undo_stack_entry* newest_redo_entry(canvas* document)
 bool newest_undo_step_is(UndoKind kind, int16_t name_id)
 {
     finish_undo_step();
-    const undo_stack_entry* step = newest_entry(current_document());
+    undo_stack_entry* const step = newest_entry(current_document());
     step_is_open = step && step->kind == kind && step->name_id == name_id;
+    if (step_is_open)
+        step->in_use = true; // the caller adds to it
     return step_is_open;
 }
 

@@ -1,4 +1,5 @@
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/library_changes.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
@@ -17,7 +18,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83},
-    {"MenuFile|Delete_Variant", 101, not_yet, always.even_modal()},
+    {"MenuFile|Delete_Variant", 101, run<delete_current_variant>, always.even_modal()},
     {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
     {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
@@ -30,7 +31,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Place", 251, not_yet, when(kDocumentOpen)},
     {"MenuFile|Print", 242, not_yet, when(kDocumentOpen)},
     {"MenuFile|Quick_Clone", 62, not_yet, when(kDocumentOpen)},
-    {"MenuFile|Restore_All_Variants", 275},
+    {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},
     {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},
     {"MenuFile|Revert", 276, run_with<open_and_show_document, revert_command>,
      when(kDocumentModified, kDocumentHasFile)},
@@ -38,7 +39,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|SaveSketchbookAs", no_number, not_yet, when(kDocumentOpen)},
     {"MenuFile|Save_As", 283, run_with<save_document, save_as_command>, when(kDocumentOpen)},
     {"MenuFile|Save_Variant", 293},
-    {"MenuFile|Set_Default_Variant", 285},
+    {"MenuFile|Set_Default_Variant", 285, run<set_default_variant>},
     {"MenuFile|Exit", 265, run<quit_command>},
 
     {"MenuPage|Duplicate", no_number, not_yet, when(kDocumentOpen)},

@@ -245,6 +245,13 @@ void CBrushTool::CancelStroke()
     UndoLiquidInk();
 }
 
+bool CBrushTool::Commit()
+{
+    if (m_tracking)
+        CancelStroke();
+    return true;
+}
+
 void CBrushTool::SubstituteLiquidInk()
 {
     const canvas* const document = current_document();

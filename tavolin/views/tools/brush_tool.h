@@ -30,6 +30,10 @@ public:
 
     bool UsesBrush() const override { return true; }
 
+    // A command that comes by its key while the pen is down finds the stroke complete.
+    bool MustCommitBefore(int) const override { return m_tracking; }
+    bool Commit() override;
+
 protected:
     BrushClick ClickMeaning(const DocMouseEvent& event) const;
 

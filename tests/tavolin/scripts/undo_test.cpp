@@ -1,4 +1,5 @@
 #include "tavolin/document/layer.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_recorders.h"
@@ -83,4 +84,16 @@ TEST_F(UndoSteps, AreNotMadeWhileUndoIsOff)
     Stroke({At(50, 150), At(550, 150)});
     EXPECT_EQ(Pixel(300, 150), 0u);
     EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(UndoSteps, TakeReliefAwayThatCameAfterTheCanvasGrew)
+{
+    ASSERT_TRUE(prepare_undo_kind(document, UndoKind::CanvasSize, 55, false));
+    ASSERT_TRUE(undo_entry_save_geometry(document));
+    finish_undo_step();
+    ASSERT_TRUE(ensure_impasto_depth_database(document));
+    undo_last(false);
+    EXPECT_FALSE(database_ref_is_valid(document->depth_plane)); // it would have the wrong size
+    redo_last();
+    EXPECT_TRUE(database_ref_is_valid(document->depth_plane));
 }

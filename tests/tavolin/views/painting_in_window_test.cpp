@@ -1,3 +1,4 @@
+#include "tavolin/commands/command_table.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using PaintingInWindow = DocumentOnScreen;
@@ -9,4 +10,22 @@ TEST_F(PaintingInWindow, ShowsTheStrokeWhereTheMouseWent)
     EXPECT_EQ(Pixel(300, 200), 0xFFFFFFu);
     EXPECT_EQ(Shown(300, 150), 0u);
     EXPECT_EQ(Shown(300, 200), 0xFFFFFFu);
+}
+
+TEST_F(PaintingInWindow, EndsTheStrokeBeforeACommandRuns)
+{
+    const POINT from = OnScreen(100, 150), to = OnScreen(500, 150);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(to.x, to.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Pixel(300, 150), 0u);
+
+    EXPECT_TRUE(ExecuteCommandByKey("MenuEdit|Undo"));
+    screen.MoveMouse(from.x, from.y + 50);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
+    EXPECT_EQ(Pixel(300, 175), 0xFFFFFFu);
+    EXPECT_TRUE(document->history.undo.empty());
 }
