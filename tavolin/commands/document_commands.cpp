@@ -11,6 +11,9 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/scripts/script_commands.h"
 
+#include <algorithm>
+#include <filesystem>
+
 namespace
 {
 
@@ -23,6 +26,27 @@ void document_was_saved(canvas& document)
     mark_document_modified(&document, false);
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
     update_last_effect_items();
+}
+
+// "Tree.rif" is followed by "Tree_001.rif", and that by "Tree_002.rif".
+std::wstring next_version_name(const std::filesystem::path& file)
+{
+    std::wstring name = file.stem().wstring();
+    int number = 0;
+    const size_t mark = name.rfind(L'_');
+    if (mark != name.npos && name.size() - mark == 4 &&
+        std::all_of(name.begin() + ptrdiff_t(mark) + 1, name.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; })) {
+        number = std::stoi(name.substr(mark + 1));
+        name.resize(mark);
+    }
+    std::wstring next;
+    std::error_code error;
+    do {
+        std::wstring digits = std::to_wstring(++number);
+        digits.insert(0, digits.size() < 3 ? 3 - digits.size() : 0, L'0');
+        next = name + L'_' + digits + file.extension().wstring();
+    } while (std::filesystem::exists(file.parent_path() / next, error));
+    return next;
 }
 
 } // namespace
@@ -54,6 +78,21 @@ void save_as_command()
     canvas* const document = current_document();
     if (document && save_document(document, true))
         document_was_saved(*document);
+}
+
+void save_next_version()
+{
+    canvas* const document = current_document();
+    if (!document || !document->from_file) {
+        save_as_command();
+        return;
+    }
+    const TNxStringUTF8 name = document->file_name;
+    document->SetFileName(next_version_name(document->GetFilePath().GetWide()));
+    if (save_document(document))
+        document_was_saved(*document);
+    else
+        document->SetFileName(name);
 }
 
 void revert_command()

@@ -1,9 +1,12 @@
 #include "tavolin/commands/interface_state.h"
 
+#include "platform/toolbox/menus.h"
 #include "platform/toolbox/port.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/ui_bindings.h"
+
+#include <utility>
 
 namespace
 {
@@ -18,10 +21,12 @@ bool& modal_flag()
 
 void set_menu_bar_modal(bool modal)
 {
-    modal_flag() = modal;
+    const bool changes = std::exchange(modal_flag(), modal) != modal;
     enable_bar_menus("MainDauberyMenuBar", !modal);
     enable_bar_menus("PaletteMenus", !modal);
     Qmw_SetCtrlAltAsModifier(!modal);
+    if (changes)
+        MacDrawMenuBar();
     if (!modal)
         update_last_effect_items();
 }

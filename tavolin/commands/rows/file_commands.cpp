@@ -23,7 +23,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Import_Brush_Library", 161},
-    {"MenuFile|Iterative_Save", no_number, not_yet, when(kDocumentModified)},
+    {"MenuFile|Iterative_Save", no_number, run_with<save_document, save_next_version>, when(kDocumentModified)},
     {"MenuFile|New", 215, run<new_document_command>},
     {"MenuFile|NewSketchbook"},
     {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},

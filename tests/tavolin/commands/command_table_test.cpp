@@ -1,6 +1,7 @@
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/menu_texts.h"
 
 #include <gtest/gtest.h>
@@ -41,6 +42,20 @@ TEST_F(ShippedCommands, StandBehindEveryMenuItemAndShortcut)
     for (const auto& [name, table] : get_command_item_tables().tables)
         for (const auto& [code, key] : table)
             EXPECT_TRUE(find_command(key)) << key;
+}
+
+TEST(MenuBar, StaysGreyUntilTheOuterDialogEnds)
+{
+    const CommandTableRow& quit = *find_command("MenuFile|Exit");
+    {
+        const ModalMenuBar outer;
+        {
+            const ModalMenuBar inner;
+        }
+        EXPECT_FALSE(quit.State().enabled);
+        EXPECT_FALSE(ExecuteCommandByKey(quit.key));
+    }
+    EXPECT_TRUE(quit.State().enabled);
 }
 
 TEST(CommandNames, AreExact)
