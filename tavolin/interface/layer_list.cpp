@@ -108,7 +108,7 @@ void CFloThumbList::KeepInRange(canvas& document, int rows, const RECT& place)
 {
     const int seen = RowsIn(place), last = std::max(0, rows - seen);
     int first = document.first_visible_layer_row;
-    if (std::exchange(follow_current, false)) {
+    if (std::exchange(last_current, document.current_layer) != document.current_layer) {
         const int row = document.current_layer ? listed_row_index(document, document.current_layer) : rows - 1;
         first = std::clamp(first, row - seen + 1, std::max(row, 0));
     }
@@ -185,16 +185,12 @@ void CFloThumbList::Scroll(int rows, const RECT&)
 {
     if (canvas* const document = current_document()) // drawing keeps it in range
         document->first_visible_layer_row = int16_t(document->first_visible_layer_row + rows);
+    RedrawObjects(layer_list_object, true); // the scroll bar, too
 }
 
 int CFloThumbList::RowsIn(const RECT& place)
 {
     return std::max(1, int(place.bottom - place.top) / row_height());
-}
-
-void CFloThumbList::ShowCurrentLayer()
-{
-    follow_current = true;
 }
 
 void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw)

@@ -15,7 +15,6 @@ public:
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
 
-    void ShowCurrentLayer(); // with the next drawing
     static int RowsIn(const RECT& place);
 
 private:
@@ -36,7 +35,7 @@ private:
     bool IsSecondClick(const EventRecord& event, const cruiser& item);
 
     EventRecord last_click{};
-    const cruiser* last_item = nullptr; // that was clicked; only compared
-    int drop_row = -1;                  // above which the dragged layer would come
-    bool follow_current = false;
+    const cruiser* last_item = nullptr;    // that was clicked; only compared
+    int drop_row = -1;                     // above which the dragged layer would come
+    const cruiser* last_current = nullptr; // drawn last; another one is scrolled into view
 };
