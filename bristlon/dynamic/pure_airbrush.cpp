@@ -4,6 +4,8 @@
 #include "bristlon/dynamic/profile_weight.h"
 #include "bristlon/dynamic/spray_cone.h"
 #include "bristlon/dynamic/step_plan.h"
+#include "bristlon/engine/dab_loop.h"
+#include "bristlon/engine/expressions.h"
 #include "bristlon/engine/gradient.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
@@ -131,6 +133,7 @@ void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (first)
         return;
     const PaintCone cone = cone_for(point_geometry(*previous), point_geometry(*current), option_key);
+    set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     TNxRect dirty = TNxRect::kInvalid;
     const auto project = [&](TileOp op) {
         StepPlan<PaintCone> plan(*this, op);

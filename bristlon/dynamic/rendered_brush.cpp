@@ -4,6 +4,7 @@
 #include "bristlon/dynamic/profile_weight.h"
 #include "bristlon/dynamic/step_expression.h"
 #include "bristlon/dynamic/step_plan.h"
+#include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/gradient.h"
 #include "bristlon/engine/paper.h"
@@ -240,6 +241,7 @@ void CRenderedBrush::StrokeSegment(const BrushTrackingState*, const BrushTrackin
                                    TNxRect& dirty)
 {
     MixColor(*current);
+    set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     RibbonEnd to = EndAt(*current);
     float pattern_length = end_.half_width + to.half_width;
     const picture_record* source = context.clone_source();

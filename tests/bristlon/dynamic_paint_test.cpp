@@ -188,3 +188,39 @@ TEST(OilBrush, UndoGivesBackEveryPixelAlsoOfTurnsAndClicks)
         EXPECT_EQ(host.Pixels(), before);
     }
 }
+
+TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
+{
+    constexpr int width = 300, height = 260;
+    for (const DabType type : {DabType::CamelHair, DabType::PaletteKnife, DabType::BristleSpray, DabType::Airbrush,
+                               DabType::PixelAirbrush, DabType::LineAirbrush, DabType::Projection, DabType::Rendered,
+                               DabType::BlendCamelHair, DabType::DigitalOilTool}) {
+        SmallHost host(width, height);
+        mask_channel mask;
+        adopt_database(mask.database, &host.Document(),
+                       RIP_instance().CreatePictureDatabase((width + 3) / 4, height, 0), 1);
+        channel_item item;
+        item.kind = ChannelKind::DocumentChannel;
+        item.channel = &mask;
+        host.SelectedChannel() = &item;
+        BrushVariant brush = brush_of(type, 20);
+        brush.flow = 200;
+        brush.oil_load = 1;
+        host.Use(brush);
+        host.SetColor(0xFFFFFF);
+        const auto masked = [&] {
+            int count = 0;
+            for (int v = 0; v < height; ++v)
+                for (int h = 0; h < width; ++h)
+                    count += mask.database->GetMaskPixel(v, h) != 0;
+            return count;
+        };
+        host.Stroke(line(40, 40, 260, 200, 6));
+        EXPECT_GT(masked(), 300) << int(type);
+        EXPECT_EQ(painted_pixels(host), 0) << int(type);
+        host.Undo();
+        EXPECT_EQ(masked(), 0) << int(type);
+        host.SelectedChannel() = nullptr;
+        dispose_database_ref(mask.database);
+    }
+}

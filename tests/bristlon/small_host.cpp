@@ -111,6 +111,12 @@ void make_plane(picture_database& handle, picture_record& owner, uint32_t value,
     adopt_database(handle, &owner, RIP_instance().CreatePictureDatabase(owner.width, owner.height, value, type), 1);
 }
 
+// The pixels, or the mask that is edited.
+picture_database& painted_plane()
+{
+    return app.channel && app.channel->channel ? app.channel->channel->database : target()->pixels;
+}
+
 IPictureDatabase* twin_of(const picture_database& handle)
 {
     return database_ref_is_valid(handle)
@@ -129,7 +135,7 @@ void end_undo()
 void begin_undo()
 {
     end_undo();
-    app.twins = {twin_of(target()->pixels), twin_of(target()->wet_plane), twin_of(target()->depth_plane),
+    app.twins = {twin_of(painted_plane()), twin_of(target()->wet_plane), twin_of(target()->depth_plane),
                  twin_of(target()->digital_wet_plane), nullptr};
 }
 
@@ -545,7 +551,7 @@ void SmallHost::Undo()
 {
     Rect changed = {32767, 32767, -32767, -32767};
     if (app.twins.pixels)
-        target()->pixels->SwapTileArrays(app.twins.pixels, false, changed);
+        painted_plane()->SwapTileArrays(app.twins.pixels, false, changed);
     if (app.twins.depth)
         target()->depth_plane->SwapTileArrays(app.twins.depth, false, changed);
     if (app.twins.wet)
