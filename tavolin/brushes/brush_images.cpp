@@ -85,11 +85,11 @@ PaintMethod method_of_preview(const BrushVariant& variant)
     }
 }
 
-BrushImage render(const BrushVariant& variant, float greatest_radius, int width, int height,
+BrushImage render(const BrushVariant& variant, float radius, int width, int height,
                   const std::vector<BrushSavePnt>& points)
 {
     BrushVariant small = variant;
-    small.radius = std::min(variant.radius, greatest_radius);
+    small.radius = radius;
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
     small.pen_type = method_of_preview(variant);
     small.clone_sample = false;
@@ -135,21 +135,25 @@ BrushImage render_dab_preview(const BrushVariant& variant)
     std::vector<BrushSavePnt> touch = sample_stroke(side / 2, side / 2, 1, 0, 3);
     for (BrushSavePnt& point : touch)
         point.pressure = 0x10000;
-    return render(variant, 10, side, side, touch);
+    BrushVariant one_dab = variant; // in the middle
+    one_dab.stroke_type = StrokeType::Single;
+    one_dab.jitter = 0;
+    return render(one_dab, 10, side, side, touch); // its grain and hairs, whatever its size
 }
 
 BrushImage render_category_icon(const BrushVariant& variant)
 {
     constexpr int side = 30;
     constexpr int margin = 6;
-    return render(variant, 4, side, side, sample_stroke(margin, margin, side - 2 * margin, side - 2 * margin));
+    return render(variant, std::min(variant.radius, 4.0f), side, side,
+                  sample_stroke(margin, margin, side - 2 * margin, side - 2 * margin));
 }
 
 BrushImage render_stroke_preview(const BrushVariant& variant)
 {
     constexpr int width = 151;
     constexpr int height = 24;
-    return render(variant, 3.5f, width, height, sample_stroke(6, 6, width - 12, height - 12));
+    return render(variant, std::min(variant.radius, 3.5f), width, height, sample_stroke(6, 6, width - 12, height - 12));
 }
 
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant)

@@ -1,5 +1,6 @@
 #include "tavolin/commands/document_commands.h"
 
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/commands/command_request.h"
@@ -63,7 +64,12 @@ void open_recent_document(const CommandRequest& request)
         return;
     document_opening opening;
     opening.path = chosen->path;
-    open_and_show_document(opening);
+    if (open_and_show_document(opening))
+        return;
+    const std::wstring& path = opening.path;
+    std::error_code error;
+    if (!std::filesystem::exists(to_path(path), error))
+        remove_recent_document(path);
 }
 
 void save_command()

@@ -1,6 +1,7 @@
 #include "tavolin/painting/brush_controls.h"
 
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -77,4 +78,19 @@ TEST_F(BrushControls, KeepTheTiltTransitionInOrder)
     EXPECT_EQ(brush_control_value(finish), 0x13333);
     set_brush_control(finish, 0x8000);
     EXPECT_EQ(brush_control_value(start), 0x8000);
+}
+
+TEST_F(BrushControls, KeepTheWindWithinOneTurn)
+{
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    const ScriptKeyword* const wind = find_script_keyword("wind_direction");
+    ASSERT_TRUE(wind);
+    ScriptTextCursor text(" 7.0");
+    ASSERT_TRUE(wind->proc({.mode = ScriptMode::ParseText, .session = session.get(), .text = &text}));
+    const auto reader = session_reopen(*session);
+    ScriptRecordHeader header;
+    ASSERT_EQ(session_get_header(*reader, header), ScriptRead::Done);
+    ASSERT_TRUE(wind->proc({.mode = ScriptMode::PlayBack, .session = reader.get(), .header = header}));
+    EXPECT_FLOAT_EQ(current_variant().diffuse_direction, 6.2831855f);
+    EXPECT_EQ(wind_direction_text(), "359");
 }
