@@ -1,0 +1,77 @@
+#include "tavolin/interface/layers_palette.h"
+
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_rows.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+// Beside a document with two layers. The list begins 50 pixels below the palette's top; a row is 38 high.
+struct LayersOnScreen : DocumentOnScreen {
+    LayersOnScreen()
+    {
+        lower = AddLayer();
+        upper = AddLayer();
+        palette = std::make_unique<LayersPalette>();
+        palette->SetBounds({left, 0, left + 240, 400});
+        palette->Show(true);
+        HandleEvents();
+    }
+
+    void HandleEvents()
+    {
+        EventRecord event;
+        while (GetNextEvent(everyEvent, &event))
+            MainDispatcher::Instance().DispatchEvent(event, nullptr);
+    }
+
+    static POINT InRow(int row, int x) { return {left + x, 50 + row * 38 + 19}; }
+
+    void ClickRow(int row, int x)
+    {
+        const POINT place = InRow(row, x);
+        screen.Click(place.x, place.y);
+        HandleEvents();
+    }
+
+    cruiser* RowItem(int row) { return listed_layers(*document)[size_t(row)].item; }
+
+    static constexpr int left = 700, eye = 18, name = 120;
+    layer* lower;
+    layer* upper;
+    std::unique_ptr<LayersPalette> palette;
+};
+
+} // namespace
+
+TEST_F(LayersOnScreen, AreChosenByTheirRows)
+{
+    ClickRow(1, name);
+    EXPECT_EQ(document->current_layer, lower);
+    ClickRow(2, name);
+    EXPECT_EQ(document->current_layer, nullptr) << "the document itself";
+    EXPECT_FALSE(lower->selected);
+}
+
+TEST_F(LayersOnScreen, HideByTheirEyes)
+{
+    ClickRow(0, eye);
+    EXPECT_TRUE(upper->IsHidden());
+    EXPECT_FALSE(lower->IsHidden());
+    ClickRow(0, eye);
+    EXPECT_FALSE(upper->IsHidden());
+    screen.Drag(InRow(0, eye), InRow(1, eye));
+    HandleEvents();
+    EXPECT_TRUE(upper->IsHidden() && lower->IsHidden()) << "drawn over both";
+}
+
+TEST_F(LayersOnScreen, ChangePlacesWhenDragged)
+{
+    ASSERT_EQ(RowItem(0), upper);
+    screen.Drag(InRow(0, name), InRow(2, name), 6);
+    HandleEvents();
+    EXPECT_EQ(RowItem(1), upper);
+    EXPECT_EQ(RowItem(0), lower);
+}
