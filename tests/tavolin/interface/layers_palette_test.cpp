@@ -2,6 +2,7 @@
 
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_rows.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
