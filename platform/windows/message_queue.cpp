@@ -44,7 +44,8 @@ bool MessageQueue::Next(const MessageFilter& filter, bool remove, MSG* message)
         found = TakePaint(filter, message);
     if (!found) {
         present_screen(); // everything is painted
-        found = TakeTimer(filter, remove, message);
+        found = TakeTimer(filter, remove, message) || TakePosted(filter, remove, message) ||
+                TakePaint(filter, message); // fine timers may have caused more
     }
     if (found && remove)
         latest = *message;

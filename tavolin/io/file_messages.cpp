@@ -7,3 +7,11 @@ void tell_file_problem(const std::wstring& key, const TNxStringUTF8& path)
 {
     message_box_text(StringTable::Instance().Lookup(L"Error Messages", key), path);
 }
+
+TNxStringUTF8 shorten_middle(const TNxStringUTF8& text, uint32_t length)
+{
+    if (text.Length() <= length || length <= 3)
+        return text;
+    const uint32_t end = (length - 3) / 2;
+    return text.SubString(0, length - 3 - end) + "..." + text.SubString(text.Length() - end, end);
+}

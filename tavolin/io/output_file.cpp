@@ -50,14 +50,6 @@ bool make_backup(const fs::path& path)
 
 } // namespace
 
-TNxStringUTF8 shorten_middle(const TNxStringUTF8& text, uint32_t length)
-{
-    if (text.Length() <= length || length <= 3)
-        return text;
-    const uint32_t end = (length - 3) / 2;
-    return text.SubString(0, length - 3 - end) + "..." + text.SubString(text.Length() - end, end);
-}
-
 std::unique_ptr<output_file> output_file::Create(const TNxStringUTF8& path, int64_t expected_size)
 {
     const fs::path place = path.GetUTF8();

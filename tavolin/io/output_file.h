@@ -37,6 +37,3 @@ private:
     int64_t position_ = 0;
     int64_t end_ = 0;
 };
-
-// The first and the last part of a long text, with "..." between them.
-TNxStringUTF8 shorten_middle(const TNxStringUTF8& text, uint32_t length);

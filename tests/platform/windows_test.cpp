@@ -1,5 +1,6 @@
 #include "platform/drawing/context.h"
 #include "platform/screen/memory_screen.h"
+#include "platform/windows/fine_timer.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
@@ -142,6 +143,20 @@ TEST_F(Windows, InputComesBeforePaintingAndPaintingBeforeTimers)
     screen.RunUntilIdle();
     EXPECT_THAT(record.Messages(), ElementsAre(WM_USER, WM_MOUSEMOVE, WM_PAINT, WM_ERASEBKGND, WM_TIMER));
     KillTimer(frame, 1);
+}
+
+TEST_F(Windows, PaintWhatAFineTimerChanged)
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+        DispatchMessage(&message);
+    FineTimer timer;
+    timer.Start(1, [&] {
+        timer.Stop();
+        InvalidateRect(frame, nullptr, true);
+    });
+    GetMessage(&message, nullptr, 0, 0);
+    EXPECT_EQ(message.message, WM_PAINT);
 }
 
 TEST_F(Windows, ADragByTheCaptionRunsInsideThePressAndUncoversWhatLiesBelow)

@@ -67,7 +67,7 @@ void Menu::InsertSeparator(int16_t after)
 
 void Menu::SetItemCommand(int16_t item, const CommandItem* command)
 {
-    SetMenuItemProperty(m_handle, item, command_creator, command_tag, Ref(command));
+    set_menu_item_command(m_handle, item, command);
 }
 
 void Menu::SetItemShortcut(int16_t item, uint32_t shortcut)
@@ -86,6 +86,11 @@ void Menu::SetItemSubmenu(int16_t item, int16_t menu_id)
 void insert_menu(const Framework::Menu& menu, bool into_bar)
 {
     MacInsertMenu(menu.GetHandle(), into_bar ? 0 : -1);
+}
+
+void set_menu_item_command(MenuHandle menu, int16_t item, const CommandItem* command)
+{
+    SetMenuItemProperty(menu, item, command_creator, command_tag, Ref(command));
 }
 
 void set_menu_item_text(MenuHandle menu, int16_t item, const std::wstring& text)

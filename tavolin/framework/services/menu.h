@@ -36,6 +36,7 @@ private:
 
 void insert_menu(const Framework::Menu& menu, bool into_bar); // else among submenus and pop-ups
 
+void set_menu_item_command(MenuHandle menu, int16_t item, const CommandItem* command);
 void set_menu_item_text(MenuHandle menu, int16_t item, const std::wstring& text);
 void insert_menu_item_text(MenuHandle menu, const std::wstring& text, int16_t position); // one past the last item
 void set_menu_item_shortcut(MenuHandle menu, int16_t item, uint32_t shortcut);

@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_previews.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/recent_documents.h"
@@ -60,6 +61,7 @@ TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
     choice.title = title;
     if (choice.title.empty())
         get_ind_string_w(choice.title, 1, text_open);
+    show_documents_in_file_dialogs();
     if (!choose_file_to_open(choice, dialog_location("FileOpen")))
         return {};
     return choice.folder + choice.name;

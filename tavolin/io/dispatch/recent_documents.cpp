@@ -1,7 +1,5 @@
 #include "tavolin/io/recent_documents.h"
 
-#include "platform/not_built.h"
-
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/app/startup/quit.h"
@@ -97,7 +95,7 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
             entries.pop_back();
     }
     store_list();
-    run_if_built([] { build_recent_documents_menu(); });
+    build_recent_documents_menu();
 }
 
 void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& frame)
@@ -118,5 +116,5 @@ void remove_recent_document(const std::wstring& path)
         return;
     the_list().erase(known);
     store_list();
-    run_if_built([] { build_recent_documents_menu(); });
+    build_recent_documents_menu();
 }

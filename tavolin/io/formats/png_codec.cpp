@@ -1,5 +1,6 @@
 #include "tavolin/io/formats/png_codec.h"
 
+#include "tavolin/document/documents.h"
 #include "tavolin/io/formats/guarded_call.h"
 
 #include <algorithm>
@@ -71,7 +72,8 @@ bool png_reader::Open()
     info_ = png_ ? png_create_info_struct(png_) : nullptr;
     if (!info_ || !ReadHeader())
         return false;
-    row_.resize(png_get_rowbytes(png_, info_));
+    if (std::max(width_, height_) <= max_picture_side)
+        row_.resize(png_get_rowbytes(png_, info_));
     return true;
 }
 
@@ -83,6 +85,8 @@ bool png_reader::ReadHeader()
         png_read_info(png_, info_);
         width_ = int(png_get_image_width(png_, info_));
         height_ = int(png_get_image_height(png_, info_));
+        if (std::max(width_, height_) > max_picture_side)
+            return; // before the library makes room for rows
         ChooseSamples();
         png_read_update_info(png_, info_);
     });

@@ -18,7 +18,9 @@ public:
     ~png_reader();
     png_reader(const png_reader&) = delete;
 
-    bool Open(); // false: no PNG file, or damaged from the start
+    // False: no PNG file, or damaged from the start. Of pictures that are too large for a document only the size is
+    // read.
+    bool Open();
 
     int width() const { return width_; }
     int height() const { return height_; }
