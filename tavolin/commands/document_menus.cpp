@@ -6,6 +6,7 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/views/document_windows.h"
 
@@ -15,6 +16,7 @@ namespace
 {
 
 constexpr char recent_menu[] = "MenuFile|Recent";
+constexpr uint32_t longest_recent_title = 25;
 
 // Documents stand behind a menu's own items and a line.
 struct DocumentList {
@@ -81,7 +83,8 @@ void build_recent_documents_menu()
     while (CountMenuItems(menu) > 0)
         DeleteMenuItem(menu, CountMenuItems(menu));
     for (const recent_document& document : recent_documents())
-        insert_menu_item_text(menu, document.title, int16_t(CountMenuItems(menu) + 1));
+        insert_menu_item_text(menu, shorten_middle(document.title, longest_recent_title),
+                              int16_t(CountMenuItems(menu) + 1));
 }
 
 void rebuild_window_menu()

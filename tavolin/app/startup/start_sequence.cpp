@@ -21,7 +21,6 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/program_menus.h"
 #include "tavolin/interface/palettes.h"
-#include "tavolin/io/recent_documents.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/brush_engine_host.h"
@@ -90,7 +89,6 @@ bool show_main_window()
 bool make_menus()
 {
     setup_menus();
-    build_recent_documents_menu();
     MacDrawMenuBar();
     return true;
 }

@@ -16,6 +16,7 @@ namespace
 constexpr int signature_size = 8;
 constexpr double metres_per_inch = 0.0254;
 constexpr uint32_t clear = 0xFF000000;
+constexpr size_t largest_chunk = 16 << 20; // of profiles above all
 
 [[noreturn]] void leave(png_structp png, png_const_charp)
 {
@@ -81,6 +82,7 @@ bool png_reader::ReadHeader()
 {
     return run_guarded(png_jmpbuf(png_), [this] {
         png_set_read_fn(png_, &stream_, read_bytes);
+        png_set_chunk_malloc_max(png_, largest_chunk); // chunks say their size before they show it
         png_set_sig_bytes(png_, signature_size);
         png_read_info(png_, info_);
         width_ = int(png_get_image_width(png_, info_));
