@@ -71,6 +71,7 @@ public:
 // The one in use. Without a display or a test's screen it is a memory screen that nobody looks at.
 ScreenBackEnd& screen_back_end();
 void use_screen_back_end(ScreenBackEnd* back_end); // not owned; null ends it
+bool screen_is_chosen();
 
 // What every function does that looks for input: fetches it, and shows what was drawn in the meantime.
 void fetch_screen_input();

@@ -55,6 +55,11 @@ void use_screen_back_end(ScreenBackEnd* back_end)
     redraw_screen({0, 0, size.cx, size.cy});
 }
 
+bool screen_is_chosen()
+{
+    return current_back_end != nullptr;
+}
+
 std::deque<ScreenInput>& waiting_screen_input()
 {
     static std::deque<ScreenInput> waiting;

@@ -22,8 +22,15 @@ void MemoryBackEnd::FetchInput()
     if (script.empty())
         return;
     waited = 0;
-    const Step step = std::move(script.front());
+    Step step = std::move(script.front());
     script.pop_front();
+    if (pace > 0) {
+        hold_clock(time += pace);
+        if (step.sample)
+            step.sample->time = uint32_t(time);
+        if (step.input)
+            step.input->time = uint32_t(time);
+    }
     if (step.sample)
         post_pen_sample(*step.sample);
     if (step.input)

@@ -38,6 +38,7 @@ public:
     std::deque<Step> script;
     int64_t time = 1000; // of the clock that a test holds
     bool holds_clock = false;
+    int pace = 0; // milliseconds between the steps
     const NativeCursor* cursor = nullptr;
 
 private:

@@ -171,6 +171,11 @@ void MemoryScreen::Advance(uint32_t milliseconds)
     hold_clock(back_end->time += milliseconds);
 }
 
+void MemoryScreen::SetPace(int milliseconds)
+{
+    back_end->pace = milliseconds;
+}
+
 void MemoryScreen::RunUntilIdle(const std::function<bool()>& step)
 {
     while (step ? step() : turn_message_loop()) {

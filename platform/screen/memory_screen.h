@@ -44,6 +44,7 @@ public:
     void Activate(bool active); // the desktop gains or loses the focus of the system around it
 
     void Advance(uint32_t milliseconds);
+    void SetPace(int milliseconds); // the clock moves on by that much with every step of input
 
     // Handles input, paint and due timers until nothing is left to do. `step` replaces one turn of the
     // plain message loop and returns whether it did anything.

@@ -66,7 +66,8 @@ private:
     int shadow = 0;
 };
 
-// Shows the desktop in a window of the X display. False when there is none; the program then runs unseen.
+// Shows the desktop in a window of the X display, unless a test has a screen of its own. False when there is no
+// display; the program then runs unseen.
 bool open_display();
 
 // Called when the connection to the display breaks, just before the program ends: the place to save documents.

@@ -46,9 +46,10 @@ std::optional<EventRecord> ToolboxEventQueue::Next(uint16_t mask, bool remove)
     return waiting ? std::optional(event_now(updateEvt, uintptr_t(waiting))) : std::nullopt;
 }
 
-bool ToolboxEventQueue::HasMouseUp() const
+const EventRecord* ToolboxEventQueue::WaitingMouseUp() const
 {
-    return std::ranges::find(m_input, uint16_t(mouseUp), &EventRecord::what) != m_input.end();
+    const auto found = std::ranges::find(m_input, uint16_t(mouseUp), &EventRecord::what);
+    return found == m_input.end() ? nullptr : &*found;
 }
 
 void ToolboxEventQueue::Flush(uint16_t mask, uint16_t stop_mask)

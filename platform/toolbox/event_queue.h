@@ -22,7 +22,7 @@ public:
     // updates.
     std::optional<EventRecord> Next(uint16_t mask, bool remove);
     bool TakeWakeUp() { return std::exchange(m_wanted_at_once, false); }
-    bool HasMouseUp() const;
+    const EventRecord* WaitingMouseUp() const; // null: none
     void Flush(uint16_t mask, uint16_t stop_mask);
     void Forget(const WindowRecord* window);
 

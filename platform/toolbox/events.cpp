@@ -74,6 +74,18 @@ std::vector<InstalledHandler>& installed_handlers()
     return s_handlers;
 }
 
+// Where the button went up, until somebody takes that event: whoever follows a press sees it end there, however fast
+// the mouse went on.
+std::optional<Point> waiting_release()
+{
+    if (const EventRecord* const event = ToolboxEventQueue::Instance().WaitingMouseUp())
+        return event->where;
+    for (const ScreenInput& input : waiting_screen_input())
+        if (input.kind == ScreenInput::Kind::ButtonUp)
+            return Point{int16_t(input.place.y), int16_t(input.place.x)};
+    return std::nullopt;
+}
+
 } // namespace
 
 bool WaitNextEvent(uint16_t mask, EventRecord* event, uint32_t sleep, RgnHandle mouse_region)
@@ -149,7 +161,7 @@ void GetMouse(Point* point)
 {
     POINT mouse = {};
     GetCursorPos(&mouse);
-    *point = {int16_t(mouse.y), int16_t(mouse.x)};
+    *point = waiting_release().value_or(Point{int16_t(mouse.y), int16_t(mouse.x)});
     GlobalToLocal(point);
 }
 
@@ -161,7 +173,7 @@ bool Button()
 
 bool StillDown()
 {
-    return Button() && !ToolboxEventQueue::Instance().HasMouseUp();
+    return Button() && !waiting_release();
 }
 
 // Handlers

@@ -378,7 +378,7 @@ private:
 bool open_display()
 {
     static std::unique_ptr<x11::BackEnd> back_end;
-    if (back_end)
+    if (back_end || screen_is_chosen())
         return true;
     XInitThreads();
     const x11::Connection connection = x11::connect();
