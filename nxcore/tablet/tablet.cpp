@@ -123,6 +123,13 @@ bool TNxTablet::ReadScaledPacket(TNxScaledTabletPacket& packet)
     return true;
 }
 
+bool TNxTablet::ReadScaledHoverPacket(TNxScaledTabletPacket& packet) const
+{
+    const PenSample sample = latest_pen_sample();
+    packet = scaled(sample);
+    return active_ && sample.near;
+}
+
 bool TNxTablet::FindSample(uint32_t time, double x, double y)
 {
     constexpr double kNear = 15; // squared pixels

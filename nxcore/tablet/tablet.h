@@ -61,7 +61,9 @@ public:
     // Without an unread sample: while a button is down, a resting pen repeats its last sample every 10 milliseconds,
     // and false in between; otherwise the last sample again.
     bool ReadScaledPacket(TNxScaledTabletPacket& packet);
-    bool ReadScaledHoverPacket(TNxScaledTabletPacket& packet) { return ReadScaledPacket(packet); }
+
+    // The pen as it is now; unread samples stay unread, or a quick stroke would lose its beginning.
+    bool ReadScaledHoverPacket(TNxScaledTabletPacket& packet) const;
 
     // Moves on to the unread sample where a stroke began near a screen point. Without one everything unread is dropped,
     // and the answer is whether a button is down.

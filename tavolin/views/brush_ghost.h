@@ -10,26 +10,31 @@ struct GhostPose {
     float tilt = 0;    // 0 upright to 1
     float bearing = 0; // turns
     float rotation = 0;
-    float wheel = 0;
 };
 
 // Shows where and how large the brush would touch the picture.
 class CBrushGhost
 {
 public:
+    explicit CBrushGhost(DbryEditArea& area) : m_area(area) {}
     virtual ~CBrushGhost() = default;
 
-    // Shows it at a point of the window; false: it cannot be shown there.
-    virtual bool Track(Point window_point, bool hide) = 0;
+    // False: it cannot be shown there.
+    virtual bool Track(Point window_point) = 0;
     virtual void Hide() = 0;
-    virtual bool IsShown() const = 0;
     virtual void Invalidate() = 0;                       // the brush has changed
-    virtual bool FollowsStroke() const { return false; } // stays shown while the pen paints, and turns with it
+    virtual bool FollowsStroke() const { return false; } // stays while the pen paints, and turns with it
     virtual void UpdatePenState(const GhostPose&) {}
-    virtual void SetTipOffset(int /*x*/, int /*y*/) {}
+
+protected:
+    DbryEditArea& m_area;
 };
 
-// Null when the program shows none.
-std::unique_ptr<CBrushGhost> new_brush_ghost(DbryEditArea& area);
-bool& brush_ghost_enabled();  // preferences
-bool& enhanced_brush_ghost(); // the outline that turns and tilts with the pen
+// The outline that turns and tilts with the pen, or the plain one.
+enum class GhostKind { None, Outline, Enhanced };
+GhostKind wanted_brush_ghost(); // by the painter's preferences and the edition
+std::unique_ptr<CBrushGhost> new_brush_ghost(DbryEditArea& area, GhostKind kind);
+
+// Preferences
+bool& brush_ghost_enabled();
+bool& enhanced_brush_ghost();

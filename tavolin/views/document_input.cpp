@@ -1,6 +1,8 @@
 #include "tavolin/views/document_input.h"
 
+#include "bristlon/store/well.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/colour/colour_pick.h"
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/marquee.h"
@@ -26,7 +28,7 @@ bool in_tool_area(const DocMouseEvent& event)
 
 bool is_document_busy()
 {
-    return current_tool().HasPainted();
+    return current_tool().HasPainted() || color_pick_is_tracked();
 }
 
 void edit_area_mouse_down(const DocMouseEvent& event)
@@ -41,6 +43,8 @@ void edit_area_mouse_down(const DocMouseEvent& event)
 void edit_area_mouse_move(const DocMouseEvent& event)
 {
     current_tool().MouseMove(event);
+    if (color_pick_is_tracked())
+        pick_color_move(event, use_multi_color_loading());
 }
 
 void edit_area_mouse_up(const DocMouseEvent& event)
@@ -49,7 +53,10 @@ void edit_area_mouse_up(const DocMouseEvent& event)
     current_tool().MouseUp(event);
     if (painted)
         notify_brush_tracker();
+    if (color_pick_is_tracked())
+        pick_color_end();
     current_tool().EndGesture();
+    event.editArea->RefreshLayerMarks();
 }
 
 void edit_area_adjust_cursor(const DocMouseEvent& event)
@@ -87,6 +94,8 @@ void document_key_down(const EventRecord& event)
 uint32_t document_idle_step()
 {
     DbryEditArea* const area = get_current_edit_area();
+    if (area && !is_document_busy())
+        area->RefreshLayerMarks();
     if (!area || !area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
         return quiet_sleep;
     draw_selection_marquee(area, true);

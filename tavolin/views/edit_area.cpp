@@ -302,6 +302,16 @@ void DbryEditArea::PaintBackground()
     DisposeRgn(around);
 }
 
+// They are inverted: what was drawn once is drawn the same until everything is drawn anew.
+void DbryEditArea::RefreshLayerMarks()
+{
+    std::vector<Rect> marked = layers_to_mark(m_document);
+    if (marked == m_marked_layers)
+        return;
+    m_marked_layers = std::move(marked);
+    Invalidate();
+}
+
 void DbryEditArea::UpdateTitle()
 {
     if (DbryDocWindow* const window = GetDocWindow())
@@ -371,5 +381,10 @@ void invalidate_brush_ghost()
 
 CBrushGhost* DbryEditArea::GetBrushGhost()
 {
+    const GhostKind wanted = wanted_brush_ghost();
+    if (wanted != m_ghost_kind) {
+        m_brush_ghost = new_brush_ghost(*this, wanted);
+        m_ghost_kind = wanted;
+    }
     return m_brush_ghost.get();
 }

@@ -2,13 +2,14 @@
 
 #include "platform/toolbox/regions.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/view_tree.h"
 
 #include <memory>
 #include <span>
+#include <vector>
 
 class BLEventHandler;
-class CBrushGhost;
 
 // Zoom factors are 16.16.
 inline constexpr Fixed smallest_zoom = 0x10000 / 100;
@@ -46,6 +47,8 @@ public:
     void PaintBackground();
     void UpdateTitle() override;
     void PictureResized() override;
+    void RefreshLayerMarks(); // after layers were chosen, moved or changed, or another tool was
+    const std::vector<Rect>& MarkedLayers() const { return m_marked_layers; }
     Rect GetToolRect() const; // the content without the rulers: what tools may draw on
 
     // The cursor in the shape of the brush; null when the program shows none.
@@ -67,7 +70,9 @@ private:
     const bool m_is_pad;
     std::unique_ptr<BLEventHandler> m_pad_handler;
     std::unique_ptr<CBrushGhost> m_brush_ghost;
-    RgnHandle m_shown; // since the marks were drawn: they are still missing there
+    GhostKind m_ghost_kind = GhostKind::None;
+    std::vector<Rect> m_marked_layers; // as they are drawn, in pixels of the document
+    RgnHandle m_shown;                 // since the marks were drawn: they are still missing there
 };
 
 // Space that the brush creator keeps free around its pad.

@@ -64,17 +64,10 @@ BrushSavePnt sample_of_event(const DocMouseEvent& event)
     return sample;
 }
 
-bool is_air_brush(DabType type)
-{
-    return (type >= DabType::BristleSpray && type <= DabType::Projection) || type == DabType::LiquidInkAirbrush ||
-           type == DabType::WaterColorAirbrush;
-}
-
 void show_pen_in_ghost(CBrushGhost& ghost, const BrushSavePnt& pen)
 {
     const auto part = [](Fixed value) { return float(value) / 65536; };
-    const float wheel = is_air_brush(current_variant().dab_type) ? part(pen.wheel) : 0;
-    ghost.UpdatePenState({part(pen.tilt), part(pen.bearing), part(pen.rotation), wheel});
+    ghost.UpdatePenState({part(pen.tilt), part(pen.bearing), part(pen.rotation)});
 }
 
 } // namespace
@@ -175,7 +168,9 @@ void CBrushTool::StartTracking(const DocMouseEvent& event)
     sample = pen.NextSample(sample) ? in_window(event, sample) : sample_of_event(event);
 
     const bool constrain = (event.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey;
-    set_brush_cursor();
+    const CBrushGhost* const ghost = event.editArea->GetBrushGhost();
+    if (!ghost || !ghost->FollowsStroke())
+        set_brush_cursor();
     m_tracking = true;
     m_points.Begin(m_path.Begin(*event.picture, sample, constrain));
     ReadPen(event);
@@ -199,7 +194,7 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
     if (!moved || !ghost || !ghost->FollowsStroke())
         return;
     show_pen_in_ghost(*ghost, sample);
-    ghost->Track(event.WindowPoint(), false);
+    ghost->Track(event.WindowPoint());
 }
 
 void CBrushTool::MouseMove(const DocMouseEvent& event)
@@ -279,7 +274,7 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
     const auto plain_cursor = [ghost](int16_t cursor) {
         if (ghost)
             ghost->Hide();
-        set_cursor(cursor);
+        set_cursor(cursor, true);
     };
     switch (ClickMeaning(event)) {
     case BrushClick::Layer:
@@ -305,8 +300,8 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
     BrushSavePnt pen;
     if (ghost && ghost->FollowsStroke() && PenTracker::Instance().HoverSample(pen))
         show_pen_in_ghost(*ghost, pen);
-    if (ghost && ghost->Track(event.WindowPoint(), false))
-        set_cursor(cursor_under_ghost);
+    if (ghost && ghost->Track(event.WindowPoint()))
+        set_cursor(cursor_under_ghost, true);
     else
         set_brush_cursor();
 }

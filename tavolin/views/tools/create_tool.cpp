@@ -1,5 +1,8 @@
 #include "tavolin/views/tools/brush_tool.h"
 #include "tavolin/views/tools/navigation_tools.h"
+#include "tavolin/views/tools/own_brush_tools.h"
+#include "tavolin/views/tools/picking_tools.h"
+#include "tavolin/views/tools/selection_tools.h"
 
 namespace Tools
 {
@@ -19,6 +22,18 @@ struct ToolClass {
 };
 constexpr ToolClass tool_classes[] = {
     {ToolKind::Brush, make<CBrushTool>},
+    {ToolKind::LayerAdjuster, make<CFloaterAdjusterTool>},
+    {ToolKind::RectangularSelection, make<CSelectionTool>},
+    {ToolKind::OvalSelection, make<CSelectionTool>},
+    {ToolKind::Lasso, make<CLassoTool>},
+    {ToolKind::PolygonSelection, make<CPolygonSelectionTool>},
+    {ToolKind::Dodge, make<CSubstitutedBrushTool>},
+    {ToolKind::Burn, make<CSubstitutedBrushTool>},
+    {ToolKind::Cloner, make<CClonerTool>},
+    {ToolKind::RubberStamp, make<CSubstitutedBrushTool>},
+    {ToolKind::Eraser, make<CEraserTool>},
+    {ToolKind::Dropper, make<CDropperTool>},
+    {ToolKind::PaintBucket, make<CFillTool>},
     {ToolKind::Magnifier, make<CMagnifierTool>},
     {ToolKind::Hand, make<CHandTool>},
     {ToolKind::RotatePage, make<CRotateTool>},

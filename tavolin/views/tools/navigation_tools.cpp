@@ -56,9 +56,9 @@ void CHandTool::AdjustCursor(const DocMouseEvent& event)
 {
     const uint32_t keys = event.ToolModifiers();
     if (keys == cmdKey || keys == (cmdKey | optionKey))
-        set_cursor(keys == cmdKey ? kZoomIn : kZoomOut);
+        set_cursor(keys == cmdKey ? kZoomIn : kZoomOut, true);
     else
-        set_cursor(keys & optionKey && space_bar_is_down() ? kRotate : kPan);
+        set_cursor(keys & optionKey && space_bar_is_down() ? kRotate : kPan, true);
 }
 
 void CHandTool::TrackModal(const DocMouseEvent& event)
@@ -90,7 +90,7 @@ std::unique_ptr<ViewDrag> CMagnifierTool::BeginDrag(const DocMouseEvent& event)
 void CMagnifierTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (!SelectsLayers(event)) {
-        set_cursor(event.ToolModifiers() == optionKey ? kZoomOut : kZoomIn);
+        set_cursor(event.ToolModifiers() == optionKey ? kZoomOut : kZoomIn, true);
         return;
     }
     layerClickPending = true;
@@ -109,7 +109,7 @@ std::unique_ptr<ViewDrag> CRotateTool::BeginDrag(const DocMouseEvent& event)
 
 void CRotateTool::AdjustCursor(const DocMouseEvent&)
 {
-    set_cursor(kRotate);
+    set_cursor(kRotate, true);
 }
 
 } // namespace Tools

@@ -1,13 +1,40 @@
 #include "tavolin/views/tools/tool.h"
 
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/layer_dragging.h"
+#include "tavolin/views/edit_area.h"
+
+#include <utility>
 
 namespace Tools
 {
 
+namespace
+{
+
+enum SharedCursor : int16_t { kPick = 204, kMoveLayer = 224, kCopyLayer = 402 };
+
+} // namespace
+
 void CTool::MouseDown(const DocMouseEvent&) {}
 
 void CTool::MouseUp(const DocMouseEvent&) {}
+
+void CTool::LayerClick(DocMouseEvent event)
+{
+    if (std::exchange(layerClickPending, false))
+        event.modifiers &= ~uint32_t(cmdKey);
+    if (event.ToolModifiers() == (optionKey | shiftKey)) {
+        pick_color_at_click(event, false);
+        painted = true;
+        return;
+    }
+    layer_drag_options options;
+    options.copy = event.modifiers & optionKey;
+    drag_layers(event.picture, event.ToEventRecord(false), options); // until the release
+    event.editArea->RefreshLayerMarks();
+}
 
 bool CTool::ShapeClick(const DocMouseEvent& event)
 {
@@ -16,6 +43,13 @@ bool CTool::ShapeClick(const DocMouseEvent& event)
     pick_color_at_click(event, false);
     painted = true;
     return true;
+}
+
+void CTool::SetLayerCursor(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    const bool copies = std::exchange(layerClickPending, false) ? keys == (cmdKey | optionKey) : keys == optionKey;
+    set_cursor(keys == (optionKey | shiftKey) ? kPick : copies ? kCopyLayer : kMoveLayer, true);
 }
 
 } // namespace Tools

@@ -66,7 +66,6 @@ protected:
     void LayerClick(DocMouseEvent event);        // a click with Command or Option on a layer or its handles
     bool ShapeClick(const DocMouseEvent& event); // Option picks a colour: true
     void SetLayerCursor(const DocMouseEvent& event);
-    void SetPathCursor(const DocMouseEvent& event);
 
     bool painted = false;
     bool layerClickPending = false; // the next layer click or cursor ignores the Command key

@@ -26,7 +26,10 @@ enum DragCursor : int16_t { kMarqueeCursor = 2, kRotateCursor = 140, kPanCursor 
 class Pan : public ViewDrag
 {
 public:
-    explicit Pan(const DocMouseEvent& start) : ViewDrag(start), m_last(start.windowPoint) { set_cursor(kPanCursor); }
+    explicit Pan(const DocMouseEvent& start) : ViewDrag(start), m_last(start.windowPoint)
+    {
+        set_cursor(kPanCursor, true);
+    }
 
     void Move(const DocMouseEvent& event) override
     {
@@ -53,7 +56,7 @@ public:
     explicit Rotate(const DocMouseEvent& start)
         : ViewDrag(start), m_rotation(start.picture->view_state.rotation / 65536.0), m_angle(AngleOf(start))
     {
-        set_cursor(kRotateCursor);
+        set_cursor(kRotateCursor, true);
     }
 
     void Move(const DocMouseEvent& event) override
@@ -107,7 +110,7 @@ public:
         if (!m_marquee && !m_has_zoomed &&
             std::max(std::abs(to.h - from.h), std::abs(to.v - from.v)) > click_distance) {
             m_marquee = true;
-            set_cursor(kMarqueeCursor);
+            set_cursor(kMarqueeCursor, true);
         } else if (m_marquee)
             InvertMarquee();
         if (!m_marquee)

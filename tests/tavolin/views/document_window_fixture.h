@@ -14,6 +14,7 @@ struct DocumentOnScreen : Painter {
     DocumentOnScreen()
     {
         InitGraf(nullptr);
+        brush_ghost_enabled() = false; // it comes and goes by itself
         set_current_document(nullptr); // as before any window is open
         EXPECT_TRUE(open_document_window(document));
         screen.RunUntilIdle();

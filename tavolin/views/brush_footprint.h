@@ -1,0 +1,18 @@
+#pragma once
+
+#include "bristlon/host/brush_variant.h"
+
+// How large a brush appears on the screen, in pixels, for the outline under the pointer.
+
+bool is_flat_dab(DabType type);
+bool is_knife_dab(DabType type);
+
+int dab_side(const BrushVariant& brush, double zoom); // of a square that holds the dab
+
+struct BrushFootprint {
+    float radius_x = 1;
+    float radius_y = 1;
+    float angle = 0; // degrees, clockwise
+    bool turns_with_bearing = false;
+};
+BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double tilt); // 0 upright to 1

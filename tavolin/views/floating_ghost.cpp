@@ -1,0 +1,160 @@
+#include "tavolin/views/floating_ghost.h"
+
+#include "bristlon/dynamic/rake.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/views/edit_area.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr wchar_t window_class[] = L"DauberyX_GhostWindow";
+constexpr float indicator_size = 8;
+constexpr float least_half_side = 40;
+constexpr uint32_t light = 0xFFE6E6E6, dark = 0xFFA9A9A9;
+
+void register_class()
+{
+    static const bool registered = [] {
+        WindowClass description;
+        description.name = window_class;
+        description.procedure = DefWindowProcW;
+        return RegisterClass(description);
+    }();
+    (void)registered;
+}
+
+float half_side(const BrushFootprint& footprint)
+{
+    return std::max(least_half_side, 2.2f * std::max(footprint.radius_x, footprint.radius_y));
+}
+
+const BrushVariant& shown_brush()
+{
+    return get_variant_swap().ToolVariantOrCurrent();
+}
+
+bool turned_by(float from, float to, float tolerance)
+{
+    return std::abs(from - to) > tolerance;
+}
+
+} // namespace
+
+double FloatingGhost::Zoom() const
+{
+    return m_area.GetPicture()->view_state.zoom / 65536.0;
+}
+
+bool FloatingGhost::CreateWindow()
+{
+    constexpr float largest = 1000; // of the desktop, more would be in the way
+    const BrushFootprint footprint = brush_footprint(shown_brush(), Zoom(), m_tilt / 90);
+    if (half_side(footprint) > largest)
+        return false;
+    register_class();
+    m_side = 2 * int(half_side(footprint)) + 2 * int(indicator_size);
+    m_window = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_LAYERED | WS_EX_TRANSPARENT, window_class, L"", WS_POPUP, 0, 0,
+                               m_side, m_side, program_windows().main, 0, nullptr, nullptr);
+    if (!m_window)
+        return false;
+    Render();
+    return true;
+}
+
+bool FloatingGhost::Track(Point window_point)
+{
+    if (!m_window && !CreateWindow())
+        return false;
+    POINT place = {window_point.h, window_point.v};
+    ClientToScreen(m_area.GetWindow()->native, &place);
+    place = {place.x - m_side / 2, place.y - m_side / 2};
+    UpdateLayeredWindow(m_window, &place, nullptr, 255);
+    ShowWindow(m_window, SW_SHOWNOACTIVATE);
+    return true;
+}
+
+void FloatingGhost::Hide()
+{
+    if (m_window)
+        ShowWindow(m_window, SW_HIDE);
+}
+
+void FloatingGhost::Invalidate()
+{
+    if (m_window)
+        DestroyWindow(std::exchange(m_window, nullptr));
+}
+
+void FloatingGhost::UpdatePenState(const GhostPose& pose)
+{
+    const float tilt = pose.tilt * 90, bearing = 360 - pose.bearing * 360, rotation = 360 - pose.rotation * 360;
+    if (!turned_by(m_tilt, tilt, 2) && !turned_by(m_bearing, bearing, 4) && !turned_by(m_rotation, rotation, 4))
+        return;
+    m_tilt = tilt;
+    m_bearing = bearing;
+    m_rotation = rotation;
+    if (m_window)
+        Render();
+}
+
+void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& footprint) const
+{
+    const BrushVariant& brush = shown_brush();
+    const float rx = footprint.radius_x, ry = footprint.radius_y;
+    graphics.Save();
+    if (is_flat_dab(brush.dab_type))
+        graphics.Rotate(brush.angle_animator == ExpressionSource::Bearing    ? m_bearing
+                        : brush.angle_animator == ExpressionSource::Rotation ? m_rotation
+                                                                             : 0);
+    else if (!is_knife_dab(brush.dab_type))
+        graphics.Rotate(std::fmod(footprint.angle + m_rotation, 360.0f));
+    if (footprint.turns_with_bearing)
+        graphics.Rotate(m_bearing);
+    const Path outline = Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry});
+    graphics.StrokePath(outline, {dark, 2.5f, false, {}});
+    graphics.StrokePath(outline, {light, 1.2f, false, {}});
+    graphics.Restore();
+}
+
+void FloatingGhost::DrawPen(Graphics& graphics, const BrushFootprint& footprint) const
+{
+    const float bead_v = -(footprint.radius_y + 4);
+    const bool has_bead = std::max(footprint.radius_x, footprint.radius_y) > indicator_size && m_rotation > 0 &&
+                          m_rotation < 360 && !is_knife_dab(shown_brush().dab_type);
+    if (has_bead) {
+        graphics.Save();
+        graphics.Rotate(m_rotation);
+        const FRect bead = {-4, bead_v, 8, 8};
+        graphics.FillPath(Path().Ellipse(bead), Fill::Radial(bead, 0xFFFFFFFF, dark));
+        graphics.StrokePath(Path().Ellipse(bead), {light, 1, false, {}});
+        graphics.Restore();
+    }
+    if (m_tilt <= 0)
+        return;
+    const float length = std::max(3.0f, half_side(footprint) * m_tilt / 65);
+    graphics.Save();
+    graphics.Rotate(m_bearing);
+    graphics.FillPath(Path().Rectangle({-1.5f, -1.5f, length, 3}),
+                      Fill::Linear(-1.5f, 0, length, 0, 0x00FFFFFF, 0xFF808080, false));
+    graphics.Restore();
+}
+
+void FloatingGhost::Render()
+{
+    const BrushFootprint footprint = brush_footprint(shown_brush(), Zoom(), m_tilt / 90);
+    NativeBitmap picture(m_side, m_side);
+    {
+        Graphics graphics(picture);
+        graphics.Translate(float(m_side) / 2, float(m_side) / 2);
+        DrawFootprint(graphics, footprint);
+        DrawPen(graphics, footprint);
+    }
+    const Surface pixels = picture.Pixels();
+    UpdateLayeredWindow(m_window, nullptr, &pixels, 255);
+}

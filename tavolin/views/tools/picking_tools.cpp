@@ -1,0 +1,90 @@
+#include "tavolin/views/tools/picking_tools.h"
+
+#include "bristlon/store/well.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/colour/colour_pick.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/selection/colour_fill.h"
+#include "tavolin/views/edit_area.h"
+
+namespace Tools
+{
+
+namespace
+{
+
+constexpr int16_t no_paint_target = 606; // message
+
+enum PickingCursor : int16_t { kNoPaint = 160, kFill = 200, kPick = 204 };
+
+bool clicks_layer(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
+
+} // namespace
+
+void CDropperTool::MouseDown(const DocMouseEvent& event)
+{
+    if (clicks_layer(event)) {
+        layerClickPending = true;
+        LayerClick(event);
+        return;
+    }
+    pick_color_at_click(event, use_multi_color_loading());
+    painted = true;
+    CTool::MouseDown(event);
+}
+
+void CDropperTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (!clicks_layer(event) || event.editArea->IsBrushCreatorPad()) {
+        set_cursor(kPick, true);
+        return;
+    }
+    layerClickPending = true;
+    SetLayerCursor(event);
+}
+
+void CFloaterAdjusterTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    LayerClick(event);
+}
+
+void CFloaterAdjusterTool::AdjustCursor(const DocMouseEvent& event)
+{
+    SetLayerCursor(event);
+}
+
+void CFillTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    if (clicks_layer(event)) {
+        layerClickPending = true;
+        LayerClick(event);
+    } else if (event.ToolModifiers() == optionKey) {
+        pick_color_at_click(event, false);
+        painted = true;
+    } else if (paint_target_locked()) {
+        show_alert_message(no_paint_target);
+    } else {
+        const busy_cursor busy;
+        fill_like_colour(event.picture, event.PicturePoint());
+    }
+}
+
+void CFillTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (clicks_layer(event)) {
+        layerClickPending = true;
+        SetLayerCursor(event);
+    } else if (event.ToolModifiers() == optionKey)
+        set_cursor(kPick, true);
+    else
+        set_cursor(paint_target_locked() ? kNoPaint : kFill, true);
+}
+
+} // namespace Tools

@@ -1,0 +1,71 @@
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/views/current_tool.h"
+
+struct ToolsInWindow : DocumentOnScreen {
+    ~ToolsInWindow() override { new_tool(ToolKind::Brush); }
+
+    void Click(Point place)
+    {
+        const POINT point = OnScreen(place.h, place.v);
+        screen.Click(point.x, point.y);
+        screen.RunUntilIdle();
+    }
+
+    bool IsSelected(int16_t h, int16_t v) { return point_in_selection(document, {v, h}); }
+};
+
+TEST_F(ToolsInWindow, SelectWhatTheyAreDrawnAround)
+{
+    new_tool(ToolKind::RectangularSelection);
+    Drag({50, 100}, {150, 300});
+    EXPECT_TRUE(IsSelected(100, 50) && IsSelected(299, 149));
+    EXPECT_FALSE(IsSelected(99, 50) || IsSelected(300, 149) || IsSelected(200, 150));
+
+    new_tool(ToolKind::OvalSelection);
+    screen.PressKey(VK_SHIFT);
+    Drag({100, 300}, {200, 400});
+    screen.ReleaseKey(VK_SHIFT);
+    EXPECT_TRUE(IsSelected(200, 100) && IsSelected(350, 150)) << "both";
+    EXPECT_FALSE(IsSelected(395, 105)) << "a corner of the oval";
+
+    new_tool(ToolKind::PolygonSelection);
+    for (const Point corner : {Point{20, 20}, Point{20, 80}, Point{80, 20}, Point{20, 20}}) {
+        screen.Advance(1000);
+        Click(corner);
+    }
+    EXPECT_TRUE(IsSelected(40, 40));
+    EXPECT_FALSE(IsSelected(70, 70) || IsSelected(200, 100));
+}
+
+TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
+{
+    Drag({100, 200}, {250, 200});
+    new_tool(ToolKind::RectangularSelection);
+    Drag({120, 100}, {220, 300});
+    set_selected_color_rgb(0xFF0000);
+    new_tool(ToolKind::PaintBucket);
+    Click({150, 150});
+    EXPECT_EQ(Pixel(150, 200), 0xFF0000u);
+    EXPECT_EQ(Pixel(250, 200), 0xFFFFFFu) << "behind the line";
+    EXPECT_EQ(Pixel(90, 150), 0xFFFFFFu) << "outside of the selection";
+    EXPECT_EQ(Shown(150, 200), 0xFF0000u);
+    undo_last(false);
+    EXPECT_EQ(Pixel(150, 200), 0xFFFFFFu);
+}
+
+TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
+{
+    Drag({150, 100}, {150, 500});
+    EXPECT_EQ(Pixel(300, 150), 0u);
+    new_tool(ToolKind::Eraser);
+    for (int i = 0; i < 8; ++i)
+        Drag({100, 300}, {200, 300});
+    EXPECT_GT(Pixel(300, 150) & 0xFF, 0xC0u);
+    new_tool(ToolKind::Brush);
+    Drag({50, 100}, {50, 500});
+    EXPECT_EQ(Pixel(300, 50), 0u) << "the painter's brush is back";
+}
