@@ -2,7 +2,6 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/commands/edit_menu.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/undo_recorders.h"
@@ -92,5 +91,4 @@ void select_shape(canvas* document, const Path& outline, SelectionMode mode)
     }
     finish_undo_step();
     update_selection_origin_readout(true);
-    update_edit_command_states();
 }

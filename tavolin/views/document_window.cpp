@@ -11,9 +11,11 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/views/brush_creator_pad.h"
+#include "tavolin/views/document_buttons.h"
 #include "tavolin/views/document_controls.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/zoom_box.h"
 
 namespace
 {
@@ -78,12 +80,29 @@ void DbryDocWindow::BuildControls(bool is_pad)
     m_vertical_scroll_bar = AddChild(
         std::make_unique<DbryDocScrollBar>(TNxRect(right - scroll_bar_width, margins.top, right + 1, bottom - 14)),
         {FollowedEdges::Last, FollowedEdges::Both});
+    const int controls_end = is_pad ? margins.left : BuildDocumentControls(bottom);
     m_horizontal_scroll_bar = AddChild(
-        std::make_unique<DbryDocScrollBar>(TNxRect(margins.left, bottom - scroll_bar_width, right - 14, bottom + 1)),
+        std::make_unique<DbryDocScrollBar>(TNxRect(controls_end, bottom - scroll_bar_width, right - 14, bottom + 1)),
         {FollowedEdges::Both, FollowedEdges::Last});
     AddChild(std::make_unique<DbryDocSizeBox>(
                  TNxRect(m_rect.right - 14, m_rect.bottom - 15, m_rect.right + 1, m_rect.bottom + 1)),
              {FollowedEdges::Last, FollowedEdges::Last});
+}
+
+// Below the picture, in front of the scroll bar; answers where they end.
+int DbryDocWindow::BuildDocumentControls(int bottom)
+{
+    constexpr int button_width = 20, zoom_box_width = 170;
+    constexpr ViewAnchors at_bottom = {FollowedEdges::First, FollowedEdges::Last};
+    const int top = bottom - scroll_bar_width;
+    int left = 0;
+    for (const DocumentCommand& command : document_commands()) {
+        AddChild(std::make_unique<DbryDocButton>(TNxRect(left, top, left + button_width, bottom), command), at_bottom);
+        left += button_width;
+    }
+    m_zoom_box =
+        AddChild(std::make_unique<DbryDocScaleSlider>(TNxRect(left, top, left + zoom_box_width, bottom)), at_bottom);
+    return left + zoom_box_width;
 }
 
 void DbryDocWindow::LayoutEditArea()
@@ -137,6 +156,8 @@ void DbryDocWindow::UpdateTitle()
     replace_text(title, L"{percent}", std::to_wstring(percent) + L"%");
     replace_text(title, L"{name}", shortened_in_the_middle(m_document.file_name.GetWide()));
     SetWindowTextW(m_window->native, title);
+    if (m_zoom_box)
+        m_zoom_box->Invalidate();
 }
 
 void DbryDocWindow::Activate(bool on)

@@ -7,6 +7,7 @@
 #include <memory>
 
 struct WindowKindRec;
+class DbryDocScaleSlider;
 class DbryDocScrollBar;
 
 // The window of one document; see document_windows.h for its opening and closing.
@@ -35,6 +36,7 @@ protected:
 
 private:
     void BuildControls(bool is_pad);
+    int BuildDocumentControls(int bottom);
     WNDPROC TakeMessages(); // from the shell, whose procedure gets those that are not for documents
     LRESULT PassOn(UINT message, WPARAM wparam, LPARAM lparam);
     void Paint();
@@ -46,6 +48,7 @@ private:
     DbryEditArea* m_edit_area = nullptr;
     DbryDocScrollBar* m_vertical_scroll_bar = nullptr;
     DbryDocScrollBar* m_horizontal_scroll_bar = nullptr;
+    DbryDocScaleSlider* m_zoom_box = nullptr;
     bool m_controls_shown = true;
 };
 

@@ -9,8 +9,8 @@ namespace
 
 constexpr CommandTableRow rows[] = {
     {"MenuWindow|Hide_Palettes", 572, run<switch_all_palettes>, always.titled(palettes_menu_text)},
-    {"MenuWindow|Next_Canvas", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuWindow|Previous_Canvas", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuWindow|Next_Canvas", no_number, run<select_next_document, false>, when(kDocumentOpen)},
+    {"MenuWindow|Previous_Canvas", no_number, run<select_next_document, true>, when(kDocumentOpen)},
     {"MenuWindow|SHDivProp", 740, not_yet, always.palette(166)},
     {"MenuWindow|SHLayout_Grid", 741, not_yet, always.palette(167)},
     {"MenuWindow|S_H_Color_Variability", 656, not_yet, always.palette(147)},

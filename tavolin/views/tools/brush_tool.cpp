@@ -189,6 +189,10 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
     if (!m_tracking)
         return;
     m_points.Flush();
+    if (stroke_state().abort_requested) { // by the Escape key
+        CancelStroke();
+        return;
+    }
     stroke_show_painted();
     CBrushGhost* const ghost = event.editArea->GetBrushGhost();
     if (!moved || !ghost || !ghost->FollowsStroke())

@@ -5,8 +5,6 @@
 
 #include <memory>
 
-struct cruiser;
-
 namespace Tools
 {
 
@@ -34,8 +32,6 @@ public:
     // --- Keys; true: taken
     virtual bool EnterKey() { return false; }
     virtual bool EscapeKey() { return false; }
-    virtual void KeyDown(const DocMouseEvent&) {}
-    virtual void KeyUp(const DocMouseEvent&) {}
 
     // --- Becoming current and leaving
     virtual void Activate(ToolKind /*previous*/) {}
@@ -48,7 +44,6 @@ public:
     virtual void Suspend() {}
     virtual void Resume() {}
     virtual void DocumentSwitched() {}
-    virtual void TargetReleased(cruiser*) {}
     virtual void ResetTool() {}
     virtual void CommitTransform() {}
     virtual void CancelTransform() {}

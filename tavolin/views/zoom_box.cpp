@@ -1,0 +1,113 @@
+#include "tavolin/views/zoom_box.h"
+
+#include "platform/drawing/context.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/window.h"
+#include "tavolin/views/document_window.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cwchar>
+#include <utility>
+
+namespace
+{
+
+constexpr int text_width = 46;
+constexpr int margin = 6;
+constexpr int zoom_box_slot = 1; // of the field
+constexpr double least_log = -2, greatest_log = 1.2041199826559248; // 1% and 1600%
+
+WNDPROC& field_procedure()
+{
+    static WNDPROC procedure = nullptr;
+    return procedure;
+}
+
+// Return takes the text over, Escape and a click elsewhere leave the zoom as it was.
+LRESULT typed_in_field(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
+{
+    auto* const box = reinterpret_cast<DbryDocScaleSlider*>(GetWindowLong(window, zoom_box_slot));
+    const bool accepts = message == WM_KEYDOWN && (wparam == VK_RETURN || wparam == VK_ENTER);
+    const bool cancels = message == WM_KILLFOCUS || (message == WM_KEYDOWN && wparam == VK_ESCAPE);
+    if (!accepts && !cancels)
+        return CallWindowProc(field_procedure(), window, message, wparam, lparam);
+    box->EndTyping(accepts);
+    return 0;
+}
+
+std::wstring percentage(Fixed zoom)
+{
+    return std::to_wstring((int64_t(zoom) + 8) * 100 >> 16);
+}
+
+} // namespace
+
+void DbryDocScaleSlider::Paint(Graphics& graphics, const RECT& place)
+{
+    const Fixed zoom = GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom;
+    const int track_end = place.right - text_width;
+    const float middle = float(place.bottom) / 2;
+    const double part = (std::log10(zoom / 65536.0) - least_log) / (greatest_log - least_log);
+    const float knob = float(margin + part * (track_end - 2 * margin));
+    graphics.FillRect(place, theme::face);
+    graphics.Line(margin, middle, float(track_end - margin), middle, {theme::thumb, 2, true, {}});
+    graphics.FillPath(Path().Ellipse({knob - 4, middle - 4, 8, 8}), theme::accent);
+    const FRect text = {float(track_end), 0, float(text_width - 4), float(place.bottom)};
+    graphics.DrawString(percentage(zoom) + L"%", text, theme::text, {Align::Far, Align::Centre, false, false, false});
+}
+
+Fixed DbryDocScaleSlider::ZoomAt(int x) const
+{
+    const int track = GetRect().GetWidth() - text_width - 2 * margin;
+    const double part = std::clamp(double(x - margin) / track, 0.0, 1.0);
+    return Fixed(std::pow(10, least_log + part * (greatest_log - least_log)) * 65536 + 0.5);
+}
+
+void DbryDocScaleSlider::Press(POINT point)
+{
+    EndTyping(false);
+    m_dragging = point.x < GetRect().GetWidth() - text_width;
+    if (m_dragging)
+        Drag(point);
+    else
+        BeginTyping();
+}
+
+void DbryDocScaleSlider::Drag(POINT point)
+{
+    if (!m_dragging)
+        return;
+    set_view_scale(ZoomAt(point.x), GetDocWindow()->GetEditArea(), ZoomJump::ToLastStep);
+    Invalidate();
+}
+
+void DbryDocScaleSlider::BeginTyping()
+{
+    const TNxRect& place = GetRect();
+    m_field = CreateWindowExW(0, L"Edit", percentage(GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom).c_str(),
+                              WS_CHILD | WS_VISIBLE | ES_RIGHT | ES_AUTOHSCROLL, place.GetWidth() - text_width, 0,
+                              text_width, place.GetHeight(), m_native, 0, nullptr, nullptr);
+    SetWindowLong(m_field, zoom_box_slot, intptr_t(this));
+    field_procedure() = WNDPROC(SetWindowLong(m_field, GWL_WNDPROC, intptr_t(typed_in_field)));
+    SendMessage(m_field, EM_SETSEL, 0, -1);
+    SetFocus(m_field);
+}
+
+void DbryDocScaleSlider::EndTyping(bool apply)
+{
+    const HWND field = std::exchange(m_field, nullptr);
+    if (!field)
+        return;
+    const std::wstring text = GetWindowText(field);
+    DestroyWindow(field);
+    wchar_t* end = nullptr;
+    const double typed = std::wcstod(text.c_str(), &end);
+    if (apply && end != text.c_str())
+        set_view_scale(Fixed(std::clamp(typed, 1.0, 1600.0) * 655.36 + 0.5), GetDocWindow()->GetEditArea());
+    Invalidate();
+}
