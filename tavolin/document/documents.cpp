@@ -111,6 +111,7 @@ canvas* new_canvas(int height, int width, const TNxStringUTF8& path, picture_dat
     }
 
     set_first_view(*document);
+    document->paper_color = fill & 0xFFFFFF;
     document->SetFilePath(path);
     document->name = document->file_name;
     set_first_settings(*document);

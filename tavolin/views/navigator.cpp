@@ -25,8 +25,8 @@ public:
     Navigator(DbryEditArea& area, std::unique_ptr<NativeBitmap> picture) : m_area(area), m_picture(std::move(picture))
     {
         const RECT window = PlaceOnScreen();
-        m_window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, window_class, L"", WS_POPUP, window.left, window.top,
-                                   window.right - window.left, window.bottom - window.top,
+        m_window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, window_class, L"", WS_POPUP, window.left,
+                                   window.top, window.right - window.left, window.bottom - window.top,
                                    GetAncestorFrame(area.GetWindow()->native), 0, nullptr, nullptr);
         SetWindowLong(m_window, 0, intptr_t(this));
         ShowWindow(m_window, SW_SHOWNOACTIVATE);
@@ -104,7 +104,8 @@ std::unique_ptr<Navigator>& Navigator::Open()
 LRESULT Navigator::Answer(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
     const POINT point = message_point(lparam);
-    const bool inside = point.x >= 0 && point.y >= 0 && point.x < m_picture->Width() + 2 && point.y < m_picture->Height() + 2;
+    const bool inside =
+        point.x >= 0 && point.y >= 0 && point.x < m_picture->Width() + 2 && point.y < m_picture->Height() + 2;
     switch (message) {
     case WM_PAINT: {
         PAINTSTRUCT paint;

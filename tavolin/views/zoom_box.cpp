@@ -19,7 +19,7 @@ namespace
 
 constexpr int text_width = 46;
 constexpr int margin = 6;
-constexpr int zoom_box_slot = 1; // of the field
+constexpr int zoom_box_slot = 1;                                    // of the field
 constexpr double least_log = -2, greatest_log = 1.2041199826559248; // 1% and 1600%
 
 WNDPROC& field_procedure()
@@ -89,9 +89,10 @@ void DbryDocScaleSlider::Drag(POINT point)
 void DbryDocScaleSlider::BeginTyping()
 {
     const TNxRect& place = GetRect();
-    m_field = CreateWindowExW(0, L"Edit", percentage(GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom).c_str(),
-                              WS_CHILD | WS_VISIBLE | ES_RIGHT | ES_AUTOHSCROLL, place.GetWidth() - text_width, 0,
-                              text_width, place.GetHeight(), m_native, 0, nullptr, nullptr);
+    m_field =
+        CreateWindowExW(0, L"Edit", percentage(GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom).c_str(),
+                        WS_CHILD | WS_VISIBLE | ES_RIGHT | ES_AUTOHSCROLL, place.GetWidth() - text_width, 0, text_width,
+                        place.GetHeight(), m_native, 0, nullptr, nullptr);
     SetWindowLong(m_field, zoom_box_slot, intptr_t(this));
     field_procedure() = WNDPROC(SetWindowLong(m_field, GWL_WNDPROC, intptr_t(typed_in_field)));
     SendMessage(m_field, EM_SETSEL, 0, -1);

@@ -59,9 +59,14 @@ TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
 
 TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
 {
+    BrushVariant spray = PlainBrush();
+    spray.dab_type = DabType::BristleSpray;
+    spray.opacity = 1;
+    Use(spray);
     Drag({150, 100}, {150, 500});
-    EXPECT_EQ(Pixel(300, 150), 0u);
     new_tool(ToolKind::Eraser);
+    Drag({250, 100}, {250, 500});
+    EXPECT_EQ(Pixel(300, 250), 0xFFFFFFu);
     for (int i = 0; i < 8; ++i)
         Drag({100, 300}, {200, 300});
     EXPECT_GT(Pixel(300, 150) & 0xFF, 0xC0u);
