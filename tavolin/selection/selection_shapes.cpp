@@ -85,6 +85,7 @@ void select_shape(canvas* document, const Path& outline, SelectionMode mode)
     document->selection_active = true;
     recompute_selection_marquee(nullptr);
     document->selection_active = document->selection_is_mask;
+    set_frisket_draw_mode(document->selection_is_mask ? 2 : 0);
     if (document->view) {
         document->view->Invalidate();
         set_marquee_visible(document->view, document->selection_active);

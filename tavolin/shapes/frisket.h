@@ -59,7 +59,7 @@ void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that
 // --- Of a picture
 void clear_picture_friskets(picture* holder);
 void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
-void set_frisket_draw_mode(int mode); // on the current document: 0 off, 1 paint inside, 2 outside
+void set_frisket_draw_mode(int mode); // on the current document: 0 paint anywhere, 1 outside, 2 inside
 void set_frisket_outline_shown(DocumentView* view, bool shown);
 void rebuild_selection_from_friskets(picture* holder);             // renders the mask anew
 void trace_selection_outline(picture* holder, ListLink& outlines); // of the mask, as marked friskets

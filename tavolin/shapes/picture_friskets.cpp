@@ -2,9 +2,10 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/commands/interface_state.h"
-#include "tavolin/document/picture.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
 
 #include <vector>
 
@@ -33,4 +34,18 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool)
     const std::vector<uint32_t> unselected(rect_width(area), 0xFF000000);
     for (int v = area.top; v < area.bottom; ++v)
         holder->pixels->pb_put_alpha(v, area.left, rect_width(area), unselected.data());
+}
+
+void set_frisket_draw_mode(int mode)
+{
+    constexpr int16_t draw_mode_object = 223;
+    canvas* const document = current_document();
+    if (!document || mode < 0 || mode > 2)
+        return;
+    document->path_mode = mode != 0;
+    if (mode != 0) {
+        document->path_mode_alt = mode == 2;
+        document->selection_active = true;
+    }
+    SetObjectsShortValue(draw_mode_object, int16_t(mode), true);
 }

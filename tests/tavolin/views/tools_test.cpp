@@ -39,6 +39,11 @@ TEST_F(ToolsInWindow, SelectWhatTheyAreDrawnAround)
     }
     EXPECT_TRUE(IsSelected(40, 40));
     EXPECT_FALSE(IsSelected(70, 70) || IsSelected(200, 100));
+
+    new_tool(ToolKind::Brush);
+    Drag({40, 10}, {40, 200});
+    EXPECT_EQ(Pixel(40, 40), 0u);
+    EXPECT_EQ(Pixel(120, 40), 0xFFFFFFu) << "paint stays inside";
 }
 
 TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
