@@ -26,11 +26,11 @@ constexpr uint32_t half_selected = 128;
 class FillArea
 {
 public:
-    FillArea(canvas& document, picture& target, Point seed)
+    FillArea(canvas& document, picture& target, Point seed, bool within_selection)
         : m_document(document),
           m_target(target),
           m_origin{int16_t(paint_target_origin_v(&target)), int16_t(paint_target_origin_h(&target))},
-          m_selected(picture_has_selection(&document)),
+          m_selected(within_selection && picture_has_selection(&document)),
           m_rows(size_t(target.height))
     {
         m_seed = Row(seed.v - m_origin.v).pixels[size_t(seed.h - m_origin.h)];
@@ -50,6 +50,20 @@ public:
         std::fill(row.filled.begin() + x1, row.filled.begin() + x2 + 1, true);
         const Rect run = {int16_t(y), int16_t(x1), int16_t(y + 1), int16_t(x2 + 1)};
         m_bounds = is_empty_rect(m_bounds) ? run : united_rects(m_bounds, run);
+    }
+
+    void FindFrom(Point seed)
+    {
+        seed_fill(
+            seed.h - m_origin.h, seed.v - m_origin.v, [this](int h, int v) { return Inside(h, v); },
+            [this](int h1, int h2, int v) { Fill(h1, h2, v); });
+    }
+
+    void ReadCoverage(int document_row, int document_column, int count, uint8_t* coverage)
+    {
+        const RowOfPixels& row = Row(document_row - m_origin.v);
+        for (int i = 0; i < count; ++i)
+            coverage[i] = row.filled[size_t(document_column - m_origin.h + i)] ? 255 : 0;
     }
 
     // Writes the colour; the document's own mask stays in the top byte.
@@ -114,7 +128,28 @@ private:
     Rect m_bounds = {};
 };
 
+bool reaches(const picture& target, Point point)
+{
+    const int x = point.h - paint_target_origin_h(&target), y = point.v - paint_target_origin_v(&target);
+    return x >= 0 && y >= 0 && x < target.width && y < target.height;
+}
+
 } // namespace
+
+void select_like_colour(canvas* document, Point point, SelectionMode mode)
+{
+    picture* target = current_paint_layer();
+    if (!target || !reaches(*target, point))
+        target = document;
+    if (!reaches(*target, point))
+        return;
+    FillArea area(*document, *target, point, false);
+    area.FindFrom(point);
+    const Rect found = common_rect(area.DocumentBounds(), {0, 0, document->height, document->width});
+    select_covered(
+        document, found,
+        [&](int row, int column, int count, uint8_t* to) { area.ReadCoverage(row, column, count, to); }, mode);
+}
 
 int& fill_tolerance()
 {
@@ -124,15 +159,11 @@ int& fill_tolerance()
 
 void fill_like_colour(canvas* document, Point point)
 {
-    if (!prepare_paint_target())
+    picture* const target = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
+    if (!target || !reaches(*target, point))
         return;
-    picture* const target = stroke_state().paint_picture;
-    const int x = point.h - paint_target_origin_h(target), y = point.v - paint_target_origin_v(target);
-    if (x < 0 || y < 0 || x >= target->width || y >= target->height)
-        return;
-    FillArea area(*document, *target, point);
-    seed_fill(
-        x, y, [&](int h, int v) { return area.Inside(h, v); }, [&](int h1, int h2, int v) { area.Fill(h1, h2, v); });
+    FillArea area(*document, *target, point, true);
+    area.FindFrom(point);
     if (is_empty_rect(area.Bounds()))
         return;
 

@@ -29,27 +29,51 @@ Rect pixels_of(const Path& outline, const canvas& document)
                        {0, 0, document.height, document.width});
 }
 
-// The mask holds 0 where pixels are selected, 255 where they are protected.
-void combine_band(canvas& document, const Rect& band, const Path& outline, SelectionMode mode)
+// An outline, filled in a few rows at a time.
+class OutlineCoverage
 {
-    const int width = rect_width(band), height = rect_height(band);
-    NativeBitmap covered(width, height);
+public:
+    OutlineCoverage(const Path& outline, const Rect& area)
+        : m_outline(outline), m_area(area), m_band(rect_width(area), band_rows), m_top(area.top - band_rows)
     {
-        Graphics graphics(covered);
-        graphics.Translate(-float(band.left), -float(band.top));
-        graphics.FillPath(outline, 0xFFFFFFFF);
     }
-    std::vector<uint32_t> row(width);
-    for (int v = 0; v < height; ++v) {
-        document.pixels->pb_get(band.top + v, band.left, width, row.data());
-        const uint32_t* const cover = covered.Row(v);
-        for (int h = 0; h < width; ++h) {
-            const uint32_t old = row[h] >> 24, inside = cover[h] >> 24;
-            const uint32_t mask = mode == SelectionMode::Subtract ? std::max(old, inside) : std::min(old, 255 - inside);
-            row[h] = mask << 24;
-        }
-        document.pixels->pb_put_alpha(band.top + v, band.left, width, row.data());
+
+    void Read(int row, int column, int count, uint8_t* coverage)
+    {
+        if (row >= m_top + band_rows)
+            FillBand(row);
+        const uint32_t* const pixels = m_band.Row(row - m_top) + (column - m_area.left);
+        std::transform(pixels, pixels + count, coverage, [](uint32_t pixel) { return uint8_t(pixel >> 24); });
     }
+
+private:
+    void FillBand(int top)
+    {
+        m_top = top;
+        Graphics graphics(m_band);
+        graphics.Clear(0);
+        graphics.Translate(-float(m_area.left), -float(top));
+        graphics.FillPath(m_outline, 0xFFFFFFFF);
+    }
+
+    const Path& m_outline;
+    const Rect m_area;
+    NativeBitmap m_band;
+    int m_top;
+};
+
+// The mask holds 0 where pixels are selected, 255 where they are protected.
+void combine_row(canvas& document, int row, const Rect& area, const uint8_t* coverage, SelectionMode mode)
+{
+    const int width = rect_width(area);
+    std::vector<uint32_t> pixels(static_cast<size_t>(width));
+    document.pixels->pb_get(row, area.left, width, pixels.data());
+    for (int h = 0; h < width; ++h) {
+        const uint32_t old = pixels[size_t(h)] >> 24, inside = coverage[h];
+        pixels[size_t(h)] = (mode == SelectionMode::Subtract ? std::max(old, inside) : std::min(old, 255 - inside))
+                            << 24;
+    }
+    document.pixels->pb_put_alpha(row, area.left, width, pixels.data());
 }
 
 } // namespace
@@ -63,6 +87,18 @@ SelectionMode& usual_selection_mode()
 void select_shape(canvas* document, const Path& outline, SelectionMode mode)
 {
     const Rect area = pixels_of(outline, *document);
+    if (is_empty_rect(area)) {
+        select_covered(document, {}, nullptr, mode);
+        return;
+    }
+    OutlineCoverage coverage(outline, area);
+    select_covered(
+        document, area, [&](int row, int column, int count, uint8_t* to) { coverage.Read(row, column, count, to); },
+        mode);
+}
+
+void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode)
+{
     const bool had_selection = picture_has_selection(document);
     if (is_empty_rect(area) || (mode == SelectionMode::Subtract && !had_selection)) {
         if (mode == SelectionMode::Replace)
@@ -76,10 +112,11 @@ void select_shape(canvas* document, const Path& outline, SelectionMode mode)
         Rect whole = {0, 0, document->height, document->width};
         clear_selection_mask_rect(document, whole, false);
     }
-    for (int top = area.top; top < area.bottom; top += band_rows)
-        combine_band(*document,
-                     {int16_t(top), area.left, int16_t(std::min<int>(top + band_rows, area.bottom)), area.right},
-                     outline, mode);
+    std::vector<uint8_t> coverage(size_t(rect_width(area)));
+    for (int row = area.top; row < area.bottom; ++row) {
+        read(row, area.left, rect_width(area), coverage.data());
+        combine_row(*document, row, area, coverage.data(), mode);
+    }
 
     document->selection_is_rect = false;
     document->selection_active = true;

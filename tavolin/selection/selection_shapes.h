@@ -2,14 +2,22 @@
 
 #include "platform/toolbox/types.h"
 
+#include <cstdint>
+#include <functional>
+
 class Path;
 struct canvas;
 
-// Selecting the inside of an outline.
+// Selecting the inside of an outline, or any other pixels.
 
+// Each call below makes one undo step.
 enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2 };
 
-// The outline is in pixels of the document; its edge is soft. One undo step.
+// How much of each pixel of a row is meant, 0 to 255; called from the top row down.
+using CoverageRow = std::function<void(int row, int column, int count, uint8_t* coverage)>;
+void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
+
+// The outline is in pixels of the document; its edge is soft.
 void select_shape(canvas* document, const Path& outline, SelectionMode mode);
 
 // What tools do without a modifier key; the property bar sets it.

@@ -27,6 +27,7 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::OvalSelection, make<CSelectionTool>},
     {ToolKind::Lasso, make<CLassoTool>},
     {ToolKind::PolygonSelection, make<CPolygonSelectionTool>},
+    {ToolKind::MagicWand, make<CMagicWandTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::Cloner, make<CClonerTool>},

@@ -3,6 +3,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/layer_dragging.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
@@ -45,7 +46,53 @@ bool moves_selection(const DocMouseEvent& event)
     return mode_of(event) == SelectionMode::Replace && point_in_selection(event.picture, event.PicturePoint());
 }
 
+void set_mode_cursor(SelectionMode mode)
+{
+    set_cursor(mode == SelectionMode::Add ? kAdd : mode == SelectionMode::Subtract ? kSubtract : kReplace, true);
+}
+
 } // namespace
+
+bool CSelectingTool::TakeOtherPress(const DocMouseEvent& event)
+{
+    if (moves_layers(event)) {
+        layerClickPending = true;
+        LayerClick(event);
+        return true;
+    }
+    if (event.ToolModifiers() == (optionKey | shiftKey)) {
+        pick_color_at_click(event, false);
+        return painted = true;
+    }
+    if (!moves_selection(event))
+        return false;
+    layer_drag_options options;
+    options.inside_selection = true;
+    drag_layers(event.picture, event.ToEventRecord(false), options);
+    return true;
+}
+
+void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (moves_layers(event)) {
+        layerClickPending = true;
+        SetLayerCursor(event);
+    } else if (event.ToolModifiers() == (optionKey | shiftKey))
+        set_cursor(kPick, true);
+    else if (moves_selection(event))
+        set_cursor(kMove, true);
+    else
+        set_mode_cursor(mode_of(event));
+}
+
+void CMagicWandTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    if (TakeOtherPress(event))
+        return;
+    const busy_cursor busy;
+    select_like_colour(event.picture, event.PicturePoint(), mode_of(event));
+}
 
 void COutlineTool::MouseDown(const DocMouseEvent& event)
 {
@@ -62,15 +109,7 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
             Finish(true);
         return;
     }
-    if (moves_layers(event)) {
-        layerClickPending = true;
-        LayerClick(event);
-    } else if (event.ToolModifiers() == (optionKey | shiftKey)) {
-        pick_color_at_click(event, false);
-        painted = true;
-    } else if (moves_selection(event)) {
-        drag_layers(event.picture, event.ToEventRecord(false), {.inside_selection = true});
-    } else {
+    if (!TakeOtherPress(event)) {
         m_area = event.editArea;
         m_mode = mode_of(event);
         Begin(place);
@@ -164,17 +203,10 @@ bool COutlineTool::EscapeKey()
 
 void COutlineTool::AdjustCursor(const DocMouseEvent& event)
 {
-    if (moves_layers(event)) {
-        layerClickPending = true;
-        SetLayerCursor(event);
-    } else if (event.ToolModifiers() == (optionKey | shiftKey))
-        set_cursor(kPick, true);
-    else if (!IsDrawing() && moves_selection(event))
-        set_cursor(kMove, true);
-    else {
-        const SelectionMode mode = IsDrawing() ? m_mode : mode_of(event);
-        set_cursor(mode == SelectionMode::Add ? kAdd : mode == SelectionMode::Subtract ? kSubtract : kReplace, true);
-    }
+    if (IsDrawing())
+        set_mode_cursor(m_mode);
+    else
+        CSelectingTool::AdjustCursor(event);
 }
 
 // --- Rectangle and oval

@@ -9,12 +9,31 @@
 namespace Tools
 {
 
-// Draw an outline, in pixels of the document, and select what lies inside. Shift adds, Option takes away, Command moves
-// layers; a press inside the selection drags the selected pixels.
-class COutlineTool : public CTool
+// Shift adds to the selection, Option takes away, Command moves layers; a press inside the selection drags the selected
+// pixels.
+class CSelectingTool : public CTool
 {
 public:
     using CTool::CTool;
+    void AdjustCursor(const DocMouseEvent& event) override;
+
+protected:
+    bool TakeOtherPress(const DocMouseEvent& event); // one that selects nothing
+};
+
+// Selects what is connected and of like colour.
+class CMagicWandTool : public CSelectingTool
+{
+public:
+    using CSelectingTool::CSelectingTool;
+    void MouseDown(const DocMouseEvent& event) override;
+};
+
+// Draw an outline, in pixels of the document, and select what lies inside.
+class COutlineTool : public CSelectingTool
+{
+public:
+    using CSelectingTool::CSelectingTool;
 
     void MouseDown(const DocMouseEvent& event) override;
     void MouseMove(const DocMouseEvent& event) override;

@@ -62,6 +62,15 @@ TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
     EXPECT_EQ(Pixel(150, 200), 0xFFFFFFu);
 }
 
+TEST_F(ToolsInWindow, SelectWhatIsOfLikeColour)
+{
+    Drag({100, 100}, {100, 500});
+    new_tool(ToolKind::MagicWand);
+    Click({100, 300});
+    EXPECT_TRUE(IsSelected(300, 100) && IsSelected(450, 100));
+    EXPECT_FALSE(IsSelected(300, 150));
+}
+
 TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
 {
     BrushVariant spray = PlainBrush();
