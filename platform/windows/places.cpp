@@ -318,6 +318,8 @@ bool ShowWindow(HWND window, int how)
         const UINT show = SWP_NOMOVE | SWP_NOSIZE | SWP_SHOWWINDOW;
         SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, quiet ? show | SWP_NOZORDER | SWP_NOACTIVATE : show);
     }
+    if (how != SW_SHOWNOACTIVATE && live_window(window) && document_of(*window) == window)
+        activate_document(*window);
     return was_visible;
 }
 

@@ -123,7 +123,8 @@ struct canvas : picture {
     void UseCloneDocument(bool on);
     void BuildCloneDocument();
 
-    bool modified = false; // set by mark_document_modified
+    bool modified = false;    // set by mark_document_modified
+    uint64_t last_change = 0; // its number; no two changes of any documents have the same
     std::unique_ptr<ThumbnailCache> thumbnails;
     bool from_file = false; // opened or saved before: Save asks for no name
     UndoHistory history;

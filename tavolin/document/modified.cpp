@@ -15,6 +15,8 @@ void mark_document_modified(canvas* document, bool modified)
     document->modified = modified;
     if (!modified)
         return;
+    static uint64_t changes = 0;
+    document->last_change = ++changes;
     pending_refresh_flag() = true;
     if (!document->thumbnails)
         return;

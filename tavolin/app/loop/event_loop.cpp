@@ -4,7 +4,10 @@
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
+#include "tavolin/app/loop/idle_work.h"
+#include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/startup/quit.h"
+#include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
@@ -17,7 +20,8 @@ namespace
 {
 
 constexpr uint32_t quiet_sleep = 100;
-constexpr uint32_t document_sleep = 17;
+constexpr uint32_t quiet_pass_sleep = 30;
+constexpr uint32_t document_sleep = 17; // also while a pop-up is open
 
 struct LoopState {
     IdleState idle;
@@ -46,6 +50,8 @@ EventRecord in_local_coordinates(WindowPtr window, EventRecord event)
     return event;
 }
 
+} // namespace
+
 void update_window(const EventRecord& event)
 {
     const auto window = WindowPtr(event.message);
@@ -57,6 +63,16 @@ void update_window(const EventRecord& event)
     EndUpdate(window);
 }
 
+void update_all_windows()
+{
+    EventRecord event = {};
+    while (GetNextEvent(updateMask, &event))
+        update_window(event);
+}
+
+namespace
+{
+
 void activate_window(const EventRecord& event)
 {
     WindowKindRec* record = window_kind_rec(WindowPtr(event.message));
@@ -64,12 +80,16 @@ void activate_window(const EventRecord& event)
         record->procs.activate(*record, event);
 }
 
-// Sets the cursor for what lies under the mouse; how long it may stay, in ticks.
+} // namespace
+
 uint32_t idle_adjust_cursor(const EventRecord& event)
 {
     WindowPtr window = nullptr;
     const int16_t part = MacFindWindow(event.where, &window);
     uint32_t sleep = std::min(quiet_sleep, document_idle_step());
+    close_transient_popup_left_by(event.where);
+    if (transient_popup())
+        sleep = std::min(sleep, document_sleep);
     if (part != inContent && part != inGrow) {
         set_cursor(cursor_arrow);
         return sleep;
@@ -81,6 +101,9 @@ uint32_t idle_adjust_cursor(const EventRecord& event)
         record->procs.cursor(*record, in_local_coordinates(window, event));
     return sleep;
 }
+
+namespace
+{
 
 // The mouse may move inside this region without waking the loop: everywhere outside the windows that set their
 // cursor by the place in them.
@@ -116,24 +139,51 @@ void update_cursor_region(Point mouse)
     DisposeRgn(taken);
 }
 
+// Background work waits until the user has rested, or works in another program.
+bool background_work_is_due(IdleState& idle)
+{
+    constexpr uint32_t rest = 150;
+    if (!application_is_active() || TickCount() - idle.last_activity > rest)
+        idle.background_work_armed = true;
+    return idle.background_work_armed;
+}
+
+// Everything that happens while nothing happens.
+void idle_pass(const EventRecord& event, IdleState* idle)
+{
+    if (quit_was_agreed())
+        return;
+    if (application_is_active()) {
+        const uint32_t sleep = idle_adjust_cursor(event);
+        if (idle)
+            idle->sleep = std::min(idle->sleep, sleep);
+        refresh_palettes_when_idle();
+    }
+    tell_picture_errors();
+    if (idle && !is_document_busy() && background_work_is_due(*idle) && do_background_work() && application_is_active())
+        idle->sleep = 0;
+}
+
 // True: the wait ended too early.
 bool handle_null_event(const EventRecord& event, IdleState* idle)
 {
     if (idle) {
-        idle->sleep = 30;
+        idle->sleep = quiet_pass_sleep;
         const uint32_t elapsed = TickCount() - idle->wait_start;
         if (idle->requested_sleep > elapsed) {
             idle->sleep = idle->requested_sleep - elapsed;
             return true;
         }
     }
-    if (application_is_active() && !quit_was_agreed()) {
-        const uint32_t sleep = idle_adjust_cursor(event);
-        refresh_palettes_when_idle();
-        if (idle)
-            idle->sleep = std::min(idle->sleep, sleep);
-    }
+    idle_pass(event, idle);
     return false;
+}
+
+void handle_mouse_moved(const EventRecord& event, IdleState* idle)
+{
+    if (idle)
+        idle->sleep = quiet_pass_sleep;
+    idle_pass(event, idle);
 }
 
 void note_activity(const EventRecord& event, IdleState& idle)
@@ -213,9 +263,7 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
         case osEvt:
             if (!is_mouse_moved(event))
                 break;
-            idle_adjust_cursor(event);
-            if (idle)
-                idle->sleep = 30;
+            handle_mouse_moved(event, idle);
             break;
         default:
             wait_again = handle_null_event(event, idle);
@@ -230,6 +278,8 @@ void dispatch_mouse_down(const EventRecord& event)
     const int16_t part = MacFindWindow(event.where, &window);
     WindowKindRec* record = window_kind_rec(window);
     loop().clicked = nullptr;
+    if (transient_popup() && window != transient_popup() && popup_option_on())
+        close_transient_popup();
     if (part == inMenuBar) {
         set_cursor(cursor_arrow);
         do_dynamic_menu_hit(MenuSelect(event.where), event.modifiers);

@@ -35,8 +35,13 @@ public:
 
 void dispatch_mouse_down(const EventRecord& event);
 
-// For events outside a modal dialog's own items; documents only redraw.
-bool dialog_event_filter(const EventRecord& event, WindowRecord* dialog);
+void update_window(const EventRecord& event); // lets a window draw what waits for it
+void update_all_windows();
+uint32_t idle_adjust_cursor(const EventRecord& event); // for what lies under the mouse; how long it may stay, in ticks
+
+// For events that are not for a modal dialog's own items: documents only redraw, palettes go on working. `updated` runs
+// after the current document was drawn.
+void dialog_event_filter(const EventRecord& event, WindowRecord* dialog, void (*updated)() = nullptr);
 
 void redraw_menu_bar_soon();
 void forget_clicked_window(const WindowKindRec& record);

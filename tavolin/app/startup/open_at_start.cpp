@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/views/document_windows.h"
@@ -9,26 +10,30 @@
 namespace
 {
 
-bool open_command_line_document()
+bool open_command_line_documents()
 {
     int16_t kind = 0;
     int16_t count = 0;
     std::vector<std::wstring> files;
     GetAppParms(&kind, &count, &files);
-    return count > 0 && open_document_by_path(files.front());
+    bool any = false;
+    for (const std::wstring& file : files)
+        any |= open_document_by_path(file);
+    return any;
 }
 
 } // namespace
 
 bool open_first_document()
 {
-    if (open_command_line_document())
+    const bool recovered = open_recovered_documents();
+    if (open_command_line_documents() || recovered)
         return true;
     RECT inside;
     GetClientRect(program_windows().client, &inside);
-    NewDocument first;
-    first.width = inside.right;
-    first.height = inside.bottom;
-    open_new_document(first);
+    NewDocument canvas;
+    canvas.width = inside.right;
+    canvas.height = inside.bottom;
+    open_new_document(canvas);
     return true;
 }

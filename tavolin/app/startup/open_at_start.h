@@ -1,4 +1,4 @@
 #pragma once
 
-// The document of the command line, else a new white canvas that fills the window.
+// The documents of the command line, else a new white canvas that fills the window.
 bool open_first_document();

@@ -6,10 +6,12 @@
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/localization/resource_folders.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/program_windows.h"
 
 #include <cstdio>
+#include <exception>
 #include <filesystem>
 #include <vector>
 
@@ -34,35 +36,62 @@ std::wstring quoted_line(const std::vector<std::wstring>& words)
     return line;
 }
 
-int refuse(const char* reason)
+void tell(const char* reason)
 {
     std::fprintf(stderr, "tavolin: %s\n", reason);
-    return 1;
+}
+
+bool load_shell_texts()
+{
+    ProgramWindows& windows = program_windows();
+    TNxStringUTF8 folder;
+    if (find_localized_resource("Resources.dll", folder))
+        windows.resources = LoadLibraryW(folder);
+    if (windows.resources)
+        windows.title = LoadString(windows.resources, kProgramTitle);
+    return windows.resources != nullptr;
+}
+
+// An error that nobody expected ends the program, but not the work.
+void run_until_quit()
+{
+    try {
+        AppMain();
+    } catch (const ProgramAbort&) {
+        tell("it was told to stop at once");
+    } catch (const std::exception& error) {
+        tell(error.what());
+        save_recovered_documents();
+    }
 }
 
 } // namespace
 
+// The program always answers 0; why it does not run stands on stderr.
 int run_program(int count, char** arguments)
 {
     std::vector<std::wstring> words;
     for (int i = 1; i < count; ++i)
         words.push_back(argument_text(arguments[i]));
 
+    if (!load_shell_texts()) {
+        tell("its resources are missing");
+        return 0;
+    }
     ProgramWindows& windows = program_windows();
-    TNxStringUTF8 shell_texts;
-    if (find_localized_resource("Resources.dll", shell_texts))
-        windows.resources = LoadLibraryW(shell_texts);
-    if (!windows.resources)
-        return refuse("its resources are missing");
-    windows.title = LoadString(windows.resources, kProgramTitle);
     if (!become_only_instance(windows.title, words))
         return 0;
-    if (!open_display())
-        return refuse("no display: is DISPLAY set?");
-    if (!InitApplication() || !InitInstance(quoted_line(words)))
-        return refuse("the program could not start");
+    if (!open_display()) {
+        tell("no display: is DISPLAY set?");
+        return 0;
+    }
+    if (!InitApplication() || !InitInstance(quoted_line(words))) {
+        tell("its window could not be made");
+        return 0;
+    }
+    register_documents_recovery();
     receive_files_of_later_starts(windows.main);
-    AppMain();
+    run_until_quit();
     if (windows.main)
         DestroyWindow(windows.main);
     return 0;

@@ -2,32 +2,66 @@
 
 #include "bristlon/engine/engine.h"
 #include "platform/not_built.h"
-#include "tavolin/app/binding/automatic_source.h"
+#include "platform/toolbox/events.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/preferences/preference_record.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/materials/startup.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/views/closing_question.h"
+#include "tavolin/views/document_input.h"
 #include "tavolin/views/document_windows.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace
 {
 
-bool quitting = false; // documents are closed, the engine has ended
+bool quitting = false; // documents are closed, or close now
 bool agreed = false;
 bool allowed = false;
+
+// The next start goes without a welcome when the user holds Alt.
+void note_welcome_choice()
+{
+    if (current_key_modifiers() & optionKey)
+        preference_record().Set(preference_field::welcome_at_start, false);
+}
+
+bool may_close(canvas* document)
+{
+    return confirm_close_document(*document);
+}
+
+// Whatever can be cancelled comes first: until every question is answered, nothing closes.
+bool close_everything()
+{
+    const std::vector<canvas*> documents = open_documents();
+    if (!save_application_state() || !std::ranges::all_of(documents, may_close))
+        return false;
+    quitting = true; // documents that close now are opened again at the next start
+    quitting = close_all_documents(false);
+    return quitting;
+}
 
 } // namespace
 
 bool quit_application()
 {
-    if (!loop_is_waiting() && !allowed)
+    if ((!loop_is_waiting() && !allowed) || is_document_busy())
         return false;
     allowed = false;
+    note_welcome_choice();
     if (!quitting) {
-        quitting = true; // documents that close now are opened again at the next start
-        run_if_built([&] { quitting = save_application_state() && close_all_documents(); });
-        if (!quitting)
+        if (!close_everything())
             return false;
+        forget_recovery_copies();
         Bristlon_brush_terminate();
     }
     agreed = true;
@@ -54,10 +88,15 @@ bool save_application_state()
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
     run_if_built([] { write_brush_tracker_lists(); });
+    save_picker_colors();
+    save_undo_max_level();
+    save_preference_record();
     return true;
 }
 
 void app_shutdown()
 {
-    run_if_built([] { DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy(); });
+    DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
+    save_materials_at_exit();
+    ITileManager::instance().cleanupTiles();
 }

@@ -1,30 +1,39 @@
 #include "tavolin/app/startup/start_sequence.h"
 
+#include "nxcore/memory/globals.h"
+#include "nxcore/strings/ascii_translation.h"
 #include "platform/not_built.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/memory.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/resources.h"
 #include "platform/toolbox/textedit.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
-#include "nxcore/memory/globals.h"
 #include "riplib/rip.h"
 #include "tavolin/app/binding/global_sources.h"
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/loop/picture_errors.h"
+#include "tavolin/app/monitors/monitor_manager.h"
+#include "tavolin/app/preferences/preference_record.h"
 #include "tavolin/app/startup/open_at_start.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/windows/program_windows.h"
-#include "tavolin/brushes/brush_selection.h"
-#include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/program_menus.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/materials/contents_manager.h"
-#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/pen_input.h"
+
+#include <algorithm>
+#include <cstdio>
 
 namespace
 {
@@ -42,6 +51,7 @@ void app_pre_init()
     InitMenus();
     InitDialogs(nullptr);
     InitCursor();
+    MonitorManager::Instance().Refresh();
 }
 
 bool start_brush_host()
@@ -55,6 +65,16 @@ bool find_contents()
     return !contents_start_check(false);
 }
 
+// Resource data may come in another character set than the system's.
+bool load_character_table()
+{
+    constexpr int16_t table_id = 10000;
+    const Handle table = GetResource('TRSL', table_id);
+    if (table && *table)
+        InitAsciiTranslationTable(*table, uint32_t(GetHandleSize(table)));
+    return true;
+}
+
 bool load_named_sources()
 {
     create_global_sources();
@@ -62,28 +82,13 @@ bool load_named_sources()
     return true;
 }
 
-void report_picture_database_error(int16_t code)
-{
-    show_alert_message(code);
-}
-
 bool prepare_pictures()
 {
     IRIP& rip = RIP_instance();
+    rip.SetFreeMemoryRequestCallback(free_memory_for_tiles);
     rip.SetReportRipErrorCallback(report_picture_database_error);
     rip.SetAbsorbtionDensityTables(getAbsorptionTable(), getDensityTable());
     return rip.init();
-}
-
-bool choose_first_colours()
-{
-    reset_colors();
-    return true;
-}
-
-bool show_main_window()
-{
-    return ShowWindow(program_windows().main, SW_SHOWMAXIMIZED) || true;
 }
 
 bool make_menus()
@@ -93,28 +98,60 @@ bool make_menus()
     return true;
 }
 
+bool finish_interface()
+{
+    DataBinding::run_general_initializers();
+    return true;
+}
+
+bool show_main_window()
+{
+    ShowWindow(program_windows().main, SW_SHOWMAXIMIZED);
+    update_all_windows();
+    return true;
+}
+
+// What is missing there was told, and the program is of use without it.
+template <bool (*step)()>
+bool go_on_after()
+{
+    step();
+    return true;
+}
+
 // In the order in which the subsystems need each other.
 struct StartStep {
     bool (*run)();
-    int16_t failure_text; // 0: the step has told the user itself
+    int16_t failure_text = 0; // 0: the step has told the user itself
 };
 constexpr StartStep start_steps[] = {
-    {start_brush_host, 0},
+    {start_brush_host},
     {find_contents, 12},
-    {load_named_sources, 0},
-    {open_main_contents, 0},
-    {prepare_pictures, 0},
+    {load_character_table},
+    {load_named_sources},
+    {prepare_pictures},
+    {go_on_after<open_content_libraries>},
+    {load_memory_preferences},
     {brush_engine_start, 8},
-    {choose_first_colours, 0},
-    {make_menus, 0},
-    {open_default_paper_library, 0},
-    {select_start_paper, 0},
-    {select_start_brush, 0},
-    {load_classic_palettes, 0},
-    {create_pen_tablet, 0},
-    {show_main_window, 0},
-    {open_first_document, 0},
+    {make_menus},
+    {go_on_after<workspace_palettes>},
+    {go_on_after<build_library_files>},
+    {load_classic_palettes},
+    {finish_interface},
+    {create_pen_tablet},
+    {show_main_window},
+    {open_first_document},
 };
+
+// On stderr too, for whoever started the program from a terminal.
+void tell_failure(int16_t text)
+{
+    std::wstring message;
+    get_ind_string_w(message, failure_texts, text);
+    std::fprintf(stderr, "tavolin: %s\n", w_to_utf8(message).c_str());
+    show_main_window(); // it holds the alert
+    alert_ind_string(failure_texts, text);
+}
 
 // A step that is not built yet counts as done.
 bool run_step(const StartStep& step)
@@ -122,7 +159,7 @@ bool run_step(const StartStep& step)
     bool done = true;
     run_if_built([&] { done = step.run(); });
     if (!done && step.failure_text)
-        alert_ind_string(failure_texts, step.failure_text);
+        tell_failure(step.failure_text);
     return done;
 }
 
@@ -132,10 +169,10 @@ void AppMain()
 {
     starting = true;
     app_pre_init();
-    if (AppInit()) {
-        starting = false;
-        RunEventLoop();
-    }
+    if (!AppInit())
+        return; // and stores nothing: the settings stay as they were
+    starting = false;
+    RunEventLoop();
     app_shutdown();
 }
 

@@ -1,6 +1,24 @@
 #pragma once
 
-// The progress dialog around long work; it shows only when the work takes long enough to be noticed.
+// The progress dialog around long work; it shows only when the work takes long enough to be noticed. Work inside other
+// work has a dialog of its own. Every begin needs its end, whatever happens between them.
+
 void progress_begin(const char* title);
-bool progress_update(float fraction, bool force); // true: the user wants to stop
+void progress_open(const char* title, bool deferred); // not deferred: shows at once
+
+// From 0 to 1. True: the user wants to stop, which is asked for only with `check_cancel`.
+bool progress_update(float fraction, bool check_cancel);
 void progress_end();
+
+bool progress_was_cancelled(); // the last one, by the user
+bool& progress_may_be_cancelled();
+
+// No dialogs for work that begins while it lives.
+class ProgressSilence
+{
+public:
+    ProgressSilence();
+    ~ProgressSilence();
+    ProgressSilence(const ProgressSilence&) = delete;
+    ProgressSilence& operator=(const ProgressSilence&) = delete;
+};

@@ -108,6 +108,7 @@ bool refuse_start(UINT text)
 {
     const ProgramWindows& windows = program_windows();
     const std::wstring message = LoadString(windows.resources, text);
+    ShowWindow(windows.main, SW_SHOWNORMAL); // it holds the message
     std::fprintf(stderr, "tavolin: %ls\n", message.c_str());
     MessageBoxW(windows.main, message, LoadString(windows.resources, kStartFailedTitle), MB_OK | MB_ICONSTOP);
     return false;

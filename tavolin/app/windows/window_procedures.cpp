@@ -5,18 +5,25 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/monitors/monitor_manager.h"
+#include "tavolin/app/startup/process_entry.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/io/document_opening.h"
 
+#include <algorithm>
 #include <deque>
+#include <iterator>
 
 namespace
 {
 
 constexpr uint16_t first_toolbox_menu_item = 256;
+constexpr UINT kAbortMessage = WM_USER + 1;
 
 bool mouse_input = true;
 
@@ -29,6 +36,33 @@ LRESULT resize_main_window(HWND window)
 {
     if (window == program_windows().main)
         arrange_palette_windows();
+    return 0;
+}
+
+// The window manager learns the smallest size from this too.
+LRESULT limit_frame_size(HWND window, RECT& wanted)
+{
+    if (window != program_windows().main)
+        return 0;
+    const ApplicationDefaults& defaults = ApplicationDefaults::Instance();
+    wanted.right = std::max(wanted.right, wanted.left + defaults.GetInt("Application-Minimum-Width", 0));
+    wanted.bottom = std::max(wanted.bottom, wanted.top + defaults.GetInt("Application-Minimum-Height", 0));
+    return 1;
+}
+
+LRESULT follow_display()
+{
+    MonitorManager::Instance().Refresh();
+    arrange_palette_windows();
+    return 0;
+}
+
+LRESULT activate_program(bool active)
+{
+    application_is_active() = active;
+    if (!active && popup_option_on())
+        close_transient_popup();
+    Qmw_ActivateApp(active);
     return 0;
 }
 
@@ -74,9 +108,13 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
         return agreed;
     }
     case WM_ACTIVATEAPP:
-        application_is_active() = wparam != 0;
-        Qmw_ActivateApp(wparam != 0);
-        return 0;
+        return activate_program(wparam != 0);
+    case WM_SIZING:
+        return limit_frame_size(window, *reinterpret_cast<RECT*>(lparam));
+    case WM_DISPLAYCHANGE:
+        return follow_display();
+    case kAbortMessage:
+        throw ProgramAbort{};
     case WM_SETCURSOR:
     case WM_NCHITTEST:
     case WM_NCLBUTTONDOWN:
@@ -229,6 +267,16 @@ LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lpara
     }
 }
 
+// Some programs drop names between quotation marks.
+std::wstring without_quotes(std::wstring path)
+{
+    if (path.starts_with(L'"'))
+        path.erase(0, 1);
+    if (path.ends_with(L'"'))
+        path.pop_back();
+    return path;
+}
+
 // A message may ask for something that nobody has written yet; the window system then gives its own answer.
 template <class Answer>
 LRESULT answer_if_built(HWND window, UINT message, WPARAM wparam, LPARAM lparam, Answer&& answer)
@@ -267,7 +315,7 @@ void handle_dropped_files(HDROP drop)
     static bool opening = false;
     if (!drop)
         return;
-    waiting.insert(waiting.end(), drop->paths.begin(), drop->paths.end());
+    std::ranges::transform(drop->paths, std::back_inserter(waiting), without_quotes);
     DragFinish(drop);
     if (opening)
         return;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <optional>
+#include <string>
+
+// Small questions to the user. Nothing: cancelled.
+
+enum class NameKind { Short = 0, Long = 1 }; // at most 31 or 63 characters
+std::optional<std::string> name_entry_dialog(const std::string& name, NameKind kind);
+
+// In pixels of the current document, inside of it. `by_size`: the dialog asks for height and width in place of bottom
+// and right; the user may switch.
+std::optional<Rect> rectangle_dialog(const Rect& rect, bool& by_size);

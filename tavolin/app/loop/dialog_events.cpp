@@ -1,0 +1,135 @@
+#include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/regions.h"
+#include "tavolin/app/dialogs/effect_preview.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/windows/transient_popup.h"
+#include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/commands/menu_selection.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/cursors.h"
+
+namespace
+{
+
+constexpr int16_t beep = 1;
+constexpr int16_t waiting_cursor = 154; // over what a dialog keeps from working
+
+// Only the program's own menu works, without its first item.
+void choose_from_modal_menu_bar(const EventRecord& event)
+{
+    constexpr int32_t program_menu = 1;
+    set_cursor(cursor_arrow);
+    const int32_t choice = MenuSelect(event.where);
+    if (!choice)
+        return;
+    if (choice >> 16 == program_menu && (choice & 0xFFFF) != 1)
+        do_dynamic_menu_hit(choice, event.modifiers);
+    else
+        SysBeep(beep);
+}
+
+void click_content(const EventRecord& event, WindowPtr window, DialogPtr dialog)
+{
+    if (window == dialog) {
+        preview_track_drag(event);
+        return;
+    }
+    const WindowKindRec* const record = window_kind_rec(window);
+    if (record && record->HasFlag(kDocumentWindowKind))
+        return;
+    if (!record || record->HasFlag(kMoviePalette)) {
+        SysBeep(beep);
+        return;
+    }
+    dispatch_mouse_down(event);
+    preview_invalidate();
+}
+
+void press_mouse(const EventRecord& event, DialogPtr dialog)
+{
+    WindowPtr window = nullptr;
+    const int16_t part = MacFindWindow(event.where, &window);
+    const WindowKindRec* const record = window_kind_rec(window);
+    switch (part) {
+    case inMenuBar:
+        choose_from_modal_menu_bar(event);
+        break;
+    case inContent:
+        click_content(event, window, dialog);
+        break;
+    case inDrag:
+        if (window == dialog) {
+            const Rect bounds = window_drag_bounds();
+            DragWindow(dialog, event.where, &bounds);
+        } else if (record) {
+            dispatch_mouse_down(event);
+        } else {
+            SysBeep(beep);
+        }
+        break;
+    case inGrow:
+    case inZoomIn:
+    case inZoomOut:
+        if (record)
+            dispatch_mouse_down(event);
+        break;
+    case inGoAway:
+        SysBeep(beep);
+        break;
+    default:
+        break;
+    }
+}
+
+void update(const EventRecord& event, DialogPtr dialog, void (*updated)())
+{
+    const auto window = WindowPtr(event.message);
+    if (window == dialog) {
+        DialogPtr hit = nullptr;
+        int16_t item = 0;
+        DialogSelect(&event, &hit, &item);
+        return;
+    }
+    update_window(event);
+    if (updated && current_document() && window == current_document()->window)
+        updated();
+}
+
+void adjust_cursor(const EventRecord& event, DialogPtr dialog)
+{
+    WindowPtr window = nullptr;
+    MacFindWindow(event.where, &window);
+    const WindowKindRec* const record = window_kind_rec(window);
+    if (window == dialog)
+        preview_set_cursor(event);
+    else if (record && record->HasFlag(kDocumentWindowKind | kMoviePalette))
+        set_cursor(waiting_cursor);
+    else
+        idle_adjust_cursor(event);
+}
+
+} // namespace
+
+void dialog_event_filter(const EventRecord& event, DialogPtr dialog, void (*updated)())
+{
+    if (popup_option_on())
+        close_transient_popup();
+    switch (event.what) {
+    case mouseDown:
+        press_mouse(event, dialog);
+        break;
+    case updateEvt:
+        update(event, dialog, updated);
+        break;
+    case nullEvent:
+    case osEvt:
+        adjust_cursor(event, dialog);
+        break;
+    default:
+        break;
+    }
+    if (FrontWindow() != dialog || !dialog->hilited)
+        SelectWindow(dialog);
+    MacSetPort(dialog);
+}

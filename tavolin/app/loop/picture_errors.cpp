@@ -1,0 +1,38 @@
+#include "tavolin/app/loop/picture_errors.h"
+
+#include "riplib/tile_manager.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/toolbox/alerts.h"
+
+#include <atomic>
+#include <string>
+
+namespace
+{
+
+constexpr int16_t no_room_message = 74;
+constexpr int16_t disk_error_message = 75;
+
+std::atomic<int16_t> waiting_error = 0;
+
+} // namespace
+
+void report_picture_database_error(int16_t code)
+{
+    waiting_error = code;
+}
+
+void tell_picture_errors()
+{
+    ITileManager& tiles = ITileManager::instance();
+    if (const int16_t code = waiting_error.exchange(0))
+        message_box_by_key("Str#|1_" + std::to_string(code));
+    if (tiles.GetDiskError()) {
+        tiles.SetDiskError(false);
+        show_alert_message(disk_error_message);
+    }
+    if (tiles.GetTempFileOverflow()) {
+        tiles.SetTempFileOverflow(false);
+        show_alert_message(no_room_message);
+    }
+}

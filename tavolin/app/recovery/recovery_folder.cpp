@@ -1,0 +1,145 @@
+#include "tavolin/app/recovery/recovery_folder.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr char lock_name[] = "lock";
+constexpr char copy_extension[] = ".rif";
+constexpr size_t longest_name = 200; // bytes; file systems take 255
+
+// -1 when another program holds it.
+int take_lock(const fs::path& folder)
+{
+    const int file = open((folder / lock_name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) != 0) {
+        close(file);
+        return -1;
+    }
+    return file;
+}
+
+// "2026-03-03 14-05 ", in local time.
+std::string time_stamp(const fs::path& file)
+{
+    struct stat status = {};
+    stat(file.c_str(), &status);
+    std::tm local = {};
+    localtime_r(&status.st_mtime, &local);
+    char text[32];
+    std::strftime(text, sizeof text, "%Y-%m-%d %H-%M ", &local);
+    return text;
+}
+
+// Behind the number that set it apart.
+std::string document_name_of(const fs::path& copy)
+{
+    const std::string name = copy.stem().string();
+    return name.substr(std::min(name.find(' ') + 1, name.size()));
+}
+
+fs::path free_name(const fs::path& folder, const std::string& name)
+{
+    std::error_code error;
+    fs::path path = folder / (name + copy_extension);
+    for (int number = 2; fs::exists(path, error); ++number)
+        path = folder / (name + " " + std::to_string(number) + copy_extension);
+    return path;
+}
+
+// Between two file systems a file is copied; it goes only when the copy is there.
+bool move_file(const fs::path& from, const fs::path& to)
+{
+    std::error_code error;
+    fs::rename(from, to, error);
+    if (!error)
+        return true;
+    if (!fs::copy_file(from, to, error)) {
+        std::error_code ignored;
+        fs::remove(to, ignored);
+        return false;
+    }
+    fs::remove(from, error);
+    return true;
+}
+
+std::vector<fs::path> files_in(const fs::path& folder)
+{
+    std::error_code error;
+    std::vector<fs::path> files;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
+        if (entry.path().extension() == copy_extension)
+            files.push_back(entry.path());
+    std::ranges::sort(files);
+    return files;
+}
+
+} // namespace
+
+RecoveryFolder::RecoveryFolder(const fs::path& parent)
+{
+    std::error_code error;
+    fs::create_directories(parent, error);
+    std::string pattern = (parent / "XXXXXX").string();
+    if (!mkdtemp(pattern.data()))
+        return;
+    path = pattern;
+    lock = take_lock(path);
+}
+
+RecoveryFolder::~RecoveryFolder()
+{
+    if (lock >= 0)
+        close(lock);
+}
+
+void RecoveryFolder::Remove()
+{
+    std::error_code error;
+    if (!path.empty())
+        fs::remove_all(path, error);
+    path.clear();
+}
+
+std::vector<fs::path> collect_lost_copies(const fs::path& parent, const fs::path& target)
+{
+    std::vector<fs::path> collected;
+    std::error_code error;
+    for (const fs::directory_entry& folder : fs::directory_iterator(parent, error)) {
+        const int lock = folder.is_directory(error) ? take_lock(folder.path()) : -1;
+        if (lock < 0)
+            continue;
+        bool emptied = true;
+        for (const fs::path& copy : files_in(folder.path())) {
+            fs::create_directories(target, error);
+            const fs::path place = free_name(target, time_stamp(copy) + document_name_of(copy));
+            if (move_file(copy, place))
+                collected.push_back(place);
+            else
+                emptied = false;
+        }
+        if (emptied)
+            fs::remove_all(folder.path(), error);
+        close(lock);
+    }
+    return collected;
+}
+
+fs::path copy_name(int number, const std::string& document_name)
+{
+    size_t length = std::min(document_name.size(), longest_name);
+    while (length < document_name.size() && (document_name[length] & 0xC0) == 0x80)
+        --length; // inside a character
+    std::string name = document_name.substr(0, length);
+    std::ranges::replace(name, '/', '-');
+    return std::to_string(number) + " " + name + copy_extension;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// Single records of resource files. The current resource file is the same afterwards, whatever happens.
+
+// Makes a file the current one for as long as it lives.
+class ResFileScope
+{
+public:
+    explicit ResFileScope(int16_t file);
+    ~ResFileScope();
+    ResFileScope(const ResFileScope&) = delete;
+    ResFileScope& operator=(const ResFileScope&) = delete;
+
+private:
+    const int16_t m_before;
+};
+
+// The number of the file, which may be open already; -1: it cannot be opened.
+int16_t open_res_file_once(const std::wstring& path, bool writable);
+
+// Nothing when the file is -1, has no such record, or it is shorter than `least_size`.
+std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType type, int16_t id, size_t least_size = 0);
+
+// Takes the handle, whatever the answer is. False: it could not be written, or a record of that number exists and is
+// not to be replaced. A negative number takes the next free one.
+bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id, const std::string& name,
+                           bool replace);
+bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
+                          const std::string& name, bool replace);
+
+int16_t count_resources_in(int16_t file, OSType type);

@@ -1,0 +1,65 @@
+#include "scratch_folder.h"
+
+#include "tavolin/app/recovery/recovery_folder.h"
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+void write(const fs::path& file)
+{
+    std::ofstream(file) << "document";
+}
+
+std::vector<std::string> names_behind_time(const std::vector<fs::path>& files)
+{
+    constexpr size_t stamp = sizeof "2026-03-03 14-05 " - 1;
+    std::vector<std::string> names;
+    for (const fs::path& file : files)
+        names.push_back(file.filename().string().substr(stamp));
+    std::ranges::sort(names);
+    return names;
+}
+
+struct Recovery : testing::Test {
+    ScratchFolder scratch;
+    const fs::path copies = scratch.path / "copies";
+    const fs::path documents = scratch.path / "documents";
+};
+
+TEST_F(Recovery, FindsTheCopiesOfALostProgramUnderTheirNames)
+{
+    {
+        const RecoveryFolder lost(copies);
+        write(lost.Path() / copy_name(1, "Harbour.png"));
+        write(lost.Path() / copy_name(2, "Harbour.png"));
+        write(lost.Path() / copy_name(3, "a/b"));
+    }
+    const auto found = collect_lost_copies(copies, documents);
+    EXPECT_EQ(names_behind_time(found), (std::vector<std::string>{"Harbour.png 2.rif", "Harbour.png.rif", "a-b.rif"}));
+    EXPECT_TRUE(fs::is_empty(copies));
+}
+
+TEST_F(Recovery, LeavesTheCopiesOfARunningProgram)
+{
+    RecoveryFolder running(copies);
+    write(running.Path() / copy_name(1, "Harbour"));
+    EXPECT_TRUE(collect_lost_copies(copies, documents).empty());
+    running.Remove();
+    EXPECT_TRUE(fs::is_empty(copies));
+}
+
+TEST(RecoveryCopies, CutLongNamesAtACharacter)
+{
+    std::string name = "x";
+    while (name.size() < 400)
+        name += "é";
+    const std::string copy = copy_name(1, name).string();
+    EXPECT_LE(copy.size(), 255u);
+    EXPECT_EQ(copy.substr(copy.size() - 6), "é.rif");
+}
+
+} // namespace
