@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <istream>
 #include <ostream>
 
@@ -16,7 +17,7 @@ namespace
 constexpr int signature_size = 8;
 constexpr double metres_per_inch = 0.0254;
 constexpr uint32_t clear = 0xFF000000;
-constexpr size_t largest_chunk = 16 << 20; // of profiles above all
+constexpr size_t largest_block = 16 << 20; // for rows, profiles and texts
 
 [[noreturn]] void leave(png_structp png, png_const_charp)
 {
@@ -24,6 +25,17 @@ constexpr size_t largest_chunk = 16 << 20; // of profiles above all
 }
 
 void ignore(png_structp, png_const_charp) {}
+
+// Files say how much they hold before they show it.
+png_voidp get_memory(png_structp, size_t size)
+{
+    return size <= largest_block ? std::malloc(size) : nullptr;
+}
+
+void free_memory(png_structp, png_voidp block)
+{
+    std::free(block);
+}
 
 void read_bytes(png_structp png, png_bytep bytes, size_t count)
 {
@@ -69,7 +81,7 @@ bool png_reader::Open()
     if (!stream_.read(reinterpret_cast<char*>(signature), signature_size) ||
         png_sig_cmp(signature, 0, signature_size) != 0)
         return false;
-    png_ = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore);
+    png_ = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, leave, ignore, nullptr, get_memory, free_memory);
     info_ = png_ ? png_create_info_struct(png_) : nullptr;
     if (!info_ || !ReadHeader())
         return false;
@@ -82,7 +94,6 @@ bool png_reader::ReadHeader()
 {
     return run_guarded(png_jmpbuf(png_), [this] {
         png_set_read_fn(png_, &stream_, read_bytes);
-        png_set_chunk_malloc_max(png_, largest_chunk); // chunks say their size before they show it
         png_set_sig_bytes(png_, signature_size);
         png_read_info(png_, info_);
         width_ = int(png_get_image_width(png_, info_));
