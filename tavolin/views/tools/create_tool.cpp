@@ -31,7 +31,6 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::Cloner, make<CClonerTool>},
-    {ToolKind::RubberStamp, make<CSubstitutedBrushTool>},
     {ToolKind::Eraser, make<CEraserTool>},
     {ToolKind::Dropper, make<CDropperTool>},
     {ToolKind::PaintBucket, make<CFillTool>},
