@@ -8,8 +8,10 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/selection/colour_fill.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,7 +21,7 @@
 namespace
 {
 
-enum BrushObject : int16_t { kOpacity = 75, kSize = 80, kCategory = 134, kVariant = 353 };
+enum BarObject : int16_t { kOpacity = 75, kSize = 80, kTolerance = 93, kCategory = 134, kVariant = 353 };
 
 constexpr int bar_height = 44, margin = 4, gap = 12;
 constexpr int category_width = 190, variant_width = 220, slider_width = 160;
@@ -147,18 +149,45 @@ protected:
     void Finish() override { commit_brush_opacity(); }
 };
 
+// Of the tools that look for like colours.
+class ToleranceSlider : public SliderItem
+{
+public:
+    ToleranceSlider() : SliderItem(bar_text(L"Tolerance"), kTolerance) {}
+
+protected:
+    float Position() const override { return float(fill_tolerance()) / greatest; }
+    std::wstring ValueText() const override { return std::to_wstring(fill_tolerance()); }
+    void MoveTo(float position) override { fill_tolerance() = int(std::lround(position * greatest)); }
+    void Finish() override {}
+
+private:
+    static constexpr float greatest = 255;
+};
+
 } // namespace
+
+int16_t show_property_section(int16_t section)
+{
+    constexpr int16_t paint_bucket = 8, magic_wand = 16;
+    static int16_t shown = 0;
+    ShowObjects(kTolerance, section == paint_bucket || section == magic_wand, true);
+    RedrawObjects(kOpacity, false); // some tools bring a brush of their own
+    return std::exchange(shown, section);
+}
 
 BrushSelectorBar::BrushSelectorBar()
     : category(Add(std::make_unique<CBrushCategorySelector>())),
       variant(Add(std::make_unique<CVariantSelector>())),
       size(Add(std::make_unique<SizeSlider>())),
       opacity(Add(std::make_unique<OpacitySlider>())),
+      tolerance(Add(std::make_unique<ToleranceSlider>())),
       listener(listen_to_brush_selection([] {
           for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
               RedrawObjects(object, false);
       }))
 {
+    show_property_section(0);
 }
 
 BrushSelectorBar::~BrushSelectorBar()
@@ -182,5 +211,6 @@ void BrushSelectorBar::Layout(int, int height)
     place(category, category_width, gap / 2);
     place(variant, variant_width, 2 * gap);
     place(size, slider_width, 2 * gap);
-    place(opacity, slider_width, gap);
+    place(opacity, slider_width, 2 * gap);
+    place(tolerance, slider_width, gap);
 }

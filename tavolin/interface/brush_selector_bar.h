@@ -2,7 +2,7 @@
 
 #include "tavolin/interface/palette_window.h"
 
-// The brush in use: its category and variant, its size and opacity.
+// The brush in use: its category and variant, its size and opacity; beside them what the current tool needs.
 class BrushSelectorBar : public PaletteWindow
 {
 public:
@@ -19,5 +19,6 @@ private:
     PaletteItem* variant;
     PaletteItem* size;
     PaletteItem* opacity;
+    PaletteItem* tolerance;
     int listener;
 };
