@@ -31,9 +31,9 @@ bool open_first_document()
         return true;
     RECT inside;
     GetClientRect(program_windows().client, &inside);
-    NewDocument canvas;
-    canvas.width = inside.right;
-    canvas.height = inside.bottom;
-    open_new_document(canvas);
+    NewDocument first; // shown whole at 100%
+    first.width = inside.right - GetSystemMetrics(SM_CXVSCROLL);
+    first.height = inside.bottom - GetSystemMetrics(SM_CYHSCROLL);
+    open_new_document(first);
     return true;
 }
