@@ -83,7 +83,7 @@ void BristleTip::Begin(std::vector<BrushBristle>& bristles, const BrushTrackingS
             bristle.tip_factor = 1;
         return;
     }
-    ramp_steps_ = int(std::lerp(slowest, fastest, std::clamp<double>(variant().boost, 0, 1)));
+    ramp_steps_ = int(std::lerp(slowest, fastest, limited(variant().boost, 1)));
     BrushSavePnt upright = *first.point;
     upright.tilt = 0;
     Deform(bristles, {&upright, first.distance, first.step_x, first.step_y}, true);

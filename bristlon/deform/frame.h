@@ -1,9 +1,16 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 namespace bristlon
 {
+
+// From 0 to the end; 0 also for what is no number.
+inline double limited(double value, double end)
+{
+    return value > 0 ? std::min(value, end) : 0;
+}
 
 // Places in the space over the paper: x to the right, y away from the painter, z up; pixels.
 struct SpacePoint {

@@ -15,13 +15,13 @@ using std::numbers::pi;
 
 double boost()
 {
-    return std::clamp<double>(variant().boost, 0, 1);
+    return limited(variant().boost, 1);
 }
 
 // Large tips bend less often, which the eye does not miss.
 int steps_between_bends()
 {
-    const double radius = std::clamp<double>(variant().radius, 0, 10000);
+    const double radius = limited(variant().radius, 10000);
     const double slow = std::max(radius, 25.0), fast = std::max(radius / 5, 5.0);
     return int(slow + (fast - slow) * boost());
 }

@@ -119,7 +119,7 @@ void DeformableTip::Reset()
 void DeformableTip::Step(const Pose& pose, double spread, bool first)
 {
     const SpacePoint before = pose_.pen;
-    const double share = first ? 1 : std::clamp<double>(variant().boost, 0, 1) * 0.09 + 0.01;
+    const double share = first ? 1 : limited(variant().boost, 1) * 0.09 + 0.01;
     pose_ = {pose.pen, approached(pose_.bearing, pose.bearing, share), std::lerp(pose_.tilt, pose.tilt, share),
              approached(pose_.rotation, pose.rotation, share)};
     frame_ = pen_frame(pose_.bearing, pose_.tilt, pose_.rotation);
