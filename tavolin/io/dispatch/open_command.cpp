@@ -1,13 +1,17 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/colour/colour_sources.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_previews.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/selection/channels.h"
 #include "tavolin/views/document_windows.h"
 
 #include <filesystem>
@@ -45,6 +49,16 @@ bool close_other_documents(const canvas* kept)
             return false;
         }
     }
+}
+
+// It has other layers and channels now.
+void show_reverted_document(canvas& document)
+{
+    mark_document_modified(&document, false);
+    refresh_channels_palette();
+    layers_changed();
+    update_layer_controls(true);
+    rebuild_window_menu();
 }
 
 } // namespace
@@ -93,7 +107,7 @@ canvas* open_document_dialog(const document_opening& request)
         document->paper_color = get_current_paper_color();
     document->from_file = true;
     if (request.revert)
-        mark_document_modified(document, false);
+        show_reverted_document(*document);
     if (!request.library_item && request.add_recent)
         add_recent_document(path, document->name, document->GetWindowBoundsText());
     if (feature_enabled("SDIApplication") && !close_other_documents(document)) {
