@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/variant_commands.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
@@ -11,13 +12,13 @@ namespace
 {
 
 constexpr CommandTableRow rows[] = {
-    {"MenuFile|Capture_Brush_Category", 284, not_yet,
+    {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Capture_Dab", 46, not_yet, when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Clear", no_number, not_yet, when(!kTransformTool)},
     {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
-    {"MenuFile|Copy_Variant", 83},
+    {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},
     {"MenuFile|Delete_Variant", 101, run<delete_current_variant>, always.even_modal()},
     {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
     {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
@@ -38,7 +39,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Save", 282, run_with<save_document, save_command>, when(kDocumentModified)},
     {"MenuFile|SaveSketchbookAs", no_number, not_yet, when(kDocumentOpen)},
     {"MenuFile|Save_As", 283, run_with<save_document, save_as_command>, when(kDocumentOpen)},
-    {"MenuFile|Save_Variant", 293},
+    {"MenuFile|Save_Variant", 293, run<save_variant_command>},
     {"MenuFile|Set_Default_Variant", 285, run<set_default_variant>},
     {"MenuFile|Exit", 265, run<quit_command>},
 

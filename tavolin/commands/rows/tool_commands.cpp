@@ -1,4 +1,5 @@
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/variant_commands.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/materials/paper_library.h"
@@ -56,7 +57,7 @@ constexpr CommandTableRow rows[] = {
     {"Brushes|Watercolor", no_number, not_yet, when(kDocumentOpen)},
 
     {"MenuBrushPalette|Auto_Playback", 26, run<auto_playback, std::nullopt>, when(kCanPaint, kStrokeRecorded)},
-    {"MenuBrushPalette|Load_Brush_Library", 222},
+    {"MenuBrushPalette|Load_Brush_Library", 222, run<load_library_command>},
     {"MenuBrushPalette|Playback_Stroke", 574, run<toggle_stroke_playback>,
      when(kDocumentOpen, kStrokeRecorded).checked(kStrokePlaybackOn)},
     {"MenuBrushPalette|Record_Stroke", 267, run<start_stroke_recording>, when(kCanPaint)},

@@ -1,0 +1,218 @@
+#include "tavolin/brushes/variant_commands.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/lists.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/menu_texts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/library_changes.h"
+#include "tavolin/painting/engine_state.h"
+
+namespace
+{
+
+constexpr int16_t end_of_text = 32767;
+
+// Asks for a name that can be that of a folder or file.
+class BrushNameDialog : public CDialogHandler
+{
+public:
+    enum Kind : int16_t { kCategory = 7, kVariant = 27 };
+
+    BrushNameDialog(Kind kind, const std::string& start) : CDialogHandler({.dialog = kind})
+    {
+        if (!IsOpen())
+            return;
+        uint8_t text[256];
+        string_to_pstring(start, text);
+        SetItemText(name_item, text);
+        SelectDialogItemText(Dialog(), name_item, 0, end_of_text);
+    }
+
+    void OfferColours(bool with) { SetControlValue(colours_item, with); }
+
+    std::string name;
+    bool with_colours = false;
+
+protected:
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == colours_item) {
+            with_colours = !GetControlValue(colours_item);
+            SetControlValue(colours_item, with_colours);
+        }
+        return Request::GoOn;
+    }
+
+    void Idle(const EventRecord&) override
+    {
+        const bool usable = IsUsable(Entered());
+        if (usable != accept_enabled)
+            EnableControl(accept_button, usable);
+        accept_enabled = usable;
+    }
+
+    bool Accept() override
+    {
+        name = Entered();
+        return IsUsable(name);
+    }
+
+private:
+    static constexpr int16_t accept_button = 1, name_item = 3, colours_item = 6;
+    static constexpr size_t most_characters = 31;
+
+    std::string Entered() const
+    {
+        uint8_t text[256];
+        GetItemText(name_item, text);
+        return brush_file_name(pstring_to_string(text));
+    }
+
+    static bool IsUsable(const std::string& name)
+    {
+        const TNxStringUTF8 wide(name);
+        return !name.empty() && utf8_to_wide(name).size() <= most_characters && wide.IsFolderNameCompliant();
+    }
+};
+
+class CopyDialog : public CDialogHandler
+{
+public:
+    CopyDialog() : CDialogHandler({.dialog = 151}), menu(NewMenu(menu_id, no_title))
+    {
+        for (const BrushListItem& item : current_brush_categories()) {
+            if (item.name == current_brush().category)
+                continue;
+            names.push_back(item.name);
+            append_menu_text(menu, utf8_to_wide(item.label));
+        }
+        if (IsOpen())
+            category = std::make_unique<PopupControl>(Dialog(), category_item, menu, choice);
+    }
+    ~CopyDialog() override
+    {
+        category.reset();
+        DisposeMenu(menu);
+    }
+
+    const std::string& Category() const { return names[size_t(choice - 1)]; }
+
+protected:
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == category_item)
+            category->TrackClick();
+        return Request::GoOn;
+    }
+
+private:
+    static constexpr int16_t category_item = 4, menu_id = 186;
+    static constexpr uint8_t no_title[1] = {0};
+
+    const MenuHandle menu;
+    std::vector<std::string> names;
+    std::unique_ptr<PopupControl> category;
+    int16_t choice = 1;
+};
+
+class LibraryDialog : public CDialogHandler
+{
+public:
+    LibraryDialog() : CDialogHandler({.dialog = 541}), names(list_brush_libraries())
+    {
+        if (!IsOpen())
+            return;
+        std::sort(names.begin(), names.end());
+        Rect place;
+        GetDialogItem(Dialog(), list_item, nullptr, nullptr, &place);
+        const Rect view = {place.top, place.left, place.bottom, int16_t(place.right - scroll_bar_width)};
+        const Rect cells = {0, 0, int16_t(names.size()), 1};
+        list = LNew(Dialog(), &view, &cells, {0, 0}, 0, true);
+        Qmw_LSetSelFlags(list, lOnlyOne);
+        for (size_t row = 0; row < names.size(); ++row)
+            LSetCell(names[row].data(), int16_t(names[row].size()), {int16_t(row), 0}, list);
+        const auto current = std::find(names.begin(), names.end(), current_brush().library);
+        if (current != names.end())
+            LSetSelect(true, {int16_t(current - names.begin()), 0}, list);
+        LAutoScroll(list);
+        InstallUserItem(list_item);
+    }
+    ~LibraryDialog() override
+    {
+        if (list)
+            LDispose(list);
+    }
+
+    std::string Library() const
+    {
+        Point cell = {0, 0};
+        return LGetSelect(true, &cell, list) ? names[size_t(cell.v)] : std::string();
+    }
+
+protected:
+    void DrawItem(int16_t) override { LUpdate(Dialog()->visRgn, list); }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        if (item != list_item)
+            return Request::GoOn;
+        Point place = event.where;
+        GlobalToLocal(&place);
+        return LClick(place, int16_t(event.modifiers), list) ? Request::Accept : Request::GoOn;
+    }
+
+    bool FilterKey(uint8_t character, const EventRecord&) override { return LKey(character, list); }
+    bool Accept() override { return !Library().empty(); }
+
+private:
+    static constexpr int16_t list_item = 3, scroll_bar_width = 16;
+
+    std::vector<std::string> names;
+    ListHandle list = nullptr;
+};
+
+} // namespace
+
+void save_variant_command()
+{
+    BrushNameDialog dialog(BrushNameDialog::kVariant, current_brush_label());
+    if (!dialog.IsOpen())
+        return;
+    dialog.with_colours = current_variant().pen_control_flags & PenControlFlags::SaveColors;
+    dialog.OfferColours(dialog.with_colours);
+    if (dialog.RunModal())
+        save_variant_as(dialog.name, dialog.with_colours);
+}
+
+void copy_variant_command()
+{
+    if (current_brush_categories().size() < 2)
+        return;
+    CopyDialog dialog;
+    if (dialog.IsOpen() && dialog.RunModal())
+        copy_variant_to(dialog.Category());
+}
+
+void capture_category_command()
+{
+    if (!selection_makes_category_picture())
+        return;
+    BrushNameDialog dialog(BrushNameDialog::kCategory, current_brush().category);
+    if (dialog.IsOpen() && dialog.RunModal())
+        capture_brush_category(dialog.name);
+}
+
+void load_library_command()
+{
+    LibraryDialog dialog;
+    if (!dialog.IsOpen() || !dialog.RunModal() || dialog.Library() == current_brush().library)
+        return;
+    if (open_brush_library(dialog.Library(), true))
+        select_brush_variant(current_brush_categories().front().name);
+}
