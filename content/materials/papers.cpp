@@ -116,6 +116,60 @@ Surface weave(double period, double roundness)
     });
 }
 
+double distance_on_torus(double dh, double dv)
+{
+    const auto shortest = [](double d) { return d - side * std::round(d / side); };
+    return std::hypot(shortest(dh), shortest(dv));
+}
+
+// Bumps of one size with narrow valleys between them, as felt presses them into wet paper.
+Surface pebbles(uint32_t seed, int size)
+{
+    const int cells = side / size;
+    const double cell = double(side) / cells;
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> place(0, cell);
+    std::vector<std::pair<double, double>> centres;
+    for (int i = 0; i < cells * cells; ++i)
+        centres.emplace_back(i % cells * cell + place(random), i / cells * cell + place(random));
+    const Surface surface = from_function([&](int h, int v) {
+        double nearest = side, second = side;
+        const int column = int(h / cell), row = int(v / cell);
+        for (int i = -2; i <= 2; ++i) {
+            for (int j = -2; j <= 2; ++j) {
+                const auto& [x, y] = centres[size_t((row + i + cells) % cells * cells + (column + j + cells) % cells)];
+                const double distance = distance_on_torus(h - x, v - y);
+                second = std::min(second, std::max(nearest, distance));
+                nearest = std::min(nearest, distance);
+            }
+        }
+        return (second - nearest) / cell;
+    });
+    return normalised(smoothed(surface, 1.2, 1.2));
+}
+
+// Long curved fibres that lie on each other, at most `spread` of half a turn from level.
+Surface strands(uint32_t seed, int count, int length, double spread)
+{
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> place(0, side), either_way(-1, 1);
+    Surface surface(size_t(side) * side, 0);
+    for (int i = 0; i < count; ++i) {
+        double x = place(random), y = place(random);
+        double angle = either_way(random) * spread * std::acos(-1.0) / 2, bend = 0;
+        const float height = float(1 + either_way(random) / 2);
+        for (int step = 0; step < 2 * length; ++step) {
+            float& at = surface[size_t(wrapped(int(std::floor(y)))) * side + size_t(wrapped(int(std::floor(x))))];
+            at = std::max(at, height);
+            bend = 0.97 * bend + 0.004 * either_way(random);
+            angle += bend;
+            x += std::cos(angle) / 2;
+            y += std::sin(angle) / 2;
+        }
+    }
+    return normalised(smoothed(surface, 0.7, 0.7));
+}
+
 struct Paper {
     const char* name;
     Surface surface;
@@ -127,23 +181,23 @@ std::vector<Paper> shipped_papers()
 {
     const double turn = 2 * std::acos(-1.0);
     return {
-        {"Basic Paper", sum({{1, bumps(1, 3)}, {0.6, bumps(2, 6)}, {0.25, bumps(3, 1.2)}}), 42, 0.1},
+        {"Basic Paper", sum({{1, bumps(1, 3)}, {0.5, pebbles(2, 6)}, {0.4, bumps(3, 1.3)}}), 44, 0.05},
         {"Hot Pressed", sum({{1, bumps(4, 1.6)}, {0.5, bumps(5, 4)}}), 24, 0.3},
-        {"Cold Pressed", sum({{1, bumps(6, 7)}, {0.45, bumps(7, 3)}, {0.2, bumps(8, 1.2)}}), 45, 0.2},
-        {"Rough Watercolour", sum({{1, bumps(9, 12)}, {0.6, bumps(10, 5.5)}, {0.25, bumps(11, 2)}}), 52, 0.25},
+        {"Cold Pressed", sum({{1, bumps(6, 4.5)}, {0.7, pebbles(7, 9)}, {0.5, bumps(8, 1.8)}}), 46, 0.05},
+        {"Rough Watercolour", sum({{1, bumps(9, 7)}, {0.7, pebbles(10, 13)}, {0.7, bumps(11, 3)}, {0.3, bumps(32, 1.4)}}), 54, 0.05},
         {"Charcoal Laid",
          sum({{1, from_function([=](int h, int) { return std::sin(turn * h / 6); })},
+              {0.4, from_function([=](int, int v) { return std::exp(-std::pow(std::sin(turn * v / 192) * 16, 2)); })},
               {0.9, fibres(12, 0.8, 5)},
-              {0.5, bumps(13, 2)}}),
+              {0.6, bumps(13, 2)}}),
          42, 0},
         {"Pastel Grain", sum({{1, bumps(14, 2.4)}, {0.8, bumps(15, 5)}, {0.6, fibres(16, 4, 0.7)}}), 54, -0.1},
         {"Fine Sand", sum({{1, bumps(17, 1.4)}, {0.25, bumps(18, 9)}}), 50, -0.25},
         {"Artist Canvas", sum({{1, weave(12, 0.7)}, {0.35, bumps(19, 2)}, {0.2, bumps(20, 14)}}), 46, 0.1},
         {"Linen", sum({{1, weave(8, 0.8)}, {0.6, fibres(21, 12, 0.7)}, {0.6, fibres(22, 0.7, 12)}}), 44, 0},
         {"Bristol", sum({{1, bumps(23, 1)}, {0.6, bumps(24, 20)}}), 14, 0.2},
-        {"Kraft Fibre", sum({{1, fibres(25, 14, 0.7)}, {0.7, fibres(26, 2, 4)}, {0.5, bumps(27, 2)}}), 40, 0.1},
-        {"Washi", sum({{1, fibres(28, 26, 1)}, {0.9, fibres(29, 1, 26)}, {0.5, bumps(30, 3)}, {0.4, bumps(31, 18)}}),
-         38, 0},
+        {"Kraft Fibre", sum({{1, strands(25, 1500, 40, 0.25)}, {0.6, bumps(26, 2)}, {0.3, bumps(27, 6)}}), 42, 0.1},
+        {"Washi", sum({{1, strands(28, 420, 130, 1)}, {0.6, bumps(30, 2)}, {0.4, bumps(31, 7)}}), 40, 0},
     };
 }
 

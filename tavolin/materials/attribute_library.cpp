@@ -1,5 +1,6 @@
 #include "tavolin/materials/attribute_library.h"
 
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/app/toolbox/record_fields.h"
 
@@ -39,7 +40,7 @@ std::vector<std::weak_ptr<AttrLibrary>>& open_libraries()
 bool is_same_file(const std::wstring& a, const std::wstring& b)
 {
     std::error_code error;
-    return std::filesystem::equivalent(std::filesystem::path(a), std::filesystem::path(b), error);
+    return std::filesystem::equivalent(to_path(a), to_path(b), error);
 }
 
 std::vector<uint8_t> file_header(OSType type, const std::initializer_list<int32_t>& numbers)
@@ -65,7 +66,7 @@ bool AttrLibrary::Create(const std::wstring& path, OSType type)
     record.Add(int64_t(0));
     record.Add(no_page);
     std::ranges::copy(record.bytes(), page.begin() + file_header_size);
-    FileReplacement file(std::filesystem::path(path).string());
+    FileReplacement file(to_path(path).string());
     file.Write(page);
     return file.Finish();
 }
@@ -77,7 +78,7 @@ std::shared_ptr<AttrLibrary> AttrLibrary::Open(const std::wstring& path)
         if (std::shared_ptr<AttrLibrary> library = open.lock(); library && is_same_file(library->path_, path))
             return library;
 
-    const std::string name = std::filesystem::path(path).string();
+    const std::string name = to_path(path).string();
     int file = open(name.c_str(), O_RDWR | O_CLOEXEC);
     const bool read_only = file < 0;
     if (read_only)
@@ -98,7 +99,7 @@ AttrLibrary::~AttrLibrary()
 
 std::wstring AttrLibrary::GetFileName() const
 {
-    return std::filesystem::path(path_).filename().wstring();
+    return to_wide(to_path(path_).filename());
 }
 
 bool AttrLibrary::ReadHeader()

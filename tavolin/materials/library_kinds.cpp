@@ -1,5 +1,6 @@
 #include "tavolin/materials/library_kinds.h"
 
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_table.h"
@@ -53,9 +54,9 @@ file_choice choice_for(const LibraryKindRow& kind)
 bool create_resource_library(const std::wstring& path)
 {
     std::error_code error;
-    std::filesystem::remove(path, error);
+    std::filesystem::remove(to_path(path), error);
     CreateResFileW(path);
-    return std::filesystem::exists(path, error);
+    return std::filesystem::exists(to_path(path), error);
 }
 
 bool create_library(const LibraryKindRow& kind, const std::wstring& path)
@@ -65,7 +66,7 @@ bool create_library(const LibraryKindRow& kind, const std::wstring& path)
         return AttrLibrary::Create(path, kind.type);
     case LibraryStorage::Scripts: {
         std::error_code error;
-        std::filesystem::remove(path, error);
+        std::filesystem::remove(to_path(path), error);
         return ScriptLibrary::Open(path) != nullptr;
     }
     case LibraryStorage::Resources:

@@ -1,5 +1,6 @@
 #include "tavolin/materials/material_libraries.h"
 
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_items.h"
@@ -16,15 +17,15 @@ namespace
 struct KindOfLibrary {
     ContentName folder;
     OSType type;
-    const wchar_t* extension;
+    const char* extension;
     const char* preference; // the path of a library that the painter opened; empty for the default one
 };
 
 const KindOfLibrary& description_of(MaterialKind kind)
 {
-    static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, L".patterns",
+    static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, ".patterns",
                                                "UserLibraries/pattern_file"};
-    static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, L".nozzles",
+    static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, ".nozzles",
                                               "UserLibraries/nozzle_file"};
     return kind == MaterialKind::Patterns ? patterns : nozzles;
 }
@@ -42,7 +43,7 @@ library_pair& pair_of(MaterialKind kind)
 
 std::shared_ptr<AttrLibrary> open_of_type(const fs::path& path, OSType type)
 {
-    std::shared_ptr<AttrLibrary> library = AttrLibrary::Open(path.wstring());
+    std::shared_ptr<AttrLibrary> library = AttrLibrary::Open(to_wide(path));
     return library && library->GetType() == type ? library : nullptr;
 }
 
@@ -52,7 +53,7 @@ std::shared_ptr<AttrLibrary> open_in_folder(const fs::path& folder, const KindOf
     std::vector<fs::path> files;
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
-        if (entry->path().extension().wstring() == kind.extension)
+        if (entry->path().extension() == kind.extension)
             files.push_back(entry->path());
     std::ranges::sort(files);
     for (const fs::path& file : files)
@@ -68,8 +69,8 @@ std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, cons
         return library;
     std::error_code error;
     fs::create_directories(folder, error);
-    const fs::path path = folder / name;
-    return !fs::exists(path, error) && AttrLibrary::Create(path.wstring(), kind.type) ? open_of_type(path, kind.type)
+    const fs::path path = folder / to_path(name);
+    return !fs::exists(path, error) && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type)
                                                                                       : nullptr;
 }
 
@@ -85,12 +86,12 @@ bool use_default_libraries(MaterialKind kind)
     const KindOfLibrary& description = description_of(kind);
     const std::wstring folder = ContentsManager::GetContentName(description.folder);
     library_pair pair;
-    pair.base = open_in_folder(GetContentsManager().GetFolderPath(FolderKind::Shipped) + folder, description);
+    pair.base = open_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::Shipped) + folder), description);
     if (!pair.base)
         return false;
     pair.name = pair.base->GetFileName();
     pair.user =
-        open_or_make_in_folder(GetContentsManager().GetFolderPath(FolderKind::User) + folder, description, pair.name);
+        open_or_make_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder), description, pair.name);
     if (!pair.user)
         return false;
     pair_of(kind) = std::move(pair);
@@ -99,7 +100,7 @@ bool use_default_libraries(MaterialKind kind)
 
 bool use_library_file(MaterialKind kind, const std::wstring& path)
 {
-    std::shared_ptr<AttrLibrary> library = open_of_type(path, description_of(kind).type);
+    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(path), description_of(kind).type);
     if (!library)
         return false;
     pair_of(kind).base = std::move(library);
@@ -157,7 +158,7 @@ std::shared_ptr<AttrLibrary> portfolio_library()
     DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
     if (file.GetPath().empty() && file.Open() != 0)
         return nullptr;
-    std::shared_ptr<AttrLibrary> library = open_of_type(file.GetPath(), AttrLibrary::portfolio_type);
+    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(file.GetPath()), AttrLibrary::portfolio_type);
     open = library;
     return library;
 }

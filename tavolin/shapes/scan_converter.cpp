@@ -1,6 +1,7 @@
 #include "tavolin/shapes/scan_converter.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace
@@ -9,9 +10,10 @@ namespace
 constexpr int fraction_bits = 15;
 constexpr int32_t one = 1 << fraction_bits;
 
-// Edges may begin and end at this many heights of a row; where there are more, they are moved to the nearest of even
-// ones.
-constexpr size_t most_heights = 64;
+// Edges may begin and end at as many heights of a row as this allows for all of its edges together; where there are
+// more, they are moved to the nearest of even ones.
+constexpr size_t most_pieces = 0x10000;
+constexpr size_t least_heights = 4, most_heights = 64;
 
 int pixel_of(int32_t coordinate)
 {
@@ -26,12 +28,6 @@ int32_t fraction_of(int32_t coordinate)
 Fixed to_fixed_edge(float pixels)
 {
     return Fixed(std::lround(std::clamp(double(pixels) * 65536, -2147483647.0, 2147483647.0)));
-}
-
-int32_t even_height(int32_t y)
-{
-    constexpr int32_t step = one / int32_t(most_heights);
-    return (y + step / 2) / step * step;
 }
 
 } // namespace
@@ -127,8 +123,11 @@ void CScanConverter::DivideRow(int row)
     }
     if (heights_.size() == 2)
         return;
-    if (heights_.size() > most_heights)
-        std::ranges::transform(heights_, heights_.begin(), even_height);
+    const size_t allowed = std::bit_floor(std::clamp(most_pieces / active_.size(), least_heights, most_heights));
+    if (heights_.size() > allowed) {
+        const int32_t step = one / int32_t(allowed);
+        std::ranges::transform(heights_, heights_.begin(), [=](int32_t y) { return (y + step / 2) / step * step; });
+    }
     std::ranges::sort(heights_);
     heights_.erase(std::ranges::unique(heights_).begin(), heights_.end());
 }

@@ -43,7 +43,7 @@ void render_star(benchmark::State& state)
     }
     state.SetItemsProcessed(state.iterations() * width * height);
 }
-BENCHMARK(render_star)->Arg(10)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(render_star)->Arg(10)->Arg(1000)->Arg(30000)->Unit(benchmark::kMillisecond);
 
 void clear_mask(benchmark::State& state)
 {
