@@ -327,6 +327,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Colors);
     case kLayersPaletteShown:
         return is_palette_shown(ClassicPalette::Layers);
+    case kPapersPaletteShown:
+        return is_palette_shown(ClassicPalette::Papers);
     case kPalettesShown:
         return !palettes_are_hidden();
     case kFullScreen:
@@ -335,6 +337,12 @@ Answered ask_program(int16_t condition)
         return clipboard_has_text();
     case kTransformTool:
         return current_tool_kind() == ToolKind::Transform;
+    case kGridShown:
+        return grid_is_shown() && !perspective_grid_is_shown();
+    case kPerspectiveGridShown:
+        return perspective_grid_is_shown();
+    case kSnapsToGrid:
+        return snaps_to_grid();
     default:
         return {};
     }

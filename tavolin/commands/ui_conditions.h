@@ -142,6 +142,7 @@ enum UiCondition : int16_t {
 
     // Palettes, by their visibility ids, which go from 126 to 169
     kColoursPaletteShown = 126,
+    kPapersPaletteShown = 154,
     kLayersPaletteShown = 150,
 
     kSelectionCanLoad = 170,

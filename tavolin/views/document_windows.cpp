@@ -206,8 +206,11 @@ bool close_all_documents(bool ask_save)
 
 void redraw_all_documents()
 {
-    for (canvas* const document : open_documents())
+    for (canvas* const document : open_documents()) {
+        if (document->view)
+            document->view->Invalidate();
         document->UpdateView();
+    }
 }
 
 bool full_screen_is_active()

@@ -1,3 +1,4 @@
+#include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/effects/canvas_grid.h"
@@ -12,7 +13,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|CM_AssignProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|CM_ColorProofingSettings"},
-    {"MenuCanvas|CM_ColorProofingToggle", no_number, not_yet, when(kDocumentOpen).even_modal()},
+    {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>, when(kDocumentOpen).even_modal()},
     {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|Canvas_Size", 45, not_yet,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
