@@ -92,8 +92,9 @@ Answered ask_document(int16_t condition, canvas* document)
     case kGuidesShown:
         return document && document->guides.shown;
     case kGridShown:
+        return document && grid_is_shown() && !perspective_grid_is_shown();
     case kPerspectiveGridShown:
-        return document && grid_is_shown();
+        return document && perspective_grid_is_shown();
     case kSnapsToGrid:
         return document && snaps_to_grid();
     default:
@@ -337,12 +338,6 @@ Answered ask_program(int16_t condition)
         return clipboard_has_text();
     case kTransformTool:
         return current_tool_kind() == ToolKind::Transform;
-    case kGridShown:
-        return grid_is_shown() && !perspective_grid_is_shown();
-    case kPerspectiveGridShown:
-        return perspective_grid_is_shown();
-    case kSnapsToGrid:
-        return snaps_to_grid();
     default:
         return {};
     }

@@ -10,6 +10,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/materials/paper_selector.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/selection/colour_fill.h"
 
@@ -24,7 +25,7 @@ namespace
 enum BarObject : int16_t { kOpacity = 75, kSize = 80, kTolerance = 93, kCategory = 134, kVariant = 353 };
 
 constexpr int bar_height = 44, margin = 4, gap = 12;
-constexpr int category_width = 190, variant_width = 220, slider_width = 160;
+constexpr int category_width = 190, variant_width = 220, slider_width = 160, paper_width = 200;
 
 std::wstring bar_text(const wchar_t* key)
 {
@@ -181,6 +182,7 @@ BrushSelectorBar::BrushSelectorBar()
       variant(Add(std::make_unique<CVariantSelector>())),
       size(Add(std::make_unique<SizeSlider>())),
       opacity(Add(std::make_unique<OpacitySlider>())),
+      paper(Add(make_paper_selector())),
       tolerance(Add(std::make_unique<ToleranceSlider>())),
       listener(listen_to_brush_selection([] {
           for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
@@ -212,5 +214,6 @@ void BrushSelectorBar::Layout(int, int height)
     place(variant, variant_width, 2 * gap);
     place(size, slider_width, 2 * gap);
     place(opacity, slider_width, 2 * gap);
+    place(paper, paper_width, 2 * gap);
     place(tolerance, slider_width, gap);
 }

@@ -2,7 +2,8 @@
 
 #include "tavolin/interface/palette_window.h"
 
-// The brush in use: its category and variant, its size and opacity; beside them what the current tool needs.
+// The brush in use, its category and variant, size and opacity; the paper below it; beside them what the current tool
+// needs.
 class BrushSelectorBar : public PaletteWindow
 {
 public:
@@ -19,6 +20,7 @@ private:
     PaletteItem* variant;
     PaletteItem* size;
     PaletteItem* opacity;
+    PaletteItem* paper;
     PaletteItem* tolerance;
     int listener;
 };

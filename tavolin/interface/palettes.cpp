@@ -12,6 +12,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
+#include "tavolin/materials/papers_palette.h"
 
 #include <algorithm>
 #include <memory>
@@ -26,17 +27,19 @@ struct Palettes {
     BrushSelectorBar brush_selector;
     ColoursPalette colors;
     LayersPalette layers;
+    PapersPalette papers;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[4] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[5] = {{"toolbox-shown", true, true},
                                                {"brush-selector-bar-shown", true, true},
                                                {"colors-palette-shown", true, true},
-                                               {"layers-palette-shown", true, true}};
+                                               {"layers-palette-shown", true, true},
+                                               {"papers-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
-                                           ClassicPalette::Colors, ClassicPalette::Layers};
+                                           ClassicPalette::Colors, ClassicPalette::Layers, ClassicPalette::Papers};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -47,6 +50,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->brush_selector;
     case ClassicPalette::Colors:
         return palettes->colors;
+    case ClassicPalette::Papers:
+        return palettes->papers;
     case ClassicPalette::Layers:
         break;
     }
@@ -119,6 +124,8 @@ RECT dock_palettes(const RECT& inside)
     std::vector<Docking::Stacked> column;
     if (palettes->colors.IsShown())
         column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
+    if (palettes->papers.IsShown())
+        column.push_back({&palettes->papers, PapersPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);

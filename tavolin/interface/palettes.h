@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // The palettes that stand around the documents.
-enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers };
+enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers, Papers };
 
 // Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();

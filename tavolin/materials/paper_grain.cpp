@@ -12,6 +12,7 @@ enum PaperObject : int16_t {
     kPaperBrightness = 245,
     kPaperWidth = 246,
     kPaperContrast = 247,
+    kPaperDirectional = 248,
     kPaperInverted = 250,
     kPaperHeight = 253,
     kPaperScale = 254,
@@ -154,6 +155,12 @@ void set_paper_inverted(bool inverted)
     SetObjectsState(kPaperInverted, inverted, true);
     if (paper.width > 0)
         invert_grain_map(paper);
+}
+
+void set_paper_directional(bool directional)
+{
+    get_current_paper().directional = directional;
+    SetObjectsState(kPaperDirectional, directional, true);
 }
 
 bool paper_grain_flag()

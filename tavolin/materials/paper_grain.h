@@ -39,6 +39,7 @@ void set_paper_scale(Fixed scale);
 void set_paper_contrast(Fixed contrast);
 void set_paper_brightness(Fixed brightness);
 void set_paper_inverted(bool inverted);
+void set_paper_directional(bool directional);
 bool paper_grain_flag(); // directional grain
 
 // The grain below `count` pixels of what is painted on, from row `v` and column `h`. Without a paper nothing is

@@ -5,10 +5,16 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
-#include "tavolin/scripts/script_commands.h"
+#include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/paper_settings.h"
 
 #include <filesystem>
 
@@ -19,7 +25,10 @@ namespace
 
 constexpr OSType grey_paper = 'QWPG';
 constexpr OSType colour_paper = 'QWFP';
-constexpr uint16_t texture_opcode = 79;
+constexpr OSType changed_mark = 'MODI'; // papers were added to the library
+constexpr int16_t changed_mark_id = 1;
+constexpr int16_t paper_inverted_object = 250;
+constexpr char name_preference[] = "UserLibraries/paper_library_name";
 
 enum PaperMessage : int16_t { kLibraryCannotBeOpened = 14, kNoPapers = 143 };
 
@@ -84,6 +93,34 @@ bool holds_papers(const std::wstring& path)
     return any;
 }
 
+bool may_replace_papers()
+{
+    const InPaperLibrary papers;
+    return !Get1Resource(changed_mark, changed_mark_id) ||
+           message_box_by_key("Replace Papers", MessageBoxType::YesNo) == 1;
+}
+
+void mark_as_changed()
+{
+    if (Get1Resource(changed_mark, changed_mark_id))
+        return;
+    const uint8_t no_name[1] = {0};
+    if (const Handle mark = NewHandle(4)) {
+        std::fill_n(*mark, 4, uint8_t(0));
+        AddResource(mark, changed_mark, changed_mark_id, no_name);
+    }
+}
+
+void apply_grain_state(const GrainState& state)
+{
+    PaperRecord& paper = get_current_paper();
+    set_paper_scale(state.scale);
+    set_paper_contrast(state.contrast);
+    set_paper_brightness(state.brightness);
+    paper.inverted = state.inverted; // the map follows when the paper is installed
+    SetObjectsState(paper_inverted_object, state.inverted, true);
+}
+
 } // namespace
 
 int16_t paper_library_refnum()
@@ -111,17 +148,43 @@ bool open_paper_library(const std::wstring& path)
     // The copy is whole before the papers of now go; those stay beside it.
     const fs::path installed = to_path(GetContentsManager().GetFolderPath(FolderKind::User) +
                                        ContentsManager::GetContentName(ContentName::PaperLibrary));
-    fs::path copy = installed;
-    copy += ".new";
-    fs::path replaced = installed;
-    replaced += ".before";
+    const fs::path copy = installed.native() + ".new", replaced = installed.native() + ".before";
     fs::copy_file(to_path(path), copy, fs::copy_options::overwrite_existing, error);
     if (error)
         return refuse(kLibraryCannotBeOpened, path);
+    save_grain_states();
+    forget_grain_states();
     library().Close();
     fs::rename(installed, replaced, error);
     fs::rename(copy, installed, error);
-    return open_default_paper_library() && !error;
+    if (error) {
+        fs::rename(replaced, installed, error);
+        open_default_paper_library();
+        return refuse(kLibraryCannotBeOpened, path);
+    }
+    DataBinding::write_preference_text(name_preference, to_wide(to_path(path).filename()));
+    return open_default_paper_library();
+}
+
+std::string paper_library_name()
+{
+    const std::optional<std::wstring> name = DataBinding::read_preference_text(name_preference);
+    return wide_to_utf8(name ? *name : ContentsManager::GetContentName(ContentName::PaperLibrary));
+}
+
+bool run_open_paper_library()
+{
+    if (!may_replace_papers())
+        return false;
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Papers);
+    return path && open_paper_library(*path) && select_start_paper();
+}
+
+bool run_default_paper_library()
+{
+    return may_replace_papers() &&
+           open_paper_library(find_shipped_file(ContentsManager::GetContentName(ContentName::PaperLibrary))) &&
+           select_start_paper();
 }
 
 std::vector<std::string> paper_names()
@@ -155,10 +218,17 @@ std::optional<PaperTexture> load_paper_texture(const std::string& name)
 bool select_paper(const std::string& name)
 {
     const std::optional<PaperTexture> texture = load_paper_texture(name);
-    if (!texture || !install_paper_texture(*texture))
+    if (!texture)
         return false;
+    remember_grain_state();
+    apply_grain_state(fetch_grain_state(name));
+    if (!install_paper_texture(*texture)) {
+        apply_grain_state(fetch_grain_state(get_current_paper().name));
+        return false;
+    }
     get_current_paper().name = name;
-    record_script_pstring(texture_opcode, name);
+    record_paper_selection();
+    DataBinding::set_source_value("current-texture-preview", TNxStringUTF8(utf8_to_wide(name)));
     const std::vector<std::function<void()>> told = listeners();
     for (const auto& listener : told)
         listener();
@@ -198,6 +268,7 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
         RemoveResource(older);
         DisposeHandle(older);
     }
+    mark_as_changed();
     UpdateResFile(paper_library_refnum());
     return ResError() == 0;
 }

@@ -12,7 +12,12 @@
 // Opens the library that is installed; another one replaces it. False after a message; the open one stays then.
 bool open_default_paper_library();
 bool open_paper_library(const std::wstring& path);
-int16_t paper_library_refnum(); // -1: none is open
+int16_t paper_library_refnum();   // -1: none is open
+std::string paper_library_name(); // of the file that was opened
+
+// Asks for a library, and about papers of the painter's own that would go with the open one.
+bool run_open_paper_library();
+bool run_default_paper_library(); // the shipped papers again
 
 std::vector<std::string> paper_names(); // in the order of the library
 std::optional<PaperTexture> load_paper_texture(const std::string& name);

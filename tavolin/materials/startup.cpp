@@ -3,14 +3,20 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/paper_settings.h"
 #include "tavolin/scripts/undo_steps.h"
 
 bool open_content_libraries()
 {
     const bool settings = open_main_contents();
     load_undo_max_level();
+    load_current_grid();
+    use_last_libraries(MaterialKind::Patterns);
+    use_last_libraries(MaterialKind::Nozzles);
     return open_default_paper_library() && settings;
 }
 
@@ -31,6 +37,9 @@ bool workspace_palettes()
 void save_materials_at_exit()
 {
     save_last_brush();
+    save_grain_states();
+    save_current_grid();
+    close_material_libraries();
     save_picker_colors();
     save_undo_max_level();
     GetContentsManager().CloseAll();

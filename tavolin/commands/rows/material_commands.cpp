@@ -1,26 +1,14 @@
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/materials/library_kinds.h"
-#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/paper_script.h"
 
 namespace
 {
 
-void invert_paper()
-{
-    set_paper_inverted(!get_current_paper().inverted);
-}
-
-void choose_paper_library()
-{
-    if (const auto path = open_library_dialog(LibraryKind::Papers); path && open_paper_library(*path))
-        select_start_paper();
-}
-
 constexpr CommandTableRow rows[] = {
     {"MenuPapersPal|Capture_Paper", 49, not_yet,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuPapersPal|Invert_Paper", no_number, run<invert_paper>},
+    {"MenuPapersPal|Invert_Paper", no_number, run<invert_paper_command>},
     {"MenuPapersPal|Make_Paper"},
     {"MenuPapersPal|Paper_Mover"},
 
@@ -38,7 +26,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuGradientsPal|Gradient_Mover", 148},
     {"MenuGradientsPal|Open_Grad_Library", 226},
     {"MenuGradientsPal|Open_Images_Library"},
-    {"MenuGradientsPal|Open_Paper_Library", no_number, run_with<open_library_dialog, choose_paper_library>},
+    {"MenuGradientsPal|Open_Paper_Library", no_number, run<run_open_paper_library>},
     {"MenuGradientsPal|Open_Pattern_Lib"},
     {"MenuGradientsPal|Open_Selections_Lib", 709},
     {"MenuGradientsPal|Save_Gradient", 286},

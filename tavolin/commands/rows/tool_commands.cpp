@@ -80,7 +80,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenDefaultGradLibrary", 231},
     {"MenuUnknown|OpenDefaultLooksLibrary", 230},
     {"MenuUnknown|OpenDefaultNozzleLibrary"},
-    {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<open_default_paper_library>},
+    {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},
     {"MenuUnknown|OpenDefaultPatternLib"},
     {"MenuUnknown|OpenNozzleLibrary"},
     {"MenuUnknown|SourceImageSelect"},

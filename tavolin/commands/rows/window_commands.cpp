@@ -45,7 +45,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Liquid_Ink", no_number, not_yet, always.palette(144)},
     {"MenuWindow|ShowHide_Mixer", 653, not_yet, always.palette(127)},
     {"MenuWindow|ShowHide_Mouse", no_number, not_yet, always.palette(138)},
-    {"MenuWindow|ShowHide_Papers", 662, not_yet, always.palette(154)},
+    {"MenuWindow|ShowHide_Papers", 662, run<switch_palette, ClassicPalette::Papers>, always.palette(154)},
     {"MenuWindow|ShowHide_Patterns", 664, not_yet, always.palette(156)},
     {"MenuWindow|ShowHide_Property_Bar", 532, not_yet, always.checked(kPropertyBarShown)},
     {"MenuWindow|ShowHide_Rake", no_number, not_yet, always.palette(136)},

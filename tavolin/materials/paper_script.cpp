@@ -1,0 +1,239 @@
+#include "tavolin/materials/paper_script.h"
+
+#include "platform/toolbox/fixed.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t texture_opcode = 8, grain_position_opcode = 86;
+constexpr int16_t farthest_grain = 30000;
+
+// --- texture "LIBRARY" "PAPER"
+
+ScriptRecordHeader texture_header(const std::string& library, const std::string& paper)
+{
+    return {texture_opcode, 0, 8 + pstring_size(library) + pstring_size(paper)};
+}
+
+bool play_texture(const ScriptCall& call)
+{
+    std::string library, paper;
+    if (!session_get_text(*call.session, library) || !session_get_text(*call.session, paper))
+        return false;
+    if (paper == get_current_paper().name)
+        return true;
+    const std::vector<std::string> papers = paper_names();
+    return std::ranges::find(papers, paper) != papers.end() ? select_paper(paper)
+                                                            : confirm_missing_library_item(LibraryKind::Papers, paper);
+}
+
+bool texture_command(const ScriptCall& call)
+{
+    std::string library, paper;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("texture", texture_command);
+        register_script_opcode(texture_opcode, texture_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(library) || !call.text->ReadName(paper) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, texture_header(library, paper));
+        session_put_text(*call.session, library);
+        session_put_text(*call.session, paper);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, library) && session_get_text(*call.session, paper) &&
+               script_print_line("texture \"" + library + "\" \"" + paper + "\"");
+    case ScriptMode::PlayBack:
+        return play_texture(call);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- grain_position oper N row N column N: where the paper begins
+
+struct GrainPosition {
+    int16_t movement = 0; // between the frames of a movie
+    int16_t row = 0, column = 0;
+};
+
+void record_position(const GrainPosition& position)
+{
+    record_script_header({grain_position_opcode, 0, 14});
+    for (const int16_t value : {position.movement, position.row, position.column})
+        record_script_short(value);
+}
+
+bool grain_position_command(const ScriptCall& call)
+{
+    GrainPosition position;
+    const auto read = [&] {
+        return session_get_short(*call.session, position.movement) && session_get_short(*call.session, position.row) &&
+               session_get_short(*call.session, position.column);
+    };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("grain_position", grain_position_command);
+        register_script_opcode(grain_position_opcode, grain_position_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("oper", position.movement, 0, 2) ||
+            !call.text->ReadShort("row", position.row, 0, farthest_grain) ||
+            !call.text->ReadShort("column", position.column, 0, farthest_grain) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {grain_position_opcode, 0, 14});
+        for (const int16_t value : {position.movement, position.row, position.column})
+            session_put_short(*call.session, value);
+        return true;
+    case ScriptMode::PrintText:
+        return read() && script_print_line("grain_position oper " + std::to_string(position.movement) + " row " +
+                                           std::to_string(position.row) + " column " + std::to_string(position.column));
+    case ScriptMode::PlayBack:
+        if (!read())
+            return false;
+        get_current_paper().offset_v = position.row;
+        get_current_paper().offset_h = position.column;
+        record_position(position);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- The settings of the paper
+
+struct ControlRow {
+    PaperControl control;
+    const char* keyword;
+    bool is_switch;
+};
+constexpr ControlRow controls[] = {
+    {PaperControl::Inverted, "grain_inverted", true},
+    {PaperControl::Directional, "directional_grain", true},
+    {PaperControl::Scale, "scale_slider", false},
+    {PaperControl::Brightness, "paper_brightness_slider", false},
+    {PaperControl::Contrast, "paper_contrast_slider", false},
+};
+
+Fixed control_value(PaperControl control)
+{
+    const PaperRecord& paper = get_current_paper();
+    switch (control) {
+    case PaperControl::Inverted:
+        return paper.inverted;
+    case PaperControl::Directional:
+        return paper.directional;
+    case PaperControl::Scale:
+        return paper.scale;
+    case PaperControl::Contrast:
+        return paper.contrast;
+    case PaperControl::Brightness:
+        return paper.brightness;
+    }
+    return 0;
+}
+
+void set_control(PaperControl control, Fixed value)
+{
+    switch (control) {
+    case PaperControl::Inverted:
+        set_paper_inverted(value != 0);
+        return;
+    case PaperControl::Directional:
+        set_paper_directional(value != 0);
+        return;
+    case PaperControl::Scale:
+        set_paper_scale(value);
+        break;
+    case PaperControl::Contrast:
+        set_paper_contrast(value);
+        break;
+    case PaperControl::Brightness:
+        set_paper_brightness(value);
+        break;
+    }
+    reload_paper();
+}
+
+bool read_control(const ScriptCall& call, const ControlRow& row, Fixed& value)
+{
+    if (!row.is_switch)
+        return session_get_long(*call.session, value);
+    int16_t on = 0;
+    const bool read = session_get_short(*call.session, on);
+    value = on;
+    return read;
+}
+
+template <size_t index>
+bool control_command(const ScriptCall& call)
+{
+    constexpr const ControlRow& row = controls[index];
+    Fixed value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(row.keyword, control_command<index>);
+        register_script_control(uint16_t(row.control), control_command<index>, !row.is_switch);
+        return true;
+    case ScriptMode::ParseText:
+        return row.is_switch ? script_parse_control_checkbox(call, uint16_t(row.control))
+                             : script_parse_control_value(call, uint16_t(row.control), ControlForm::Real);
+    case ScriptMode::PrintText:
+        return read_control(call, row, value) &&
+               (row.is_switch ? script_print_control_checkbox(row.keyword, value != 0)
+                              : script_print_control_value(row.keyword, value, ControlForm::Real));
+    case ScriptMode::PlayBack:
+        if (!read_control(call, row, value))
+            return false;
+        if (row.control == PaperControl::Scale && call.node && call.node->mapping.active)
+            value = FixMul(value, call.node->mapping.scale_h);
+        set_control(row.control, value);
+        record_paper_control(row.control);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {texture_command,    grain_position_command, control_command<0>, control_command<1>,
+                                 control_command<2>, control_command<3>,     control_command<4>};
+
+} // namespace
+
+void record_paper_selection()
+{
+    if (!is_script_recording())
+        return;
+    const std::string library = paper_library_name(), paper = get_current_paper().name;
+    record_script_header(texture_header(library, paper));
+    record_script_text(library);
+    record_script_text(paper);
+}
+
+void record_paper_control(PaperControl control)
+{
+    const Fixed value = control_value(control);
+    if (control == PaperControl::Inverted || control == PaperControl::Directional)
+        record_control_short(uint16_t(control), int16_t(value));
+    else
+        record_control_long(uint16_t(control), value);
+}
+
+void invert_paper_command()
+{
+    set_paper_inverted(!get_current_paper().inverted);
+    record_paper_control(PaperControl::Inverted);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+// What scripts tell about papers.
+
+enum class PaperControl : uint16_t {
+    Inverted = 4,
+    Scale = 7,
+    Contrast = 124,
+    Brightness = 125,
+    Directional = 151,
+};
+
+void record_paper_selection();
+void record_paper_control(PaperControl control); // as it is set now
+
+void invert_paper_command();

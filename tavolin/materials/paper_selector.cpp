@@ -1,0 +1,85 @@
+#include "tavolin/materials/paper_selector.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/painting/engine_state.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t paper_list_object = 143;
+constexpr int picture_side = 30;
+
+std::shared_ptr<const NativeBitmap> picture_of(const PaperTexture& texture)
+{
+    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
+    for (int v = 0; v < picture_side; ++v)
+        for (int h = 0; h < picture_side; ++h)
+            picture->Row(v)[h] = 0xFF000000 | texture.Grey(v % texture.height, h % texture.width) * 0x010101u;
+    return picture;
+}
+
+// A stroke of the brush in use, on the paper that is installed.
+std::shared_ptr<const NativeBitmap> sample_of_brush()
+{
+    const BrushImage stroke = render_stroke_preview(current_variant());
+    auto picture = std::make_shared<NativeBitmap>(stroke.width, stroke.height);
+    std::ranges::transform(stroke.pixels, picture->Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
+    return picture;
+}
+
+class CPaperSelector : public CDropDownListControl
+{
+public:
+    CPaperSelector() : CDropDownListControl(paper_list_object)
+    {
+        listen_to_papers([] { RedrawObjects(paper_list_object, false); });
+    }
+
+    std::wstring HelpText() const override { return StringTable::Instance().Lookup(L"Papers Palette", L"Paper"); }
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        const std::string& name = get_current_paper().name;
+        if (current.name != name) {
+            current = {name, utf8_to_wide(name), nullptr, nullptr};
+            if (const std::optional<PaperTexture> texture = load_paper_texture(name))
+                current.picture = picture_of(*texture);
+        }
+        return current;
+    }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : paper_names()) {
+            const std::optional<PaperTexture> texture = load_paper_texture(name);
+            if (texture && install_paper_texture(*texture))
+                cells.push_back({name, utf8_to_wide(name), picture_of(*texture), sample_of_brush()});
+        }
+        reload_paper();
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& chosen) override { select_paper(chosen.name); }
+
+private:
+    mutable CellInfo current; // drawn often
+};
+
+} // namespace
+
+std::unique_ptr<PaletteItem> make_paper_selector()
+{
+    return std::make_unique<CPaperSelector>();
+}

@@ -1,0 +1,109 @@
+#include "tavolin/materials/papers_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/paper_selector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum PaperObject : int16_t { kBrightness = 245, kContrast = 247, kInverted = 250, kScale = 254 };
+
+constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36;
+
+std::wstring paper_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Papers Palette", key);
+}
+
+struct PaperSetting {
+    PaperControl control;
+    Fixed PaperRecord::*value;
+    void (*set)(Fixed);
+    double least, greatest; // in between positions go by factors
+};
+
+// In percent of the usual value.
+class SettingSlider : public SliderItem
+{
+public:
+    SettingSlider(const wchar_t* title, int16_t object, const PaperSetting& setting)
+        : SliderItem(paper_text(title), object), setting(setting)
+    {
+    }
+
+protected:
+    float Position() const override
+    {
+        const double value = std::clamp(Value(), setting.least, setting.greatest);
+        return float(std::log(value / setting.least) / Range());
+    }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(Value() * 100)) + L"%"; }
+    void MoveTo(float position) override
+    {
+        const double value = std::round(setting.least * std::exp(position * Range()) * 100) / 100;
+        setting.set(Fixed(value * 65536 + 0.5));
+    }
+    void Finish() override
+    {
+        reload_paper();
+        record_paper_control(setting.control);
+    }
+
+private:
+    double Value() const { return get_current_paper().*setting.value / 65536.0; }
+    double Range() const { return std::log(setting.greatest / setting.least); }
+
+    const PaperSetting setting;
+};
+
+} // namespace
+
+PapersPalette::PapersPalette()
+    : selector(Add(make_paper_selector())),
+      invert(Add(std::make_unique<ButtonItem>(
+          "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); }, kInverted))),
+      scale(Add(std::make_unique<SettingSlider>(
+          L"Scale", kScale, PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25, 4}))),
+      contrast(Add(std::make_unique<SettingSlider>(
+          L"Contrast", kContrast,
+          PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25, 4}))),
+      brightness(Add(std::make_unique<SettingSlider>(
+          L"Brightness", kBrightness,
+          PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25, 1})))
+{
+}
+
+int PapersPalette::Height()
+{
+    return theme::scaled(2 * margin + selector_height + 2 * (gap + slider_height));
+}
+
+void PapersPalette::Layout(int width, int)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
+    const int right = width - edge, middle = width / 2;
+    int top = edge, bottom = top + theme::scaled(selector_height);
+    const int button = bottom - top;
+    selector->SetPlace({edge, top, right - button - between, bottom});
+    invert->SetPlace({right - button, top, right, bottom});
+
+    const auto next_row = [&] {
+        top = bottom + between;
+        bottom = top + theme::scaled(slider_height);
+    };
+    next_row();
+    scale->SetPlace({edge, top, right, bottom});
+    next_row();
+    contrast->SetPlace({edge, top, middle - between, bottom});
+    brightness->SetPlace({middle + between, top, right, bottom});
+}

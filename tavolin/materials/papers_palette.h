@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The paper that is painted on, and how its grain is set.
+class PapersPalette : public PaletteWindow
+{
+public:
+    PapersPalette();
+
+    static int Height();
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* selector;
+    PaletteItem* invert;
+    PaletteItem* scale;
+    PaletteItem* contrast;
+    PaletteItem* brightness;
+};
