@@ -25,17 +25,12 @@ int32_t answer(bool good, int32_t code)
     return good ? int32_t(kNxGood) : code;
 }
 
-// Where the file or link itself lies; what its folder's path leads through is resolved.
-fs::path real_place(const std::string& path)
+// Links on both paths are followed, as copying does.
+bool is_inside(const std::string& inner, const std::string& outer)
 {
     std::error_code error;
-    const fs::path given(path);
-    const fs::path folder = fs::weakly_canonical(given.has_parent_path() ? given.parent_path() : ".", error);
-    return folder / given.filename();
-}
-
-bool is_inside(const fs::path& path, const fs::path& folder)
-{
+    const fs::path path = fs::weakly_canonical(inner, error);
+    const fs::path folder = fs::weakly_canonical(outer, error);
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
 }
 
@@ -271,7 +266,7 @@ int32_t INxFile::CopyTree(INxFile* destination)
         return kNxTreeMismatch;
     const std::string from = NativePath();
     const std::string to = destination->NativePath();
-    if (is_inside(real_place(to), real_place(from)))
+    if (is_inside(to, from))
         return EINVAL;
     return copy_tree(fs::is_directory(from) ? fs::canonical(from) : fs::path(from), to);
 }

@@ -73,7 +73,9 @@ std::string TNxiostream::NumberText(const char* characters)
     std::string text;
     char byte = 0;
     for (bool more = SkipDelimiters(byte); more; more = ReadByte(byte)) {
-        if (byte == 0 || !std::strchr(characters, byte)) {
+        const bool isSign = byte == '+' || byte == '-';
+        const bool signFits = text.empty() || text.back() == 'e' || text.back() == 'E';
+        if (byte == 0 || !std::strchr(characters, byte) || (isSign && !signFits)) {
             if (!IsDelimiter(byte))
                 UnreadByte(byte);
             break;
@@ -386,6 +388,6 @@ TNxiostream& TNxByteSwapStream::operator<<(int32_t value)
 }
 
 TNxResourceStream::TNxResourceStream(TNxResource& resource)
-    : TNxByteSwapStream(resource.data.data(), int32_t(resource.data.size()))
+    : TNxByteSwapStream(resource.data.empty() ? nullptr : resource.data.data(), int32_t(resource.data.size()))
 {
 }

@@ -301,7 +301,7 @@ TNxDynamicString::TNxDynamicString() : TNxString(&none_, 0) {}
 
 TNxDynamicString::TNxDynamicString(const char* text) : TNxDynamicString()
 {
-    SetText(std::string_view(text));
+    FromCPtr(text);
 }
 
 TNxDynamicString::TNxDynamicString(const char* text, uint32_t bytes) : TNxDynamicString()

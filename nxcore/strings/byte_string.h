@@ -91,7 +91,7 @@ class TNxFixedString final : public TNxString
 {
 public:
     TNxFixedString() : TNxString(buffer_, CAPACITY) {}
-    TNxFixedString(const char* text) : TNxFixedString(std::string_view(text)) {}
+    TNxFixedString(const char* text) : TNxFixedString() { FromCPtr(text); }
     TNxFixedString(const char* text, uint32_t bytes) : TNxFixedString(std::string_view(text, text ? bytes : 0)) {}
     TNxFixedString(const std::string& text) : TNxFixedString(std::string_view(text)) {}
     TNxFixedString(const TNxString& other) : TNxFixedString(other.View()) {}

@@ -92,7 +92,7 @@ void TNxTablet::Add(const PenSample& sample)
     const TNxScaledTabletPacket packet = scaled(sample);
     const bool tooSoon = ring_.size() > 1 && same_buttons(packet, ring_.back()) &&
                          same_buttons(packet, ring_[ring_.size() - 2]) &&
-                         packet.time - ring_[ring_.size() - 2].time < period_;
+                         packet.time - ring_[ring_.size() - 2].time <= period_;
     if (tooSoon || ring_.size() == ringSize_)
         ring_.pop_back();
     ring_.push_back(packet);

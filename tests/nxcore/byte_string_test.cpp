@@ -14,6 +14,13 @@ TEST(ByteString, FixedKindsCutWhatDoesNotFit)
     EXPECT_STREQ(text.StrGet(), "ABXYZCDEFGHIJKL");
 }
 
+TEST(ByteString, MissingTextIsEmpty)
+{
+    const char* missing = nullptr;
+    EXPECT_STREQ(TNxString15(missing).StrGet(), "");
+    EXPECT_STREQ(TNxDynamicString(missing).StrGet(), "");
+}
+
 TEST(ByteString, DynamicKindGrowsEvenWithItself)
 {
     TNxDynamicString text("ab");

@@ -174,6 +174,9 @@ TEST_F(Files, TreesAreCopiedOnce)
     EXPECT_EQ(place.Read(place / "copy/deep/a"), "content");
     EXPECT_TRUE(fs::is_symlink(place / "copy/deep/up"));
     EXPECT_NE(At("tree", true)->CopyTree(At("tree/deep/copy", true).get()), 0) << "into itself";
+    fs::create_directory_symlink(place / "tree", place / "link");
+    EXPECT_NE(At("link", true)->CopyTree(At("tree/deep/copy", true).get()), 0) << "into itself, by a link";
+    EXPECT_FALSE(fs::exists(place / "tree/deep/copy"));
     EXPECT_EQ(At("tree", true)->CopyTree(At("x").get()), kNxTreeMismatch);
 }
 

@@ -34,7 +34,7 @@ TEST(MemoryStream, ReadsWhatRemains)
 
 TEST(TextStream, ReadsWordsAndNumbers)
 {
-    std::string text = "  \"a b\" word -12 1.25e1 1e10 x";
+    std::string text = "  \"a b\" word -12 1.25e1 1e10 7-8 x";
     TNxstrstream stream(text.data(), int32_t(text.size()));
     TNxString31 quoted;
     char word[5];
@@ -49,6 +49,10 @@ TEST(TextStream, ReadsWordsAndNumbers)
     EXPECT_EQ(number, -12);
     EXPECT_EQ(real, 12.5);
     EXPECT_EQ(tooLarge, 0);
+    int32_t next = 0;
+    stream >> number >> next;
+    EXPECT_EQ(number, 7);
+    EXPECT_EQ(next, -8) << "a sign begins a number";
     stream >> number;
     EXPECT_TRUE(stream.state & TNxiostream::kFailed);
 }

@@ -72,7 +72,7 @@ TEST_F(Tablet, KeepsToItsRateButNotAtTheEndsOfAStroke)
     for (uint32_t time = 1; time <= 20; time++)
         Pen(time, time, time > 2 && time < 20);
     const std::vector<double> places = Places();
-    EXPECT_LE(places.size(), 10u);
+    EXPECT_LE(places.size(), 8u);
     EXPECT_THAT(places, testing::Contains(3)) << "the first down";
     EXPECT_EQ(places.back(), 20);
 }
