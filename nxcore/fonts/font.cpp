@@ -46,6 +46,15 @@ void trace_contour(const OutlineContour& contour, const TNxOutlineCallbacks& tra
     trace.close(user);
 }
 
+// A family may have several faces of one weight, such as a condensed one: the full name tells which is meant.
+FontFace installed_face(const std::wstring& fullName, const std::wstring& family, int32_t weight, bool italic)
+{
+    for (const FontFace& face : enumerate_fonts())
+        if (face.full_name == fullName && face.family_name == family && face.weight == weight && face.italic == italic)
+            return face;
+    return find_font(family, weight, italic);
+}
+
 } // namespace
 
 // Pairs of characters with what they add to the distance, in parts of the size.
@@ -70,7 +79,8 @@ private:
 
 // The face that was found last, and for what.
 struct TNxFont::Realised {
-    TNxStringUTF8 name;
+    TNxStringUTF8 fullName;
+    TNxStringUTF8 faceName;
     int32_t weight;
     bool italic;
     FontFace face;
@@ -99,8 +109,10 @@ const FontFace& TNxFont::Face() const
 {
     const int32_t wanted = nx_font_weight_from_style(style, weight);
     const bool italic = style & kNxFontItalic;
-    if (!realised_ || realised_->name != faceName || realised_->weight != wanted || realised_->italic != italic)
-        realised_.reset(new Realised{faceName, wanted, italic, find_font(faceName, wanted, italic)});
+    if (!realised_ || realised_->fullName != fullName || realised_->faceName != faceName ||
+        realised_->weight != wanted || realised_->italic != italic)
+        realised_.reset(
+            new Realised{fullName, faceName, wanted, italic, installed_face(fullName, faceName, wanted, italic)});
     return realised_->face;
 }
 

@@ -93,8 +93,10 @@ void TNxTablet::Add(const PenSample& sample)
     const bool tooSoon = ring_.size() > 1 && same_buttons(packet, ring_.back()) &&
                          same_buttons(packet, ring_[ring_.size() - 2]) &&
                          packet.time - ring_[ring_.size() - 2].time <= period_;
-    if (tooSoon || ring_.size() == ringSize_)
+    if (tooSoon)
         ring_.pop_back();
+    else if (ring_.size() == ringSize_) // by a pen that nobody followed: the next stroke counts
+        ring_.pop_front();
     ring_.push_back(packet);
     newest_ = packet;
 }
@@ -156,6 +158,7 @@ bool TNxTablet::FindSample(uint32_t time, double x, double y)
     }
     if (best == ring_.end()) {
         ring_.clear();
+        last_ = newest_; // reading goes on from here, not from the end of an earlier stroke
         return newest_.down;
     }
     ring_.erase(ring_.begin(), best);

@@ -55,7 +55,7 @@ struct TNxTabletEventData {
 class TNxTablet
 {
 public:
-    // Samples a second, and room for that many unread samples; beyond it the newest is replaced.
+    // Samples a second, and room for that many unread samples; beyond it the oldest goes.
     static std::unique_ptr<TNxTablet> Create(int32_t rate, int32_t ringSize);
 
     // Without an unread sample: while a button is down, a resting pen repeats its last sample every 10 milliseconds,

@@ -48,6 +48,16 @@ TEST(Font, TracesCharactersAtItsSize)
     font->SetSize(72);
 }
 
+TEST(Font, CondensedFacesKeepTheirShape)
+{
+    Path path;
+    TNxCharacterMetrics wide;
+    TNxCharacterMetrics narrow;
+    find(L"DejaVu Sans")->BuildOutlineWith(kTrace, L'L', wide, &path);
+    find(L"DejaVu Sans Condensed")->BuildOutlineWith(kTrace, L'L', narrow, &path);
+    EXPECT_NEAR(narrow.horizontalAdvance, wide.horizontalAdvance * 0.9, 0.5);
+}
+
 TEST(Font, OnlyInstalledFontsHaveOutlines)
 {
     const NxRef<TNxFont> font(new TNxFont);

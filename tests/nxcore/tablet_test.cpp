@@ -1,4 +1,5 @@
 #include "nxcore/tablet/tablet.h"
+#include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/screen/memory_screen.h"
 
@@ -99,6 +100,32 @@ TEST_F(Tablet, FindsWhereAStrokeBegan)
     EXPECT_EQ(packet.x, 50);
     Pen(40, 70, false);
     EXPECT_FALSE(tablet->FindSample(40, 500, 20));
+}
+
+TEST_F(Tablet, AStrokeAfterALongPauseKeepsItsBeginning)
+{
+    for (uint32_t time = 10; time < 2000; time += 10)
+        Pen(time, 1, false);
+    for (uint32_t step = 0; step < 5; step++)
+        Pen(2000 + 10 * step, 50 + 10 * step, true);
+    while (latest_pen_sample().x < 90) // all of it has come before the program looks
+        fetch_screen_input();
+    EXPECT_TRUE(tablet->FindSample(2000, 50, 20));
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_EQ(packet.x, 50);
+}
+
+TEST_F(Tablet, AStrokeWhoseBeginningIsUnknownStartsAtThePen)
+{
+    const uint32_t now = uint32_t(clock_milliseconds());
+    Pen(now, 1, false);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    Pen(now + 5, 50, true);
+    EXPECT_TRUE(tablet->FindSample(now + 5, 500, 20));
+    screen.Advance(20);
+    ASSERT_TRUE(tablet->ReadScaledPacket(packet));
+    EXPECT_TRUE(packet.down);
+    EXPECT_EQ(packet.x, 50);
 }
 
 TEST_F(Tablet, TellsWhenAPenComesAndLeaves)
