@@ -6,194 +6,190 @@
 
 using enum PaintMethod;
 
-inline const ShippedCategory pencils = {"Pencils",
-                                        {
-                                            // The first brush of a new painter, who may have nothing but a mouse.
-                                            {"Sketching Pencil", 2,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainPenSubtractive;
-                                                 b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.16f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                                 b.mouse_pressure = 0.7f;
-                                                 catch_grain(b, 0.6f);
-                                                 swell(b, 0.6f);
-                                             }},
-                                            {"2B Pencil", 2.2f,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainPenSubtractive;
-                                                 b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.22f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                                 catch_grain(b, 0.75f);
-                                                 swell(b, 0.7f);
-                                             }},
-                                            {"Hard Pencil", 1.1f,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainPenSubtractive;
-                                                 b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.12f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                                 catch_grain(b, 0.6f);
-                                             }},
-                                            {"Soft Graphite", 6,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainPenSubtractive;
-                                                 b.profile = DabProfile::Pencil;
-                                                 b.opacity = 0.16f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                                 catch_grain(b, 1);
-                                                 swell(b, 0.5f);
-                                             }},
-                                            {"Colored Pencil", 2.6f,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainPenSubtractive;
-                                                 b.opacity = 0.12f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                                 catch_grain(b, 0.8f);
-                                             }},
-                                        }};
+inline const ShippedBrush pencils[] = {
+    // The first brush of a new painter, who may have nothing but a mouse.
+    {"Sketching Pencil", 2,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.profile = DabProfile::Pencil;
+         b.opacity = 0.16f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+         b.mouse_pressure = 0.7f;
+         catch_grain(b, 0.6f);
+         swell(b, 0.6f);
+     }},
+    {"2B Pencil", 2.2f,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.profile = DabProfile::Pencil;
+         b.opacity = 0.22f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+         catch_grain(b, 0.75f);
+         swell(b, 0.7f);
+     }},
+    {"Hard Pencil", 1.1f,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.profile = DabProfile::Pencil;
+         b.opacity = 0.12f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+         catch_grain(b, 0.6f);
+     }},
+    {"Soft Graphite", 6,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.profile = DabProfile::Pencil;
+         b.opacity = 0.16f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+         catch_grain(b, 1);
+         swell(b, 0.5f);
+     }},
+    {"Colored Pencil", 2.6f,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.opacity = 0.12f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+         catch_grain(b, 0.8f);
+     }},
+};
 
-inline const ShippedCategory pens = {"Pens",
-                                     {
-                                         {"Ink Pen", 3,
-                                          [](BrushVariant& b) {
-                                              b.profile = DabProfile::Trapezoid;
-                                              b.advance = 0.08f;
-                                              swell(b, 0.15f);
-                                          }},
-                                         {"Fineliner", 1.4f,
-                                          [](BrushVariant& b) {
-                                              b.profile = DabProfile::Trapezoid;
-                                              b.advance = 0.1f;
-                                          }},
-                                         {"Ballpoint", 1.1f,
-                                          [](BrushVariant& b) {
-                                              b.pen_type = GrainPenSubtractive;
-                                              b.profile = DabProfile::Trapezoid;
-                                              b.opacity = 0.5f;
-                                              b.opacity_animator = by_pressure;
-                                              b.advance = 0.2f;
-                                              catch_grain(b, 0.35f);
-                                          }},
-                                         {"Dry Ink", 9,
-                                          [](BrushVariant& b) {
-                                              b.pen_type = GrainThresholdOverwrite;
-                                              b.profile = DabProfile::Cubic;
-                                              b.advance = 0.1f;
-                                              touch_grain(b, 0.05f, 0.15f);
-                                              swell(b, 0.4f);
-                                          }},
-                                         {"Broad Nib", 7,
-                                          [](BrushVariant& b) {
-                                              b.profile = DabProfile::Trapezoid;
-                                              b.advance = 0.04f;
-                                              flatten(b, 0.16f, 42);
-                                          }},
-                                         {"Brush Pen", 8,
-                                          [](BrushVariant& b) {
-                                              b.profile = DabProfile::Trapezoid;
-                                              b.advance = 0.05f;
-                                              b.damping = 0.7f;
-                                              swell(b, 0.06f);
-                                          }},
-                                         {"Pixel Pen", 0.5f,
-                                          [](BrushVariant& b) {
-                                              b.dab_type = DabType::SinglePixel;
-                                              b.pen_type = FlatOverwrite;
-                                              b.advance = 0.5f;
-                                              b.min_advance = 1;
-                                          }},
-                                     }};
+inline const ShippedBrush pens[] = {
+    {"Ink Pen", 3,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.08f;
+         swell(b, 0.15f);
+     }},
+    {"Fineliner", 1.4f,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.1f;
+     }},
+    {"Ballpoint", 1.1f,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenSubtractive;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.5f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.2f;
+         catch_grain(b, 0.35f);
+     }},
+    {"Dry Ink", 9,
+     [](BrushVariant& b) {
+         b.pen_type = GrainThresholdOverwrite;
+         b.profile = DabProfile::Cubic;
+         b.advance = 0.1f;
+         touch_grain(b, 0.05f, 0.15f);
+         swell(b, 0.4f);
+     }},
+    {"Broad Nib", 7,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.04f;
+         flatten(b, 0.16f, 42);
+     }},
+    {"Brush Pen", 8,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.05f;
+         b.damping = 0.7f;
+         swell(b, 0.06f);
+     }},
+    {"Pixel Pen", 0.5f,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::SinglePixel;
+         b.pen_type = FlatOverwrite;
+         b.advance = 0.5f;
+         b.min_advance = 1;
+     }},
+};
 
-inline const ShippedCategory chalks = {"Chalk and Pastels",
-                                       {
-                                           {"Blackboard Chalk", 9,
-                                            [](BrushVariant& b) {
-                                                b.pen_type = GrainBandpassOpacity;
-                                                b.profile = DabProfile::Trapezoid;
-                                                b.opacity = 0.5f;
-                                                b.advance = 0.15f;
-                                                touch_grain(b, 0.06f, 0.12f);
-                                            }},
-                                           {"Soft Pastel", 13,
-                                            [](BrushVariant& b) {
-                                                b.pen_type = GrainPenOpacity;
-                                                b.profile = DabProfile::Trapezoid;
-                                                b.opacity = 0.16f;
-                                                b.opacity_animator = by_pressure;
-                                                b.advance = 0.14f;
-                                                catch_grain(b, 1);
-                                            }},
-                                           {"Oil Pastel", 10,
-                                            [](BrushVariant& b) {
-                                                b.pen_type = GrainPenOpacity;
-                                                b.profile = DabProfile::Trapezoid;
-                                                b.opacity = 0.6f;
-                                                b.opacity_animator = by_pressure;
-                                                b.advance = 0.1f;
-                                                b.resat = 0.55f;
-                                                b.bleed = 0.45f;
-                                                catch_grain(b, 0.85f);
-                                            }},
-                                           {"Willow Charcoal", 10,
-                                            [](BrushVariant& b) {
-                                                b.pen_type = GrainBandpassOpacity;
-                                                b.profile = DabProfile::Trapezoid;
-                                                b.opacity = 0.22f;
-                                                b.opacity_animator = by_pressure;
-                                                b.advance = 0.1f;
-                                                flatten(b, 0.4f, 60);
-                                                touch_grain(b, 0.05f, 0.12f);
-                                            }},
-                                           {"Wax Crayon", 6,
-                                            [](BrushVariant& b) {
-                                                b.pen_type = GrainThresholdSubtractive;
-                                                b.profile = DabProfile::Trapezoid;
-                                                b.opacity = 0.05f;
-                                                b.advance = 0.15f;
-                                                touch_grain(b, 0.06f, 0.14f);
-                                            }},
-                                       }};
+inline const ShippedBrush chalks[] = {
+    {"Blackboard Chalk", 9,
+     [](BrushVariant& b) {
+         b.pen_type = GrainBandpassOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.5f;
+         b.advance = 0.15f;
+         touch_grain(b, 0.06f, 0.12f);
+     }},
+    {"Soft Pastel", 13,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.16f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.14f;
+         catch_grain(b, 1);
+     }},
+    {"Oil Pastel", 10,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.6f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+         b.resat = 0.55f;
+         b.bleed = 0.45f;
+         catch_grain(b, 0.85f);
+     }},
+    {"Willow Charcoal", 10,
+     [](BrushVariant& b) {
+         b.pen_type = GrainBandpassOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.22f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+         flatten(b, 0.4f, 60);
+         touch_grain(b, 0.05f, 0.12f);
+     }},
+    {"Wax Crayon", 6,
+     [](BrushVariant& b) {
+         b.pen_type = GrainThresholdSubtractive;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.05f;
+         b.advance = 0.15f;
+         touch_grain(b, 0.06f, 0.14f);
+     }},
+};
 
-inline const ShippedCategory markers = {"Markers",
-                                        {
-                                            {"Felt Tip", 4,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainMarkerSubtractive;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.opacity = 0.8f;
-                                                 b.advance = 0.08f;
-                                             }},
-                                            {"Chisel Marker", 11,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainMarkerSubtractive;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.opacity = 0.6f;
-                                                 b.advance = 0.08f;
-                                                 flatten(b, 0.35f, 50);
-                                             }},
-                                            {"Highlighter", 12,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainMarkerSubtractive;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.opacity = 0.1f;
-                                                 b.grain = 0.1f;
-                                                 b.advance = 0.08f;
-                                                 flatten(b, 0.3f, 90);
-                                             }},
-                                            {"Paint Marker", 7,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainMarkerOpacity;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.opacity = 0.95f;
-                                                 b.grain = 0.1f;
-                                                 b.advance = 0.06f;
-                                                 swell(b, 0.7f);
-                                             }},
-                                        }};
+inline const ShippedBrush markers[] = {
+    {"Felt Tip", 4,
+     [](BrushVariant& b) {
+         b.pen_type = GrainMarkerSubtractive;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.8f;
+         b.advance = 0.08f;
+     }},
+    {"Chisel Marker", 11,
+     [](BrushVariant& b) {
+         b.pen_type = GrainMarkerSubtractive;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.6f;
+         b.advance = 0.08f;
+         flatten(b, 0.35f, 50);
+     }},
+    {"Highlighter", 12,
+     [](BrushVariant& b) {
+         b.pen_type = GrainMarkerSubtractive;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.1f;
+         b.grain = 0.1f;
+         b.advance = 0.08f;
+         flatten(b, 0.3f, 90);
+     }},
+    {"Paint Marker", 7,
+     [](BrushVariant& b) {
+         b.pen_type = GrainMarkerOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.95f;
+         b.grain = 0.1f;
+         b.advance = 0.06f;
+         swell(b, 0.7f);
+     }},
+};

@@ -10,127 +10,124 @@
 
 using enum PaintMethod;
 
-inline const ShippedCategory blenders = {"Blenders",
-                                         {
-                                             {"Soft Blender", 16,
-                                              [](BrushVariant& b) {
-                                                  b.profile = DabProfile::Cubic;
-                                                  b.opacity = 0.7f;
-                                                  b.opacity_animator = by_pressure;
-                                                  b.advance = 0.08f;
-                                                  b.resat = 0;
-                                                  b.bleed = 0.25f;
-                                              }},
-                                             {"Grainy Stump", 11,
-                                              [](BrushVariant& b) {
-                                                  b.pen_type = GrainPenOpacity;
-                                                  b.opacity = 0.6f;
-                                                  b.advance = 0.1f;
-                                                  b.resat = 0;
-                                                  b.bleed = 0.45f;
-                                                  catch_grain(b, 0.6f);
-                                              }},
-                                             {"Bristle Smear", 15,
-                                              [](BrushVariant& b) {
-                                                  bristles(b, 0.7f, 2);
-                                                  b.opacity = 0.8f;
-                                                  b.advance = 0.06f;
-                                                  b.resat = 0;
-                                                  b.bleed = 0.3f;
-                                              }},
-                                             {"Liquid Smear", 14,
-                                              [](BrushVariant& b) {
-                                                  b.pen_type = Drop;
-                                                  b.profile = DabProfile::Cubic;
-                                                  b.opacity = 0.6f;
-                                                  b.opacity_animator = by_pressure;
-                                                  b.advance = 0.1f;
-                                                  b.resat = 0;
-                                              }},
-                                             {"Torn Smear", 14,
-                                              [](BrushVariant& b) {
-                                                  b.pen_type = GrainDrop;
-                                                  b.profile = DabProfile::Cubic;
-                                                  b.opacity = 0.7f;
-                                                  b.advance = 0.1f;
-                                                  b.resat = 0;
-                                                  catch_grain(b, 0.6f);
-                                              }},
-                                         }};
+inline const ShippedBrush blenders[] = {
+    {"Soft Blender", 16,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.7f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.08f;
+         b.resat = 0;
+         b.bleed = 0.25f;
+     }},
+    {"Grainy Stump", 11,
+     [](BrushVariant& b) {
+         b.pen_type = GrainPenOpacity;
+         b.opacity = 0.6f;
+         b.advance = 0.1f;
+         b.resat = 0;
+         b.bleed = 0.45f;
+         catch_grain(b, 0.6f);
+     }},
+    {"Bristle Smear", 15,
+     [](BrushVariant& b) {
+         bristles(b, 0.7f, 2);
+         b.opacity = 0.8f;
+         b.advance = 0.06f;
+         b.resat = 0;
+         b.bleed = 0.3f;
+     }},
+    {"Liquid Smear", 14,
+     [](BrushVariant& b) {
+         b.pen_type = Drop;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.6f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+         b.resat = 0;
+     }},
+    {"Torn Smear", 14,
+     [](BrushVariant& b) {
+         b.pen_type = GrainDrop;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.7f;
+         b.advance = 0.1f;
+         b.resat = 0;
+         catch_grain(b, 0.6f);
+     }},
+};
 
-inline const ShippedCategory erasers = {"Erasers",
-                                        {
-                                            {"Hard Eraser", 10,
-                                             [](BrushVariant& b) {
-                                                 b.dab_type = DabType::Eraser;
-                                                 b.pen_type = PaintMethod::Eraser;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.advance = 0.1f;
-                                             }},
-                                            {"Soft Eraser", 18,
-                                             [](BrushVariant& b) {
-                                                 b.dab_type = DabType::Eraser;
-                                                 b.pen_type = PaintMethod::Eraser;
-                                                 b.profile = DabProfile::Cubic;
-                                                 b.opacity = 0.5f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.1f;
-                                             }},
-                                            {"Kneaded Eraser", 18,
-                                             [](BrushVariant& b) {
-                                                 b.dab_type = DabType::Eraser;
-                                                 b.pen_type = PaintMethod::Eraser;
-                                                 b.profile = DabProfile::Cubic;
-                                                 b.opacity = 0.2f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                             }},
-                                            {"Bleach", 14,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = RemoveDensity;
-                                                 b.profile = DabProfile::Cubic;
-                                                 b.opacity = 0.1f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                             }},
-                                            {"Darkener", 14,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = IncreaseDensity;
-                                                 b.profile = DabProfile::Cubic;
-                                                 b.opacity = 0.1f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                             }},
-                                        }};
+inline const ShippedBrush erasers[] = {
+    {"Hard Eraser", 10,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::Eraser;
+         b.pen_type = PaintMethod::Eraser;
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.1f;
+     }},
+    {"Soft Eraser", 18,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::Eraser;
+         b.pen_type = PaintMethod::Eraser;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.5f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+     }},
+    {"Kneaded Eraser", 18,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::Eraser;
+         b.pen_type = PaintMethod::Eraser;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.2f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+     }},
+    {"Bleach", 14,
+     [](BrushVariant& b) {
+         b.pen_type = RemoveDensity;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.1f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+     }},
+    {"Darkener", 14,
+     [](BrushVariant& b) {
+         b.pen_type = IncreaseDensity;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.1f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+     }},
+};
 
-inline const ShippedCategory cloners = {"Cloners",
-                                        {
-                                            {"Soft Cloner", 20,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = CloneOpacity;
-                                                 b.profile = DabProfile::Cubic;
-                                                 b.opacity = 0.4f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.12f;
-                                             }},
-                                            {"Chalk Cloner", 12,
-                                             [](BrushVariant& b) {
-                                                 b.pen_type = GrainCloneOpacity;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.opacity = 0.4f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.15f;
-                                                 catch_grain(b, 1);
-                                             }},
-                                            {"Bristle Cloner", 14,
-                                             [](BrushVariant& b) {
-                                                 bristles(b, 0.7f, 2);
-                                                 b.clone_sample = true;
-                                                 b.opacity = 0.8f;
-                                                 b.advance = 0.1f;
-                                                 swell(b, 0.5f);
-                                             }},
-                                        }};
+inline const ShippedBrush cloners[] = {
+    {"Soft Cloner", 20,
+     [](BrushVariant& b) {
+         b.pen_type = CloneOpacity;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.4f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
+     }},
+    {"Chalk Cloner", 12,
+     [](BrushVariant& b) {
+         b.pen_type = GrainCloneOpacity;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.4f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.15f;
+         catch_grain(b, 1);
+     }},
+    {"Bristle Cloner", 14,
+     [](BrushVariant& b) {
+         bristles(b, 0.7f, 2);
+         b.clone_sample = true;
+         b.opacity = 0.8f;
+         b.advance = 0.1f;
+         swell(b, 0.5f);
+     }},
+};
 
 // A sponge from the sea: rounded pores of many sizes in a ragged disc.
 inline CapturedDab sponge_dab()
@@ -160,46 +157,45 @@ inline CapturedDab sponge_dab()
     return dab;
 }
 
-inline const ShippedCategory effects = {"Effects",
-                                        {
-                                            {"Sea Sponge", 24,
-                                             [](BrushVariant& b) {
-                                                 b.dab_type = DabType::Captured;
-                                                 b.opacity = 0.5f;
-                                                 b.opacity_animator = by_pressure;
-                                                 b.advance = 0.8f;
-                                                 b.v_jitter = 0.08f;
-                                                 b.delta_angle = float(std::numbers::pi);
-                                                 b.min_angle = float(std::numbers::pi / 6);
-                                                 b.angle_animator = ExpressionSource::Random;
-                                             },
-                                             sponge_dab},
-                                            {"Gradient Ribbon", 16,
-                                             [](BrushVariant& b) {
-                                                 b.dab_type = DabType::Rendered;
-                                                 b.brush_source = BrushSource::Gradient;
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 swell(b, 0.1f);
-                                             }},
-                                            {"Confetti", 5,
-                                             [](BrushVariant& b) {
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.advance = 1.2f;
-                                                 b.jitter = 4;
-                                                 b.h_jitter = 0.5f;
-                                                 b.v_jitter = 0.2f;
-                                                 b.radius_animator = ExpressionSource::Random;
-                                                 b.min_radius_fraction = 0.3f;
-                                             }},
-                                            {"Leaves", 9,
-                                             [](BrushVariant& b) {
-                                                 b.profile = DabProfile::Trapezoid;
-                                                 b.advance = 0.9f;
-                                                 b.jitter = 2;
-                                                 b.h_jitter = 0.05f;
-                                                 b.v_jitter = 0.2f;
-                                                 flatten(b, 0.3f, 0);
-                                                 b.delta_angle = float(std::numbers::pi);
-                                                 b.angle_animator = ExpressionSource::Random;
-                                             }},
-                                        }};
+inline const ShippedBrush effects[] = {
+    {"Sea Sponge", 24,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::Captured;
+         b.opacity = 0.5f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.8f;
+         b.v_jitter = 0.08f;
+         b.delta_angle = float(std::numbers::pi);
+         b.min_angle = float(std::numbers::pi / 6);
+         b.angle_animator = ExpressionSource::Random;
+     },
+     sponge_dab},
+    {"Gradient Ribbon", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::Rendered;
+         b.brush_source = BrushSource::Gradient;
+         b.profile = DabProfile::Trapezoid;
+         swell(b, 0.1f);
+     }},
+    {"Confetti", 5,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 1.2f;
+         b.jitter = 4;
+         b.h_jitter = 0.5f;
+         b.v_jitter = 0.2f;
+         b.radius_animator = ExpressionSource::Random;
+         b.min_radius_fraction = 0.3f;
+     }},
+    {"Leaves", 9,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.9f;
+         b.jitter = 2;
+         b.h_jitter = 0.05f;
+         b.v_jitter = 0.2f;
+         flatten(b, 0.3f, 0);
+         b.delta_angle = float(std::numbers::pi);
+         b.angle_animator = ExpressionSource::Random;
+     }},
+};

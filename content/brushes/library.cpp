@@ -95,9 +95,9 @@ int main(int, char** arguments)
         return 1;
     reset_colors();
     lay_paper();
-    for (const ShippedCategory* category : shipped_categories) {
-        for (const ShippedBrush& brush : category->brushes) {
-            if (!write_brush(library / category->name, brush))
+    for (const ShippedCategory& category : shipped_categories) {
+        for (const ShippedBrush& brush : category.brushes) {
+            if (!write_brush(library / category.name, brush))
                 return 1;
         }
     }

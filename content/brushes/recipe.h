@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <numbers>
-#include <vector>
 
 // How the shipped brushes are described: a plain brush, and what makes each of them different.
 
@@ -13,11 +12,6 @@ struct ShippedBrush {
     float radius;
     std::function<void(BrushVariant&)> tune;
     CapturedDab (*dab)() = nullptr; // for those that paint with an image
-};
-
-struct ShippedCategory {
-    const char* name;
-    std::vector<ShippedBrush> brushes; // the first one gives the category its picture
 };
 
 constexpr ExpressionSource by_pressure = ExpressionSource::Pressure;

@@ -4,7 +4,25 @@
 #include "content/brushes/finishing_brushes.h"
 #include "content/brushes/painting_brushes.h"
 
-inline const ShippedCategory* const shipped_categories[] = {
-    &pencils,    &pens,        &chalks,   &markers, &oils,    &acrylics, &watercolours,
-    &airbrushes, &liquid_inks, &blenders, &erasers, &cloners, &effects,
+#include <span>
+
+struct ShippedCategory {
+    const char* name;
+    std::span<const ShippedBrush> brushes; // the first one gives the category its picture
+};
+
+inline const ShippedCategory shipped_categories[] = {
+    {"Pencils", pencils},
+    {"Pens", pens},
+    {"Chalk and Pastels", chalks},
+    {"Markers", markers},
+    {"Oils", oils},
+    {"Acrylics", acrylics},
+    {"Watercolors", watercolours},
+    {"Airbrushes", airbrushes},
+    {"Liquid Ink", liquid_inks},
+    {"Blenders", blenders},
+    {"Erasers", erasers},
+    {"Cloners", cloners},
+    {"Effects", effects},
 };
