@@ -133,6 +133,15 @@ void refresh_before_drawing(canvas& document)
         document.BuildCloneDocument();
 }
 
+void show_band(DocumentView& view, const Rect& band, RgnHandle update_region)
+{
+    canvas& document = *view.GetPicture();
+    draw_band(document, band, update_region);
+    translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
+    draw_view_overlays(document, view_buffer(), band);
+    view.ShowPixels(band, view_buffer());
+}
+
 Rect window_area(const canvas& document, const Rect* picture_rect)
 {
     const Rect& content = document.view_state.content_rect;
@@ -151,10 +160,7 @@ bool render_window_rects(DocumentView* view, std::span<const Rect> areas)
     for (const Rect& wanted : areas) {
         const Rect area = common_rect(wanted, document.view_state.content_rect);
         if (!is_empty_rect(area))
-            for_each_band(area, [&](const Rect& band) {
-                draw_band(document, band, nullptr);
-                view->ShowPixels(band, view_buffer());
-            });
+            for_each_band(area, [&](const Rect& band) { show_band(*view, band, nullptr); });
     }
     view->DrawMarks();
     return false;
@@ -174,12 +180,7 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
 
     const Rect area = window_area(document, picture_rect);
     if (!is_empty_rect(area))
-        for_each_band(area, [&](const Rect& band) {
-            draw_band(document, band, update_region);
-            translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
-            draw_view_overlays(document, view_buffer(), band);
-            view->ShowPixels(band, view_buffer());
-        });
+        for_each_band(area, [&](const Rect& band) { show_band(*view, band, update_region); });
     view->DrawMarks();
     return false;
 }

@@ -206,11 +206,8 @@ bool close_all_documents(bool ask_save)
 
 void redraw_all_documents()
 {
-    for (canvas* const document : open_documents()) {
-        if (document->view)
-            document->view->Invalidate();
+    for (canvas* const document : open_documents())
         document->UpdateView();
-    }
 }
 
 bool full_screen_is_active()
