@@ -1,5 +1,6 @@
 #include "platform/renderer/impasto.h"
 #include "platform/toolbox/memory.h"
+#include "tavolin/app/records/auto_painting_settings.h"
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
@@ -243,6 +244,18 @@ void read_layout_grid(canvas& document, const block& stored)
     document.SetLayoutGrid(guide);
 }
 
+block auto_painting_block(canvas& document)
+{
+    return document.auto_painting ? write_auto_painting_record(*document.auto_painting) : block();
+}
+
+void read_auto_painting(canvas& document, const block& bytes)
+{
+    auto settings = std::make_shared<AutoPaintingSettings>();
+    if (read_auto_painting_record(bytes, *settings))
+        document.auto_painting = std::move(settings);
+}
+
 block profile_block(canvas& document)
 {
     return profile_to_embed(document);
@@ -292,6 +305,7 @@ constexpr document_block document_blocks[] = {
     {resource_type("EIMP"), "", impasto_block, read_impasto},
     {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
     {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},
+    {resource_type("APST"), "", auto_painting_block, read_auto_painting},
     {resource_type("PRFL"), "", profile_block, read_profile},
     {resource_type("CFLG"), "", flags_block, read_flags},
 };

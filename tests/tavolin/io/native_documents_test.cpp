@@ -1,4 +1,5 @@
 #include "tavolin/app/localization/features.h"
+#include "tavolin/app/records/auto_painting_settings.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -156,7 +157,7 @@ TEST_F(NativeDocuments, KeepChannelsMasksAndRelief)
     EXPECT_EQ(layer_read.depth_plane->GetPixel(layer_read.content_v + 5, layer_read.content_h + 6), depth);
 }
 
-TEST_F(NativeDocuments, KeepSelectionPathsAnnotationsAndRulers)
+TEST_F(NativeDocuments, KeepPathsAnnotationsRulersAndPaintingSettings)
 {
     auto* path = new frisket;
     path->flags = frisket_flag::inverted;
@@ -171,6 +172,8 @@ TEST_F(NativeDocuments, KeepSelectionPathsAnnotationsAndRulers)
     note->text = L"Ultramarin \x2013 dunkel";
     list_append(&document->annotations, note);
     document->ruler.origin = {0x10000, 0x20000};
+    document->auto_painting = std::make_shared<AutoPaintingSettings>();
+    document->auto_painting->number_of_strokes = 0x23456;
 
     const Owned<canvas> read = SaveAndOpen();
     ASSERT_EQ(list_count(&read->friskets), 1);
@@ -185,6 +188,8 @@ TEST_F(NativeDocuments, KeepSelectionPathsAnnotationsAndRulers)
     EXPECT_EQ(same_note.area, note->area);
     EXPECT_EQ(same_note.text, note->text);
     EXPECT_EQ(read->ruler.origin, document->ruler.origin);
+    ASSERT_NE(read->auto_painting, nullptr);
+    EXPECT_EQ(*read->auto_painting, *document->auto_painting);
 }
 
 TEST_F(NativeDocuments, HaveTheStatedLayout)
