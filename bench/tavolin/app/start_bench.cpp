@@ -65,11 +65,11 @@ public:
         end(server);
     }
 
-    // The root is black, the interface grey, only a canvas is white.
+    // The root is black, the interface grey, only a canvas is white. The pointer waits in the middle.
     bool ShowsCanvas() const
     {
         XImage* const image =
-            XGetImage(display, DefaultRootWindow(display), width / 2, height / 2, 1, 1, AllPlanes, ZPixmap);
+            XGetImage(display, DefaultRootWindow(display), width / 3, height / 3, 1, 1, AllPlanes, ZPixmap);
         const bool white = image && (XGetPixel(image, 0, 0) & 0xFFFFFF) == 0xFFFFFF;
         if (image)
             XDestroyImage(image);
