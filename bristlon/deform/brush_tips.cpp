@@ -101,6 +101,10 @@ void BristleTip::Press(std::vector<BrushBristle>& bristles, const BrushTrackingS
 {
     step_ = ramp_steps_;
     Deform(bristles, at, false);
+    constexpr float dot = 1; // pixels that a bristle marks which only comes down
+    for (BrushBristle& bristle : bristles)
+        if (std::abs(bristle.x - bristle.prev_x) < dot && std::abs(bristle.y - bristle.prev_y) < dot)
+            bristle.prev_x = bristle.x - dot;
 }
 
 // Dragging against the bristles spreads them, dragging along closes them again.

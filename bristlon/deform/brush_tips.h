@@ -36,7 +36,7 @@ public:
 
     // A stroke that ended before the tip touched down still makes a mark: the brush paints its first dab here, and
     // then, after `Press`, a segment.
-    bool HasPainted() const { return step_ > 1; }
+    bool HasPainted() const { return step_ > 2; }
     void Press(std::vector<BrushBristle>& bristles, const BrushTrackingState& at);
 
 private:

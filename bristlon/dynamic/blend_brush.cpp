@@ -75,7 +75,6 @@ void CBristleBlendBrush::FirstDab(const BrushTrackingState*, const BrushTracking
             bristle.loaded_color = bristle.color = vary_color(bristle.trail_color & 0xFFFFFF);
         if (stroke.paints_depth)
             bristle.depth = host.sample_depth(target, to_fixed(bristle.x), to_fixed(bristle.y));
-        bristle.has_last = false;
         bristle.Arrive();
     }
 }

@@ -8,7 +8,6 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
-#include "bristlon/store/well.h"
 
 #include <cmath>
 #include <numbers>
@@ -29,11 +28,6 @@ float size_share(const BrushTrackingState& current)
 
 } // namespace
 
-bool CBristleBrush::IsSprayType() const
-{
-    return type == 7 || type == 12 || type == 17;
-}
-
 bool CBristleBrush::IsFlatType() const
 {
     return type == 1 || type == 10 || type == 15 || type == 20;
@@ -51,7 +45,7 @@ void CBristleBrush::Reload()
 
 void CBristleBrush::Rebuild()
 {
-    bristles_ = bristles_in_disc(shared, IsSprayType() && !use_deformable_brush());
+    bristles_ = bristles_in_disc(shared);
 }
 
 void CBristleBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
@@ -189,7 +183,6 @@ void CBristleBrush::LoadFromCanvas(BrushBristle& bristle)
     bristle.color = bristle.trail_color = color;
     if (stroke.paints_depth)
         bristle.depth = host.sample_depth(target, x, y);
-    bristle.has_last = false;
     bristle.Arrive();
 }
 

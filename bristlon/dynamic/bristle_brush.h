@@ -32,7 +32,6 @@ public:
     const std::vector<bristlon::BrushBristle>& bristles() const { return bristles_; }
 
 protected:
-    bool IsSprayType() const;
     bool IsFlatType() const;
     bool IsLiquidInkType() const;
 

@@ -95,7 +95,7 @@ float bristle_spacing()
     return size > 0 ? std::max(size, smallest) : usual;
 }
 
-std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared, bool by_radius)
+std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared)
 {
     const BristleDisc disc;
     size_t count = 0;
@@ -109,8 +109,8 @@ std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared, boo
         BrushBristle& bristle = bristles.emplace_back(maker.Make(weight));
         bristle.u = float(x / disc.reach);
         bristle.v = float(y / disc.reach);
-        bristle.offset_x = by_radius ? bristle.u : float(x * disc.cell);
-        bristle.offset_y = by_radius ? bristle.v : float(y * disc.cell);
+        bristle.offset_x = float(x * disc.cell);
+        bristle.offset_y = float(y * disc.cell);
     });
     if (bristles.empty())
         bristles.push_back(maker.Make(1));

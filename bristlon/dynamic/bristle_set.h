@@ -1,7 +1,5 @@
 #pragma once
 
-#include "bristlon/dynamic/segment.h"
-
 #include <cstdint>
 #include <vector>
 
@@ -12,7 +10,7 @@ namespace bristlon
 
 // One bristle: its place in the brush, the paint that it carries, and where it is. Positions are pixels of the target.
 struct BrushBristle {
-    float offset_x = 0, offset_y = 0; // from the pen at full size: pixels; of a spray, radii
+    float offset_x = 0, offset_y = 0; // from the pen at full size, pixels
     float u = 0, v = 0;               // in the unit disc
     float weight = 1;                 // strength
     float size_factor = 1;            // of its ink stamps
@@ -22,8 +20,6 @@ struct BrushBristle {
 
     float x = 0, y = 0;
     float prev_x = 0, prev_y = 0; // a step ago
-    SegmentLine last_segment;
-    bool has_last = false;
 
     uint32_t loaded_color = 0; // 0x00RRGGBB
     uint32_t color = 0;        // what it lays down
@@ -40,8 +36,8 @@ struct BrushBristle {
 };
 
 // Spreads bristles over the brush's disc, as densely as its feature size says. The same variant and generators give
-// the same bristles, and the generators are left as they are. `by_radius` measures the offsets in radii.
-std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared, bool by_radius);
+// the same bristles, and the generators are left as they are.
+std::vector<BrushBristle> bristles_in_disc(const DynamicBrushShared& shared);
 
 // The same number of bristles with nothing but their random properties, for a brush that places them itself.
 std::vector<BrushBristle> loose_bristles(const DynamicBrushShared& shared, size_t count);

@@ -14,15 +14,12 @@ BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles)
       colors_(brush, wet_color_op(brush), stroke.paints_color ? bristles.size() : 0),
       depths_(brush, TileOp::Depth, stroke.paints_depth ? bristles.size() : 0)
 {
-    for (BrushBristle& bristle : bristles_) {
+    for (const BrushBristle& bristle : bristles_) {
         const SegmentLine way = {bristle.prev_x, bristle.prev_y, bristle.x, bristle.y};
-        const SegmentLine line = bristle.has_last ? way.JoinedTo(bristle.last_segment) : way;
         if (stroke.paints_color)
-            colors_.Add(line);
+            colors_.Add(way);
         if (stroke.paints_depth)
-            depths_.Add(line);
-        bristle.has_last = true;
-        bristle.last_segment = way;
+            depths_.Add(way);
     }
 }
 

@@ -33,6 +33,12 @@ const picture_database* edited_mask(const CBrush& brush)
     return edits ? &node->channel->database : nullptr;
 }
 
+// The pixels' own top bytes are what the brush changes.
+bool edits_top_bytes(const CBrush& brush)
+{
+    return brush.node && brush.node->kind == ChannelKind::LayerTransparency;
+}
+
 // A point of the target in its document.
 void move_to_document(const CBrush& brush, Fixed& x, Fixed& y)
 {
@@ -62,6 +68,8 @@ uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
 
     const uint32_t pixel = host.sample_image_pixel(brush.target, x, y);
+    if (edits_top_bytes(brush))
+        return grey(pixel >> 24);
     const BrushStateRec& state = brush_state();
     if (state.pick_up_on_layer && pixel >> 24) {
         move_to_document(brush, x, y);
@@ -81,6 +89,8 @@ uint32_t paint_at(const CBrush& brush, int h, int v)
     if (const picture_database* mask = edited_mask(brush))
         return full | grey((*mask)->GetMaskPixel(v, h) >> 24);
     const uint32_t pixel = target.pixels->GetPixel(v, h);
+    if (edits_top_bytes(brush))
+        return full | grey(pixel >> 24);
     if (brush_state().pick_up_on_layer)
         return full | seen_on_target(brush, pixel, h, v);
     return brush.target == brush.source ? full | pixel : pixel ^ full;

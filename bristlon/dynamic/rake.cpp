@@ -227,7 +227,9 @@ void lay_first_dab(bristle& each, const StrokeParams& params)
     start.color = variant().clone_sample ? clone_pixel_at(where, false) : color_on_canvas(where, each.color);
     brush_state().current_color = start.color;
     constexpr Fixed usual_speed = 10 << 16;
+    const Fixed width = start.size; // the spacing goes by it, not by this dab
     lay_rake_dab(start, params, usual_speed, 0, 0);
+    start.size = width;
     each.spacing_left = 0;
     each.spacing_ready = false;
 }

@@ -3,28 +3,6 @@
 namespace bristlon
 {
 
-SegmentLine SegmentLine::JoinedTo(const SegmentLine& previous) const
-{
-    if (x0 != previous.x1 || y0 != previous.y1 || RunsAcross() == previous.RunsAcross())
-        return *this;
-    const auto goes = [](const SegmentLine& line, int right) {
-        return (line.x1 - line.x0) * float(right) > 0 && (line.y1 - line.y0) * float(right) < 0;
-    };
-    const bool same_way = (goes(previous, 1) && goes(*this, 1)) || (goes(previous, -1) && goes(*this, -1));
-    if (!same_way)
-        return *this;
-    SegmentLine joined = *this;
-    const float dx = x1 - x0, dy = y1 - y0;
-    if (RunsAcross()) {
-        joined.x0 += 1;
-        joined.y0 += dy / dx;
-    } else {
-        joined.y0 += 1;
-        joined.x0 += dx / dy;
-    }
-    return joined;
-}
-
 SegmentScan::SegmentScan(const SegmentLine& line) : across_(line.RunsAcross())
 {
     constexpr float farthest = 1e6f;

@@ -19,9 +19,6 @@ struct SegmentLine {
     {
         return {x0 + float(h), y0 + float(v), x1 + float(h), y1 + float(v)};
     }
-
-    // Steps over the pixel that both lines would paint where `previous` turns into this one.
-    SegmentLine JoinedTo(const SegmentLine& previous) const;
 };
 
 // What a line lays down at one place: a colour or a depth, and how much of it (16.16).
@@ -63,7 +60,7 @@ private:
     {
         const int end = std::min(end_row_, end_row);
         for (int row = std::max(first_row_, first_row); row < end; ++row) {
-            const double way = row - low_;
+            const double way = row + 0.5 - low_; // to its middle: no seam where rows turn into columns
             const SegmentShade here = shade(TAt(way));
             if (here.opacity <= 0)
                 continue;

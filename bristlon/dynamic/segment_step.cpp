@@ -21,14 +21,16 @@ public:
     void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
         switch (tile.kind()) {
-        case PaintedTile::Kind::Pixels:
-        case PaintedTile::Kind::TopBytes: {
+        case PaintedTile::Kind::Pixels: {
             const uint32_t color = seen_on_target(brush, tile.Cell(h, v), h, v);
             red_ += uint32_t(red_of(color)) * weight;
             green_ += uint32_t(green_of(color)) * weight;
             blue_ += uint32_t(blue_of(color)) * weight;
             break;
         }
+        case PaintedTile::Kind::TopBytes:
+            blue_ += uint64_t(tile.Cell(h, v) >> 24) * weight;
+            break;
         case PaintedTile::Kind::Bytes:
             blue_ += tile.ByteAt(h, v) * weight;
             break;
@@ -84,7 +86,7 @@ std::optional<uint32_t> SegmentStep::Sample(size_t line) const
             const PaintedTile& tile = plan_.tiles().tiles()[index];
             const auto everywhere = [](int32_t) { return SegmentShade{0, 65536}; };
             scan.Walk(tile.area(), everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
-                sum.Add(brush_, tile, h, v, uint32_t(coverage));
+                sum.Add(brush_, tile, h, v, uint32_t(tile.WeighedBySelection(h, v, coverage * 257)));
             });
         });
     return sum.Mean();

@@ -19,7 +19,7 @@ void CSprayBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingSt
     const float share = smallest + (1 - smallest) * expression_value(size_expression(), *current);
     const float height = cone.HeightFor(brush.radius) * share;
     for (BrushBristle& bristle : bristles_) {
-        const SprayVector ray = cone.Ray(bristle.offset_x, bristle.offset_y);
+        const SprayVector ray = cone.Ray(bristle.u, bristle.v);
         if (ray.z >= 0)
             continue; // never lands: it stays where it is
         bristle.x = pen.x - ray.x * height / ray.z;

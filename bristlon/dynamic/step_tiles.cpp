@@ -100,10 +100,14 @@ float PaintedTile::SelectionAt(int h, int v) const
     return selection_ ? float(SelectionByte(h, v)) / 255 : 1;
 }
 
+int32_t PaintedTile::WeighedBySelection(int h, int v, int32_t amount) const
+{
+    return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
+}
+
 void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
 {
-    if (selection_)
-        amount = weighed_by_byte(amount, SelectionByte(h, v));
+    amount = WeighedBySelection(h, v, amount);
     if (amount <= 0)
         return;
     uint32_t& cell = cells_[Place(h, v)];

@@ -36,6 +36,9 @@ public:
     uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; } // a float
     float SelectionAt(int h, int v) const;                                       // 0 to 1
 
+    // An amount, less where the selection holds it back. What carries its own selection is not weighed.
+    int32_t WeighedBySelection(int h, int v, int32_t amount) const;
+
     Kind kind() const { return kind_; }
     const TNxRect& area() const { return area_; } // ends at the edge of the picture
     uint32_t& Cell(int h, int v) const { return cells_[Place(h, v)]; }

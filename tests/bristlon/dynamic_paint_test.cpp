@@ -1,3 +1,4 @@
+#include "bristlon/engine/state.h"
 #include "riplib/rip.h"
 #include "tests/bristlon/small_host.h"
 
@@ -5,6 +6,7 @@
 #include <bit>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <utility>
 
 namespace
 {
@@ -67,6 +69,65 @@ TEST(BristleBrush, OneBristleLeavesAnEvenLineWhateverItsSteps)
         }
         EXPECT_LT(lightest, 250u) << step;
         EXPECT_LE(lightest - darkest, 6u) << step;
+    }
+}
+
+TEST(PaletteKnife, LeavesNoSeamWhereItsWayCrossesTheDiagonals)
+{
+    SmallHost host(420, 260);
+    BrushVariant brush = brush_of(DabType::PaletteKnife, 22);
+    brush.feature_size = 0.7f;
+    brush.opacity = 0.7f;
+    host.Use(brush);
+    std::vector<BrushSavePnt> wave;
+    for (int i = 0; i <= 130; ++i)
+        wave.push_back(SmallHost::At(50 + i * 320 / 130.0, 130 + 75 * std::sin(i * 2 * M_PI / 130)));
+    host.Stroke(wave);
+    // Rows of the part that rises to the right; it runs at 45 degrees around rows 75 and 185.
+    double lightest = 0, darkest = 255;
+    for (const int first : {67, 178})
+        for (int v = first; v < first + 16; ++v) {
+            int painted = 0, sum = 0;
+            for (int h = 130; h < 290; ++h)
+                if (const int value = int(host.Pixel(h, v) & 0xFF); value < 250) {
+                    ++painted;
+                    sum += value;
+                }
+            lightest = std::max(lightest, double(sum) / painted);
+            darkest = std::min(darkest, double(sum) / painted);
+        }
+    EXPECT_LT(lightest - darkest, 20);
+}
+
+TEST(BristleBrush, MarksTheShortestStrokesWithATipThatBends)
+{
+    for (const DabType type : {DabType::CamelHair, DabType::BlendCamelHair})
+        for (const int points : {1, 2, 3}) {
+            SmallHost host(200, 200);
+            BrushVariant brush = brush_of(type, 15);
+            brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+            brush.dm_length = brush.oil_load = 1;
+            host.Use(brush);
+            std::vector<BrushSavePnt> stroke = line(100, 100, 120, 100, 5);
+            stroke.resize(size_t(points));
+            host.Stroke(stroke);
+            EXPECT_GT(painted_pixels(host), 50) << int(type) << ", " << points << " points";
+        }
+}
+
+TEST(BristleSpray, KeepsItsWidthWhenStraightLinesAreChosenAfterTheBrush)
+{
+    SmallHost host(400, 400);
+    BrushVariant brush = brush_of(DabType::BristleSpray, 15);
+    brush.behavior_flags |= BehaviorFlags::DeformableBrush; // rests while lines are drawn
+    host.Use(brush);
+    const auto draws_lines = std::exchange(bristlon::host.is_brush_line_mode, [] { return true; });
+    host.Stroke(line(200, 200, 210, 200, 5));
+    bristlon::host.is_brush_line_mode = draws_lines;
+    EXPECT_GT(painted_pixels(host), 100);
+    for (const Rect& rect : host.painted) {
+        EXPECT_GE(rect.left, 200 - 18);
+        EXPECT_LE(rect.right, 210 + 18);
     }
 }
 
@@ -222,5 +283,24 @@ TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
         EXPECT_EQ(masked(), 0) << int(type);
         host.SelectedChannel() = nullptr;
         dispose_database_ref(mask.database);
+    }
+}
+
+TEST(DynamicBrushes, MixATransparencyWithWhatIsThereAndNotWithColours)
+{
+    for (const DabType type : {DabType::CamelHair, DabType::BlendCamelHair}) {
+        SmallHost host(200, 100); // white, and its top bytes are 0
+        channel_item transparency;
+        transparency.kind = ChannelKind::LayerTransparency;
+        host.SelectedChannel() = &transparency;
+        BrushVariant brush = brush_of(type, 10);
+        brush.resat = 0.3f;
+        brush.bleed = 0.8f;
+        brush.oil_load = brush.oil_blend = 1;
+        host.Use(brush);
+        host.SetColor(0x000000);
+        host.Stroke(line(20, 50, 180, 50, 5));
+        EXPECT_EQ(painted_pixels(host), 0) << int(type);
+        host.SelectedChannel() = nullptr;
     }
 }
