@@ -155,8 +155,12 @@ void place_painted_value(const contextinfo& request, const Slots& slots)
 void announce(const contextinfo& request, const Slots& slots)
 {
     place_painted_value(request, slots);
-    if (request.op == TileOp::Pixels && request.target->digital_wet && is_digital_wet_method(variant().pen_type))
-        request.target->digital_wet->effects_pending = !is_marker_method(variant().pen_type);
+    DigitalWet* const wet = request.target->digital_wet;
+    if (request.op != TileOp::Pixels || !wet || !is_digital_wet_method(variant().pen_type))
+        return;
+    wet->effects_pending = !is_marker_method(variant().pen_type);
+    if (wet->effects_pending)
+        wet->all_dry = false;
 }
 
 template <class Visit>

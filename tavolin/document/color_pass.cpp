@@ -29,9 +29,9 @@ tile_values read_mask(const mask_channel& channel, const layer_mask_channel* lay
     if (layer_mask)
         read_layer_mask_block(*layer_mask, piece.tile, values.data());
     else
-        for (int v = piece.clip.top; v < piece.clip.bottom; ++v)
-            channel_get_mask_packed(&channel, v, piece.clip.left, rect_width(piece.clip),
-                                    &values[(v - piece.tile.top) * tile_size + piece.clip.left - piece.tile.left]);
+        for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
+            channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
+                                    &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
     return {values.data(), tile_size};
 }
 
@@ -39,8 +39,8 @@ tile_values read_mask(const mask_channel& channel, const layer_mask_channel* lay
 tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece)
 {
     thread_local std::vector<uint32_t> wet(tile_words);
-    const int left = piece.clip.left - piece.tile.left, count = rect_width(piece.clip);
-    for (int v = piece.clip.top - piece.tile.top; v < piece.clip.bottom - piece.tile.top; ++v) {
+    const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
+    for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
         uint32_t* row = &wet[v * tile_size + left];
         std::copy_n(dry.pixels + v * dry.stride + left, count, row);
         apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
@@ -104,7 +104,7 @@ private:
     {
         const mask_channel* mask = MaskShownAlone();
         const bool preview = ShowsPreview(nullptr);
-        const bool wet = has_wet_paint(shown_);
+        const bool wet = shows_wet_paint(shown_);
         draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
             if (shown_.IsHidden()) {
                 Composite(PieceOf(part, ViewMode::Checkerboard));
@@ -121,6 +121,8 @@ private:
                 return;
             view_piece piece = PieceOf(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
             piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part) : tile.get();
+            piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
+            piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
             Composite(piece);
         });
     }
@@ -192,7 +194,7 @@ private:
 
     static Rect DrawnBounds(const layer& object)
     {
-        if (!has_wet_paint(object))
+        if (!shows_wet_paint(object))
             return object.bounds;
         return united_rects(object.bounds, moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v));
     }
@@ -211,7 +213,7 @@ private:
     {
         const ViewMode mode = ShowsPreview(&object) ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
-        const bool wet = has_wet_paint(object);
+        const bool wet = shows_wet_paint(object);
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
         draw_pieces(pieces, [&](const tile_piece& part) {
             const TilePixels tile(object.pixels, part);

@@ -16,6 +16,15 @@ int tile_of(int position)
     return position >= 0 ? position / tile_size : -((-position + tile_size - 1) / tile_size);
 }
 
+// Partly drawn tiles must look as they do when drawn whole.
+Rect sampled_part(const tile_piece& piece, Fixed zoom)
+{
+    Rect part = piece.clip;
+    if (zoom < 0x10000)
+        MacInsetRect(&part, -ViewSampler::longest_side, -ViewSampler::longest_side);
+    return common_rect(part, piece.tile);
+}
+
 void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_band& band)
 {
     Rect area = view_picture_rect_to_window_rect(*band.mapping, piece.clip);
@@ -46,6 +55,7 @@ std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_ba
             piece.tile =
                 moved_rect({0, 0, tile_size, tile_size}, origin.h + column * tile_size, origin.v + row * tile_size);
             piece.clip = common_rect(piece.tile, shown);
+            piece.sampled = sampled_part(piece, band.zoom);
             add_pieces(pieces, piece, band);
         }
     return pieces;

@@ -12,6 +12,7 @@ struct tile_piece {
     int column = 0, row = 0; // of the tile
     Rect tile = {};          // its place in the document
     Rect clip = {};          // the part of it to show
+    Rect sampled = {};       // the part of it that counts for that: a reduced view mixes neighbours
     Rect area = {};          // the window pixels that may show it
 };
 

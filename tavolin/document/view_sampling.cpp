@@ -13,7 +13,7 @@ constexpr uint32_t clear_white = 0xFFFFFFFF;
 constexpr uint64_t one = uint64_t(1) << 32;
 
 // The side of the square for each whole reduction. Every one divides a tile.
-constexpr int square_sides[] = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
+constexpr int square_sides[] = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, ViewSampler::longest_side};
 
 // No run of a reduced view is longer: it stays in a tile, at most along the diagonal.
 constexpr int longest_run = tile_size * 3 / 2;
@@ -88,10 +88,11 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
     }
 }
 
-int ViewSampler::SquareAt(int64_t position) const
+int ViewSampler::SquareAt(int64_t position, int length) const
 {
     const int index = int(uint64_t(position) * squares_per_pixel_ >> 48);
-    return group_ ? index + index / group_ : index * side_;
+    const int square = group_ ? index + index / group_ : index * side_;
+    return std::min(square, std::max(length - side_, 0));
 }
 
 // A row of squares, from left to right: what they share is added up once.
@@ -100,9 +101,9 @@ void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan,
 {
     int columns[longest_run];
     for (int i = 0; i < count; ++i, x += scan.across_x)
-        columns[i] = SquareAt(x);
+        columns[i] = SquareAt(x, tile.columns);
     const int width = columns[count - 1] - columns[0] + side_;
-    const uint32_t* row = tile.pixels + SquareAt(y) * tile.stride + columns[0];
+    const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + columns[0];
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
     ChannelSums down = {}, squares = {};
     for (int v = 0; v < side_; ++v, row += tile.stride)
@@ -117,7 +118,7 @@ void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan
 {
     int squares[longest_run];
     for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
-        squares[i] = SquareAt(y) * tile.stride + SquareAt(x);
+        squares[i] = SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
     ChannelSums sums = {};
     uint32_t pixels[longest_run];

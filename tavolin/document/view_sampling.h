@@ -1,5 +1,6 @@
 #pragma once
 
+#include "riplib/tile.h"
 #include "tavolin/document/view_scan.h"
 
 #include <cstdint>
@@ -8,6 +9,7 @@
 struct tile_pixels {
     const uint32_t* pixels = nullptr;
     int stride = 0;
+    int rows = tile_size, columns = tile_size; // that belong to the picture
 };
 struct tile_values {
     const uint8_t* values = nullptr;
@@ -15,10 +17,12 @@ struct tile_values {
 };
 
 // Reads runs of a view's pixels from a tile. Where the view shows the picture reduced, a pixel is the mean of a square
-// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile.
+// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile, nor that of its picture.
 class ViewSampler
 {
 public:
+    static constexpr int longest_side = 16; // of a square: pixels that far from a position may count
+
     // Without `averaged` each pixel shows a single one. `ignore_transparency` lets clear pixels count as much as
     // opaque ones.
     ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency);
@@ -31,7 +35,8 @@ public:
     const uint32_t* Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const;
 
 private:
-    int SquareAt(int64_t position) const; // the first row or column of the square that shows it
+    // The first row or column, of `length`, of the square that shows a position.
+    int SquareAt(int64_t position, int length = tile_size) const;
     void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                         uint32_t* out) const;
     void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,

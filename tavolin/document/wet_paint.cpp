@@ -28,8 +28,12 @@ void apply_plane(const picture& owner, const picture_database& plane, Fixed frin
 
 bool has_wet_paint(const picture& owner)
 {
-    return owner.digital_wet && !owner.digital_wet->AllDry() &&
-           (database_ref_is_valid(owner.digital_wet_plane) || database_ref_is_valid(owner.digital_wet_plane2));
+    return owner.digital_wet && !owner.digital_wet->AllDry() && database_ref_is_valid(owner.digital_wet_plane);
+}
+
+bool shows_wet_paint(const picture& owner)
+{
+    return has_wet_paint(owner) || (owner.digital_wet && database_ref_is_valid(owner.digital_wet_plane2));
 }
 
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)

@@ -10,5 +10,8 @@ struct picture;
 
 bool has_wet_paint(const picture& owner);
 
+// Also while a marker's stroke goes on, which dries at its end.
+bool shows_wet_paint(const picture& owner);
+
 // Lays a picture's wet paint onto a run of its pixels; the position is that of its databases.
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels);

@@ -80,6 +80,14 @@ TEST_F(FileDialogs, AFileIsOpenedByKeysAlone)
     EXPECT_EQ(dialog.filter, 0);
 }
 
+TEST_F(FileDialogs, ATypedPathIsTakenWhereverTheKeysGo)
+{
+    screen.TypeText(Path("Old") + L"/../A.png");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("A.png"));
+}
+
 TEST_F(FileDialogs, ReplacingIsAskedForAndCancelChangesNothing)
 {
     dialog.save = true;

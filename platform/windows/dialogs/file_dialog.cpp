@@ -114,6 +114,8 @@ protected:
         case list_id:
             if (event == LBN_DBLCLK)
                 Accept();
+            else if (event == FileList::path_begun)
+                BeginPath();
             else
                 TakeSelection();
             break;
@@ -312,6 +314,14 @@ private:
         RECT client{};
         GetClientRect(window, &client);
         Resized({client.right, client.bottom});
+    }
+
+    // A path that is typed without a look at where the keys go.
+    void BeginPath()
+    {
+        SetWindowTextW(Item(name_id), L"/");
+        SetFocus(Item(name_id));
+        SendMessage(Item(name_id), EM_SETSEL, 1, 1);
     }
 
     void TakeSelection()

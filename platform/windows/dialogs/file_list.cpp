@@ -70,6 +70,11 @@ LRESULT FileList::Handle(UINT message, WPARAM w, LPARAM l)
         if (!OverBar(message_point(l)) && IndexAt(message_point(l)) >= 0)
             Report(LBN_DBLCLK);
         return 0;
+    case WM_CHAR:
+        if (w != L'/')
+            break;
+        Report(path_begun);
+        return 0;
     default:
         break;
     }

@@ -4,10 +4,12 @@
 #include "platform/windows/dialogs/folder_listing.h"
 
 // The file dialog's list: an icon, the name, the time of the last change and the size on each line. Reports
-// LBN_SELCHANGE, and LBN_DBLCLK for a line that is to be opened.
+// LBN_SELCHANGE, LBN_DBLCLK for a line that is to be opened, and `path_begun` when a slash is typed.
 class FileList : public ListView
 {
 public:
+    static constexpr int path_begun = 100;
+
     explicit FileList(HWND window) : ListView(window) {}
     static HWND Create(HWND parent, int id);
     static FileList& Of(HWND window) { return *reinterpret_cast<FileList*>(GetWindowLong(window, control_slot)); }

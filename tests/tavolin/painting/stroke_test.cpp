@@ -1,7 +1,11 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/painting/stroke.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
+
+#include <algorithm>
 
 using PaintedStroke = Painter;
 
@@ -34,6 +38,31 @@ TEST_F(PaintedStroke, GoesIntoTheCurrentLayer)
     EXPECT_EQ(target->pixels->GetPixel(150, 300), 0u); // opaque black
     undo_last(false);
     EXPECT_EQ(Pixels(*target), blank);
+}
+
+// The engine makes the place for wet paint with the first dab.
+TEST_F(PaintedStroke, ShowsWetPaintAtOnceAtAnyZoom)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.post_diffuse = 1;
+    Use(wash);
+    ShownPixels view(*document);
+    view.Show(0x10000);
+    stroke_begin_at(At(50, 150));
+    stroke_continue_to(At(550, 150));
+    stroke_flush_display();
+    EXPECT_LT(view.At(300, 150) & 0xFF, 0x80u);
+    stroke_finish();
+    EXPECT_LT(view.At(300, 150) & 0xFF, 0x80u);
+
+    view.Show(0xC000);
+    const auto last_row = view.pixels.begin() + 224 * ShownPixels::width;
+    EXPECT_EQ(std::count(last_row, last_row + 450, 0xFFFFFFu), 450);
+    const std::vector<uint32_t> whole = view.pixels;
+    const Rect part = {145, 100, 152, 333};
+    canvas_render_rect(document, &part);
+    EXPECT_EQ(view.pixels, whole);
 }
 
 TEST_F(PaintedStroke, LeavesNoTraceOnALockedLayer)
