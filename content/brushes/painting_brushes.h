@@ -136,7 +136,7 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.12f;
+         b.opacity = 0.03f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          b.wet_fringe = 0.35f;
@@ -148,7 +148,7 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.2f;
+         b.opacity = 0.04f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          b.wet_fringe = 0.45f;
@@ -171,7 +171,7 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = Subtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.03f;
+         b.opacity = 0.015f;
          b.opacity_animator = by_pressure;
          b.advance = 0.06f;
          swell(b, 0.5f);
