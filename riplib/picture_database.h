@@ -115,8 +115,8 @@ public:
     // Saves a cell before its first change. False when that failed: the change could not be undone.
     bool TouchTile(IPictureDatabase* twin, int column, int row);
 
-    // Saves all cells of a rectangle (tiles, inclusive). With `alias` the twin shares their places in
-    // the paging file and nothing is copied; that needs the file to be open.
+    // Saves those cells of a rectangle (tiles, inclusive) that the step has not saved yet. With `alias`
+    // cleanup_aliased_pdb can tell afterwards which of them were changed.
     bool alias_db(bool alias, IPictureDatabase* twin, int top, int left, int bottom, int right);
 
     // On the twin, when the step is done: keeps only the cells that were really changed. The number of failures.
@@ -147,6 +147,7 @@ private:
     void ReadAhead(ITileControl& control) const;
     ITile* BringIn(int column, int row, bool for_write, bool no_read) const;
     bool SaveCell(int column, int row, IPictureDatabase& twin);
+    void LeaveTwins();
 
     bool valid_ = false;
     tile_data_type type_ = tile_data_colour;
@@ -156,6 +157,7 @@ private:
     double max_ = 0;
     uint32_t constant_value_ = 0;
     std::unique_ptr<ITileControl[]> controls_;
+    // Two pictures always name each other here, or neither does.
     IPictureDatabase* undo_twin_ = nullptr;        // the twin that saved the cells of the running step
     IPictureDatabase* aliased_database_ = nullptr; // on the twin: whose cells those are
 };

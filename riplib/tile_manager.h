@@ -37,9 +37,6 @@ public:
     ITile* grab_tile();
     void ungrab_tile(ITile* tile);
 
-    // Makes n tiles ready at once before a long run needs them.
-    void virtual_reserve_pages(int n);
-
     // --- Paging file
 
     // For the idle pass of the program: writes the changed tile that was not used for longest. False when
@@ -57,7 +54,7 @@ public:
 
     bool init_tiles(); // also done by the first picture
     bool IsInitialized() const;
-    void cleanupTiles(); // at exit, when all pictures are gone
+    void cleanupTiles(); // at exit; pictures that are left lose their pixels and can still be disposed of
 
     static int BudgetFor(uint64_t physical_memory, int percent); // in tiles
     void SetPhysicalMemoryUsage(int percent);

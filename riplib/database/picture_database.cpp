@@ -82,10 +82,7 @@ void IPictureDatabase::free_database()
 void IPictureDatabase::dispose_database()
 {
     free_database();
-    if (undo_twin_)
-        undo_twin_->aliased_database_ = nullptr;
-    if (aliased_database_)
-        aliased_database_->undo_twin_ = nullptr;
+    LeaveTwins();
     delete this;
 }
 
@@ -125,9 +122,7 @@ bool IPictureDatabase::resize_database(int top, int left, int bottom, int right)
     const int old_columns = std::exchange(columns_, new_columns);
     const int old_rows = std::exchange(rows_, new_rows);
 
-    // Cells no longer meet their twins.
-    if (undo_twin_)
-        std::exchange(undo_twin_, nullptr)->aliased_database_ = nullptr;
+    LeaveTwins(); // cells no longer meet
 
     ITileManager& tiles = ITileManager::instance();
     std::lock_guard lock(tiles.state_);

@@ -46,17 +46,27 @@ bool IPictureDatabase::TouchTile(IPictureDatabase* twin, int column, int row)
     return twin->Control(column, row).IsUndone() || SaveCell(column, row, *twin);
 }
 
+void IPictureDatabase::LeaveTwins()
+{
+    if (undo_twin_)
+        std::exchange(undo_twin_, nullptr)->aliased_database_ = nullptr;
+    if (aliased_database_)
+        std::exchange(aliased_database_, nullptr)->undo_twin_ = nullptr;
+}
+
 bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* twin, int top, int left, int bottom, int right)
 {
     if (!Contains(left, top) || !Contains(right, bottom) || !twin->Contains(right, bottom))
         return false;
-    twin->aliased_database_ = this;
-    if (alias) {
-        if (undo_twin_ && undo_twin_ != twin)
-            undo_twin_->aliased_database_ = nullptr;
+    if (alias && undo_twin_ != twin) {
+        LeaveTwins();
+        twin->LeaveTwins();
         undo_twin_ = twin;
+        twin->aliased_database_ = this;
         for (int i = 0; i < columns_ * rows_; i++)
             controls_[i].ClearFlag(ITileControl::aliased);
+    }
+    if (alias) {
         // A large part of memory: copies would only push each other to disk.
         const ITileManager& tiles = ITileManager::instance();
         if (3 * (bottom - top + 1) * (right - left + 1) > tiles.get_tile_budget() && tiles.GetTempFileOpen())
@@ -64,6 +74,8 @@ bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* twin, int top, int
     }
     for (int row = top; row <= bottom; row++) {
         for (int column = left; column <= right; column++) {
+            if (twin->Control(column, row).IsUndone())
+                continue;
             if (!SaveCell(column, row, *twin))
                 return false;
             if (alias)
@@ -78,8 +90,7 @@ int32_t IPictureDatabase::cleanup_aliased_pdb()
     IPictureDatabase* const current = aliased_database_;
     if (!current || current->undo_twin_ != this)
         return 0;
-    current->undo_twin_ = nullptr;
-    aliased_database_ = nullptr;
+    LeaveTwins();
     ITileManager& tiles = ITileManager::instance();
     std::lock_guard lock(tiles.state_);
     for (int i = 0; i < std::min(columns_ * rows_, current->columns_ * current->rows_); i++) {

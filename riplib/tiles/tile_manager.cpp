@@ -26,6 +26,9 @@ constexpr int limit_beyond(int budget)
     return budget + budget / 4 + 64;
 }
 
+// So many tiles that cannot be written are tried for one request; after them only unchanged ones can leave.
+constexpr size_t most_refusals = 8;
+
 constexpr int pool_size = limit_beyond(largest_budget);
 
 uint64_t memory_of_this_machine()
@@ -81,10 +84,12 @@ void ITileManager::cleanupTiles()
 {
     StateLock lock(state_);
     paging_file_->Close();
+    for (int i = 0; i < committed_end_; i++) {
+        Detach(tiles_[i]);
+        tiles_[i].committed_ = false;
+    }
     if (memory_)
-        munmap(memory_, size_t(tile_stride) * pool_size);
-    memory_ = nullptr;
-    tiles_.reset();
+        madvise(memory_, size_t(tile_stride) * pool_size, MADV_DONTNEED);
     first_uncommitted_ = committed_end_ = in_use_ = free_ = 0;
 }
 
@@ -230,6 +235,8 @@ ITile* ITileManager::FindLeastRecent(bool allow_new_slots, const std::vector<ITi
     const auto can_leave = [&](const ITile& tile) {
         if (!tile.dirty_.load(std::memory_order_relaxed))
             return true;
+        if (refused.size() >= most_refusals)
+            return false;
         const int64_t slot = tile.control_->disk_address_;
         return (allow_new_slots || (slot > 0 && !paging_file_->IsShared(slot))) &&
                std::find(refused.begin(), refused.end(), &tile) == refused.end();
@@ -465,6 +472,7 @@ ITileManager::WriteResult ITileManager::WriteTile(ITile& tile)
             paging_file_->LeaveSlot(address);
         if (!disk_error_reported_)
             disk_error_ = disk_error_reported_ = true;
+        tile.Stamp(); // others are tried before it from now on
         return WriteResult::failed;
     }
     if (address != old_address)

@@ -313,6 +313,7 @@ void set_undo_max_level(int16_t level)
         const UndoHistory& history = document->history;
         while (history.undo.size() + history.redo.size() > size_t(max_level) && free_memory_for_tiles()) {
         }
+        publish_undo_state();
     }
 }
 
@@ -363,7 +364,6 @@ bool free_memory_for_tiles()
     for (UndoQueue* queue : {&document->history.undo, &document->history.redo}) {
         if (!queue->empty() && can_be_given_up(*queue->back())) {
             queue->pop_back();
-            publish_undo_state();
             return true;
         }
     }

@@ -115,7 +115,8 @@ void set_undo_max_level(int16_t level);
 void load_undo_max_level();
 void save_undo_max_level();
 
-// Gives up the oldest step; false when none is left. The picture databases call it when they need room.
+// Gives up the oldest step; false when none is left. The picture databases call it when they need room,
+// from any thread: the idle pass tells the commands.
 bool free_memory_for_tiles();
 
 // Enables the Undo and Redo commands.

@@ -116,6 +116,19 @@ TEST(TileManager, GivesMemoryBackButNotTheLastTile)
     EXPECT_EQ(wrong_pixels(*picture), 0);
 }
 
+TEST(TileManager, CanEndBeforeItsPictures)
+{
+    Picture picture = make_picture(480, 240);
+    fill_with_places(*picture);
+    RIP_instance().GetTileManager().cleanupTiles();
+    EXPECT_EQ(RIP_instance().GetRIPInfo().tiles_in_use, 0);
+    picture.reset();
+    RIP_instance().init();
+    picture = make_picture(480, 240);
+    fill_with_places(*picture);
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+}
+
 TEST(TileManager, LosesNothingOnAFullDiskAndTellsOnce)
 {
     static Picture undo_step;

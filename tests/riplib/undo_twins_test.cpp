@@ -85,6 +85,32 @@ TEST_F(UndoTwins, KeepOnlyWhatAStepReallyChanged)
     EXPECT_EQ(get_old(2), 12u);
 }
 
+TEST_F(UndoTwins, KeepTheFirstPixelsWhenAStepSavesTwice)
+{
+    page_out();
+    EXPECT_TRUE(picture->alias_db(true, twin.get(), 0, 0, 0, 1));
+    put(1, 21);
+    EXPECT_TRUE(picture->alias_db(true, twin.get(), 0, 1, 0, 2));
+    EXPECT_EQ(get_old(1), 11u);
+    twin->cleanup_aliased_pdb();
+    EXPECT_EQ(twin->GetUndoneRect(), (Rect{0, 240, 240, 480}));
+}
+
+TEST_F(UndoTwins, LeaveOtherTwinsAlone)
+{
+    EXPECT_TRUE(picture->alias_db(true, twin.get(), 0, 0, 0, 3));
+    Picture copy = make_picture(960, 240);
+    EXPECT_TRUE(picture->alias_db(false, copy.get(), 0, 0, 0, 3));
+    copy.reset();
+    twin->cleanup_aliased_pdb();
+    EXPECT_EQ(twin->GetUndoneRect(), no_rect) << "nothing was changed";
+
+    copy = make_picture(960, 240);
+    EXPECT_TRUE(picture->alias_db(false, copy.get(), 0, 0, 0, 3));
+    picture.reset();
+    EXPECT_EQ(copy->GetPixel(0, 240), 11u);
+}
+
 TEST_F(UndoTwins, SurviveEachOther)
 {
     page_out();

@@ -12,6 +12,7 @@
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palettes.h"
+#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
@@ -160,6 +161,7 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         refresh_palettes_when_idle();
     }
     tell_picture_errors();
+    publish_undo_state(); // steps may have been given up for memory
     if (idle && !is_document_busy() && background_work_is_due(*idle) && do_background_work() && application_is_active())
         idle->sleep = 0;
 }
