@@ -33,8 +33,9 @@ void update_paper_offset()
         *context.paper_offset_h = int16_t(random_u16() * *context.paper_width >> 16);
         *context.paper_offset_v = int16_t(random_u16() * *context.paper_height >> 16);
     } else {
-        *context.paper_offset_h = *context.paper_position_h;
-        *context.paper_offset_v = *context.paper_position_v;
+        // A paper that lies farther right shows its left there, to dabs as to fills and effects.
+        *context.paper_offset_h = int16_t(-*context.paper_position_h);
+        *context.paper_offset_v = int16_t(-*context.paper_position_v);
     }
 }
 

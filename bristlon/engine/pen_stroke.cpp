@@ -1,5 +1,6 @@
 #include "bristlon/engine/pen_stroke.h"
 
+#include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/rake.h"
 #include "bristlon/engine/buffers.h"
@@ -48,6 +49,21 @@ CBrush* dynamic_brush()
 bool paints_prebuilt_dabs()
 {
     return is_classic_dab(variant().dab_type);
+}
+
+// The tip of prebuilt dabs, when it gives way: they fall where it touches the paper.
+BitmapTip dab_tip;
+
+BrushSavePnt touched_point(const BrushSavePnt& pen, bool first)
+{
+    BrushSavePnt point = pen;
+    if (!paints_prebuilt_dabs() || stroke_hooks.first_point || stroke_hooks.next_point)
+        return point;
+    if (first)
+        dab_tip.Begin();
+    if (dab_tip.IsInUse())
+        dab_tip.Follow(point, first);
+    return point;
 }
 
 BrushSavePnt moved_by_offset(const BrushSavePnt& point, const StrokeParams& params)
@@ -217,19 +233,20 @@ void follow_direction(const BrushSavePnt& point, const StrokeParams& params)
 
 } // namespace
 
-void Bristlon_brush_first_point(const BrushSavePnt* point, const StrokeParams& params,
-                                const StructuredCloneParams& hose, bool option_key)
+void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& params, const StructuredCloneParams& hose,
+                                bool option_key)
 {
+    const BrushSavePnt point = touched_point(*pen, true);
     *params.direction = no_stroke_direction;
     stroke.angle = no_stroke_direction / 65536;
-    stroke.pressure = point->pressure;
+    stroke.pressure = point.pressure;
     prepare_brush_state();
     prepare_wet_layer();
     ready_buffers();
     restart_dither();
     if (variant().stroke_type == StrokeType::Rake) {
-        rake_first_point(*point, params);
-        stroke.cursor = *point;
+        rake_first_point(point, params);
+        stroke.cursor = point;
         return;
     }
     if (variant().stroke_type != StrokeType::Multi && !params.skip_undo)
@@ -240,44 +257,45 @@ void Bristlon_brush_first_point(const BrushSavePnt* point, const StrokeParams& p
     stroke.tracking_distance = 0;
     stroke.dab_matrix = dab_forward_transform;
     reset_velocity();
-    BrushSavePnt first = *point;
+    BrushSavePnt first = point;
     const BrushTrackingState state = {&first, 0, 0, 0};
     if (stroke_hooks.first_point)
         stroke_hooks.first_point(context.stroke_layer(), state);
     else if (paints_prebuilt_dabs())
         lay_dab(state, params, hose);
     else
-        start_dynamic_stroke(*point, params, option_key);
+        start_dynamic_stroke(point, params, option_key);
 
-    stroke.cursor = *point;
+    stroke.cursor = point;
     stroke.dab_matrix = dab_forward_transform;
     stroke.spacing_started = false;
     stroke.spacing_left = 0;
 }
 
-void Bristlon_brush_next_point(const BrushSavePnt* point, const StrokeParams& params, const StructuredCloneParams& hose,
+void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& params, const StructuredCloneParams& hose,
                                bool option_key)
 {
-    const Fixed length = hypot_long(point->x - stroke.cursor.x, point->y - stroke.cursor.y);
+    const BrushSavePnt point = touched_point(*pen, false);
+    const Fixed length = hypot_long(point.x - stroke.cursor.x, point.y - stroke.cursor.y);
     if (length == 0 && !variant().continuous_time_deposition)
         return rest();
-    follow_direction(*point, params);
+    follow_direction(point, params);
     if (variant().stroke_type == StrokeType::Rake) {
-        stroke.cursor = *point;
-        return rake_next_point(*point, params);
+        stroke.cursor = point;
+        return rake_next_point(point, params);
     }
     taper_resaturation(length);
 
-    const SegmentSteps steps(stroke.cursor, *point, length, length - stroke.tracking_distance);
+    const SegmentSteps steps(stroke.cursor, point, length, length - stroke.tracking_distance);
     if (stroke_hooks.next_point) {
-        BrushSavePnt next = *point;
+        BrushSavePnt next = point;
         stroke_hooks.next_point({&next, length, steps.x, steps.y});
     } else if (paints_prebuilt_dabs()) {
         lay_segment(length, steps, params, hose);
     } else {
-        continue_dynamic_stroke(*point, length, steps, params, option_key);
+        continue_dynamic_stroke(point, length, steps, params, option_key);
     }
-    stroke.cursor = *point;
+    stroke.cursor = point;
     stroke.tracking_distance = length;
 }
 

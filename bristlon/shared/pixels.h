@@ -48,9 +48,8 @@ constexpr uint32_t blend_pixels(uint32_t a, uint32_t b, uint16_t fraction)
 // The same for a fraction of 0 to 1; no number counts as 1.
 constexpr uint32_t blend_pixels_f(uint32_t a, uint32_t b, float fraction)
 {
-    const uint16_t bits =
-        fraction >= 1 || fraction != fraction ? 0xFFFF : uint16_t(std::max(fraction, 0.0f) * 65536.0 + 0.5);
-    return blend_pixels(a, b, bits);
+    const double bits = fraction != fraction ? 0xFFFF : std::clamp(fraction * 65536.0 + 0.5, 0.0, 65535.0);
+    return blend_pixels(a, b, uint16_t(bits));
 }
 
 // Ends are exact, and the top byte stays a's; b as a whole from 1 on.

@@ -5,6 +5,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/store/fork_rows.h"
 #include "bristlon/store/source_area.h"
+#include "bristlon/store/store_entries.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
@@ -68,7 +69,7 @@ public:
           state_(state),
           window_(window_on_tile(mask, offset, info, *target, parts.source)),
           store_(info.op == TileOp::Depth ? store_chain.level_row : store_chain.row),
-          fill_source_(parts.source && info.op != TileOp::Depth ? store_chain.clone_row_fill : nullptr),
+          fill_source_(ReadsCloneSource() ? store_chain.clone_row_fill : nullptr),
           selection_row_(state.selection_kind != SelectionKind::None &&
                          (state.sample_composite || (parts.channel && state.dest_stride == 1)))
     {
@@ -82,6 +83,12 @@ public:
     }
 
 private:
+    // Depth comes from the depth well, or from the brightness of the clone source.
+    bool ReadsCloneSource() const
+    {
+        return parts_.source && (info_.op != TileOp::Depth || store_chain.level == store_level_with_well);
+    }
+
     void StoreRow(int row) const
     {
         uint8_t grain[tile_mask_width];

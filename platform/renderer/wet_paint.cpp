@@ -20,13 +20,13 @@ uint32_t pixel_from(uint32_t top, const Channels& channels)
     return top << 24 | uint32_t(channels[0]) << 16 | uint32_t(channels[1]) << 8 | uint32_t(channels[2]);
 }
 
-// How much of the cell's ink counts. Odd strengths dry in by the amount; a strength equal to the cell's own
-// brightness is full.
+// How much of the cell's ink counts. Odd strengths dry in by the amount. A marker has the brightness of its colour for
+// a strength; it always counts in full, and never dries in by an amount.
 float share_of_ink(uint32_t cell, float amount)
 {
     const int strength = int(cell >> 24);
     const Channels colour = channels_of(cell);
-    if (strength == (colour[0] + colour[1] + colour[2]) / 3)
+    if (amount == 0 && strength == (colour[0] + colour[1] + colour[2]) / 3)
         return 1;
     const float share = float(strength) / 255;
     return strength % 2 == 0 ? share : 1 - amount * (1 - share);

@@ -10,6 +10,8 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/undo_stack_entry.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -51,12 +53,16 @@ IPictureDatabase* twin_of(const UndoTwins& twins, int plane)
     }
 }
 
-uint32_t document_pixel(int h, int v)
+// The document's own pixels, whose top bytes hold the selection.
+void read_document_row(int v, int h, int count, uint32_t* row)
 {
-    canvas* const document = current_document();
-    if (!document || h < 0 || v < 0 || h >= document->width || v >= document->height)
-        return outside_document;
-    return get_composited_pixel(document, h, v);
+    std::fill_n(row, count, outside_document);
+    const canvas* const document = current_document();
+    if (!document || !database_ref_is_valid(document->pixels) || v < 0 || v >= document->height)
+        return;
+    const int first = std::max(h, 0), last = std::min<int>(h + count, document->width);
+    if (first < last)
+        document->pixels->pb_get(v, first, last - first, row + (first - h));
 }
 
 } // namespace
@@ -100,7 +106,7 @@ int plugin_get_pixel(picture_record* source, int plane, uint32_t* pixel, int16_t
 {
     *pixel = 0;
     if (plane == kDocumentPixels) {
-        *pixel = document_pixel(h + source->origin_h, v + source->origin_v);
+        read_document_row(v + source->origin_v, h + source->origin_h, 1, pixel);
         return 0;
     }
     if (!plane_of(source, plane))
@@ -133,8 +139,7 @@ int plugin_sample_pixel(picture_record* source, int plane, uint32_t* pixel, Fixe
 int plugin_get_row(picture_record* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row)
 {
     if (plane == kDocumentPixels) {
-        for (int i = 0; i < count; ++i)
-            row[i] = document_pixel(h + source->origin_h + i, v + source->origin_v);
+        read_document_row(v + source->origin_v, h + source->origin_h, count, row);
         return 0;
     }
     if (!plane_of(source, plane))

@@ -57,3 +57,26 @@ TEST(Stroke, ReachesBeyondThePictureWithoutHarm)
     host.Stroke({SmallHost::At(-300, -20), SmallHost::At(50, 40), SmallHost::At(400, 3000)});
     EXPECT_EQ(host.Pixel(50, 40), black);
 }
+
+TEST(Stroke, PrebuiltDabsFollowADeformableTip)
+{
+    const auto pixels_with = [](uint32_t behavior) {
+        SmallHost host(300, 200);
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.behavior_flags |= behavior;
+        brush.dm_length = 3;
+        brush.dm_fanness = 0.1f;
+        brush.dm_roundness = brush.dm_profile = 1;
+        brush.dm_rigidity = brush.dm_friction = brush.dm_height_min = 0.5f;
+        host.Use(brush);
+        std::vector<BrushSavePnt> pen;
+        for (int h = 60; h <= 200; h += 5) {
+            pen.push_back(SmallHost::At(h, 100));
+            pen.back().tilt = 0x4000;
+        }
+        host.Stroke(pen);
+        EXPECT_NE(std::ranges::count(host.Pixels(), 0u), 0) << behavior;
+        return host.Pixels();
+    };
+    EXPECT_NE(pixels_with(0), pixels_with(BehaviorFlags::DeformableBrush));
+}

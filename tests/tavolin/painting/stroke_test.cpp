@@ -65,6 +65,20 @@ TEST_F(PaintedStroke, ShowsWetPaintAtOnceAtAnyZoom)
     EXPECT_EQ(view.pixels, whole);
 }
 
+TEST_F(PaintedStroke, OnALayerStaysInTheSelection)
+{
+    constexpr int edge = 300; // the left half is protected
+    const std::vector<uint32_t> protected_row(edge, 0xFF000000);
+    for (int v = 0; v < document->height; ++v)
+        document->pixels->pb_put_alpha(v, 0, edge, protected_row.data());
+    document->selection_active = document->path_mode = document->path_mode_alt = true;
+    const layer* const target = AddLayer();
+    const uint32_t blank = target->pixels->GetPixel(150, 200);
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(target->pixels->GetPixel(150, 200), blank);
+    EXPECT_EQ(target->pixels->GetPixel(150, 400), 0u);
+}
+
 TEST_F(PaintedStroke, LeavesNoTraceOnALockedLayer)
 {
     layer* const target = AddLayer();
