@@ -212,7 +212,13 @@ TEST(AnyVariant, PaintsOrRefusesInReasonableTime)
         host.AddDepth();
         if (dice.Sometimes())
             host.AddLayer();
-        const BrushVariant brush = any_brush(dice);
+        BrushVariant brush = any_brush(dice);
+        if (dice.Sometimes()) {
+            brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+            for (float* value : {&brush.dm_fanness, &brush.dm_roundness, &brush.dm_profile, &brush.dm_length,
+                                 &brush.dm_rigidity, &brush.dm_friction, &brush.dm_height_min, &brush.boost})
+                *value = dice.Value(1);
+        }
         host.Use(brush);
         host.Stroke({SmallHost::At(-20, 30, 0.2), SmallHost::At(100, 60, 0.9), SmallHost::At(100, 60, 0.3),
                      SmallHost::At(300, 200, 0.5)});
