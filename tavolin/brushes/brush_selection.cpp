@@ -86,7 +86,7 @@ bool load_brush(const BrushName& brush)
     selection().brush = brush;
     current_variant() = variant;
     engine_state().captured_dab = {};
-    apply_current_variant(true);
+    apply_chosen_variant(true);
     selection().as_loaded = current_variant(); // the engine fills in what follows from the method
     write_category_data(brush.library, brush.category, brush.variant);
     check_paint_target();

@@ -222,7 +222,7 @@ bool BLTrackerBuddy::Select(int index)
     if (!select_library_category_variant(item->brush, true))
         return false;
     current_variant() = variant;
-    apply_current_variant(false);
+    apply_chosen_variant(false);
     return true;
 }
 

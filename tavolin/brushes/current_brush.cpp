@@ -61,3 +61,10 @@ int16_t apply_current_variant(bool light)
     set_pen_pressure_curve(variant);
     return result;
 }
+
+int16_t apply_chosen_variant(bool light)
+{
+    set_clone_type(uint8_t(current_variant().clone_type), true, true);
+    reset_clone_point_state();
+    return apply_current_variant(light);
+}

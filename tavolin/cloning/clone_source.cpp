@@ -256,9 +256,9 @@ void set_next_clone_destination(Point destination)
 void set_clone_source_at_click(const clone_click& click)
 {
     const UserVariantInUse variant;
-    add_clone_point(click.point);
     if (current_tool_kind() != ToolKind::RubberStamp)
         clone_points().clone_source = click.document;
+    add_clone_point(click.point); // scripts name the source before its first point
     clone_source_is_movie() = tracing_paper_on() = false;
     rebuild_window_menu();
     record_point(add_source_opcode, click.point);

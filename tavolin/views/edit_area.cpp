@@ -3,6 +3,7 @@
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/compositing_passes.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/selection/marquee.h"
@@ -277,6 +278,8 @@ void DbryEditArea::DrawMarks()
     {
         const ClipScope missing(m_shown);
         draw_document_marks(*this);
+        if (clone_points().clone_source == &m_document)
+            draw_clone_source_marker();
     }
     SetEmptyRgn(m_shown);
 }

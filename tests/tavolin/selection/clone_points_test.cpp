@@ -2,8 +2,10 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "tavolin/brushes/current_brush.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_commands.h"
 
 namespace
 {
@@ -48,6 +50,15 @@ TEST_F(ClonePoints, AnotherNumberOfPointsStartsAtTheSourcesCorners)
     EXPECT_EQ(clone_points().point_count, 0);
 }
 
+TEST_F(ClonePoints, AChosenBrushWaitsForAllPointsOfItsCloneType)
+{
+    current_variant().clone_type = CloneType::PerspectiveClone4;
+    apply_chosen_variant(true);
+    EXPECT_EQ(clone_points().point_count, 4);
+    EXPECT_EQ(clone_points().destinations_pending, 4);
+    EXPECT_EQ(clone_points().source_index, 0);
+}
+
 TEST_F(ClonePoints, DestinationsStartAgainAfterTheLast)
 {
     set_clone_type(uint8_t(CloneType::RotateScaleShearClone3), false, false);
@@ -56,6 +67,26 @@ TEST_F(ClonePoints, DestinationsStartAgainAfterTheLast)
     EXPECT_EQ(clone_points().destination_h[0], 13);
     EXPECT_EQ(clone_points().destination_h[1], 11);
     EXPECT_EQ(clone_points().destination_h[2], 12);
+}
+
+TEST_F(ClonePoints, ScriptsNameTheSourceThatWasClicked)
+{
+    const Owned<canvas> clicked(new_document(50, 50, "", white, false));
+    document->file_name = "before";
+    clicked->file_name = "clicked";
+    const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    script->live = true;
+    set_clone_source_at_click({clicked.get(), {7, 9}});
+    script->live = false;
+
+    constexpr uint16_t set_clone_source = 76;
+    const auto recorded = session_reopen(*script);
+    ScriptRecordHeader header;
+    std::string name;
+    while (session_get_header(*recorded, header) == ScriptRead::Done && header.opcode != set_clone_source)
+        session_skip_record(*recorded, header);
+    EXPECT_TRUE(session_get_text(*recorded, name));
+    EXPECT_EQ(name, "clicked");
 }
 
 TEST_F(ClonePoints, AClosedPictureIsNoSourceAnyMore)
