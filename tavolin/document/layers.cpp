@@ -1,5 +1,6 @@
 #include "tavolin/document/layers.h"
 
+#include "bristlon/host/channel.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <new>
+#include <vector>
 
 namespace
 {
@@ -81,6 +83,41 @@ bool resize_planes(layer& object, const TileChange& change)
         return false;
     }
     return true;
+}
+
+// The values of a channel in a database of the layer's new size. Nothing is selected in what is new.
+bool copy_resized_channel(const mask_channel& channel, const layer& object, const TileChange& change,
+                          picture_database& resized)
+{
+    const int height = object.height + (change.top + change.bottom) * tile_size;
+    const int width = object.width + (change.left + change.right) * tile_size;
+    const uint32_t unselected = channel.view_masked ? 0xFFFFFFFF : 0;
+    if (!new_database_ref(resized, channel.database.owner, (width + 3) / 4, height, unselected))
+        return false;
+    const int down = change.top * tile_size, across = change.left * tile_size;
+    const int left = std::max(0, -across), right = std::min<int>(object.width, width - across);
+    std::vector<uint8_t> values(size_t(std::max(0, right - left)));
+    for (int v = std::max(0, -down); v < std::min<int>(object.height, height - down); ++v) {
+        channel.database->pb_get_mask_packed(v, left, int(values.size()), values.data(), false);
+        resized->pb_put_mask_packed(v + down, left + across, int(values.size()), values.data());
+    }
+    return true;
+}
+
+// Channels lie over the databases and are resized with them; all or nothing.
+bool resize_databases(layer& object, const TileChange& change)
+{
+    std::vector<picture_database> resized;
+    bool complete = true;
+    for (const mask_channel& channel : list_members<mask_channel>(object.mask_channels))
+        complete = complete && copy_resized_channel(channel, object, change, resized.emplace_back());
+    complete = complete && resize_planes(object, change);
+    if (complete)
+        for (size_t i = 0; mask_channel & channel : list_members<mask_channel>(object.mask_channels))
+            std::swap(channel.database, resized[i++]);
+    for (picture_database& unused : resized)
+        dispose_database_ref(unused);
+    return complete;
 }
 
 // The databases begin further left and up by that much: everything in their coordinates moves on.
@@ -164,7 +201,7 @@ bool grow_layer_databases(layer* object, int document_height, int document_width
 
     const int height = object->height + (change.top + change.bottom) * tile_size;
     const int width = object->width + (change.left + change.right) * tile_size;
-    if (height > INT16_MAX || width > INT16_MAX || !resize_planes(*object, change))
+    if (height > INT16_MAX || width > INT16_MAX || !resize_databases(*object, change))
         return false;
     object->height = int16_t(height);
     object->width = int16_t(width);

@@ -3,7 +3,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/view_compositing.h"
 #include "tavolin/selection/layer_mask.h"
 
 #include <algorithm>
@@ -49,8 +48,7 @@ void set_composite_shown(canvas& document, bool shown)
     }
     document.composite_hidden = !shown;
     update_document_channel_flags();
-    if (document.current_layer && document.current_layer->composite_hidden == shown)
-        document.UpdateView();
+    document.UpdateView();
 }
 
 } // namespace
@@ -111,11 +109,7 @@ void set_channel_item_shown(canvas* document, channel_item* item, bool shown)
         update_picture_channel_flags(item->layer);
     }
     update_document_channel_flags();
-    if (!changed)
-        return;
-    if (is_of_layer(*item))
-        invalidate_picture_rect(document, &document->op_rect);
-    else
+    if (changed)
         document->UpdateView();
 }
 

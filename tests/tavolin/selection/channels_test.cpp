@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/mask_transfer.h"
 
@@ -80,6 +81,17 @@ TEST_F(Channels, RemovingTheLastItemMakesTheOneBeforeCurrent)
     select_channel_item(document.get(), channel_item_at_row(document.get(), 1));
     remove_channel_item(document.get(), channel_item_at_row(document.get(), 1));
     EXPECT_EQ(document->current_channel_item, channel_item_at_row(document.get(), 0));
+}
+
+TEST_F(Channels, StayWithTheirLayersPixels)
+{
+    layer* owner = add_layer({20, 20, 120, 120});
+    mask_channel* channel = new_mask_channel(document.get(), owner, "");
+    const uint8_t value = 77;
+    channel->database->pb_put_mask_packed(30 - owner->origin_v, 40 - owner->origin_h, 1, &value);
+    offset_layer(owner, 100, 200);
+    EXPECT_LT(owner->origin_v, 0); // the databases have grown upwards
+    EXPECT_EQ(channel->database->GetMaskPixel(230 - owner->origin_v, 140 - owner->origin_h) >> 24, value);
 }
 
 struct Transfer {
