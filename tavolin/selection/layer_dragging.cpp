@@ -199,7 +199,6 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
 {
     cruiser* current = document->current_layer;
     picture* source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
-    clear_current_layer(document, false);
     const float_options options = {
         .rectangular = rectangular, .keep_source = copy, .switch_tool = true, .with_undo = true};
     if (!float_selection_to_layer(document, source, options))
@@ -225,12 +224,12 @@ bool is_locked(canvas& document, const cruiser* object)
     return object->flags & cruiser_flag::locked || (row && row->flags & cruiser_flag::locked);
 }
 
-void give_to_document(canvas* from, canvas* target, bool floated_copy)
+void give_to_document(canvas* from, canvas* target)
 {
     cruiser* given = from->current_layer;
     if (!given || !transfer_layer_to_document(target, given))
         return;
-    remove_layer(from, given, !floated_copy);
+    remove_layer(from, given, true);
     clear_current_layer(from, false);
     refresh_channels_palette();
     from->UpdateView();
@@ -291,7 +290,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     if (place == DropPlace::Portfolio)
         add_layer_to_portfolio(document, document->current_layer);
     else if (place == DropPlace::OtherDocument)
-        give_to_document(document, target, floated && options.copy);
+        give_to_document(document, target);
     else if (delta.h || delta.v)
         move_selected_layers(delta.h, delta.v);
 }

@@ -162,7 +162,8 @@ void recompute_selection_marquee(const Rect* changed)
     else
         document->mask_bounds = united_rects(document->mask_bounds, *changed);
 
-    MarqueeTracer tracer(*document, common_rect(changed ? document->mask_bounds : whole, whole));
+    const Rect traced = common_rect(changed ? document->mask_bounds : whole, whole);
+    MarqueeTracer tracer(*document, is_empty_rect(traced) ? Rect{} : traced);
     tracer.Trace();
     if (!changed)
         document->mask_bounds = tracer.bounds;

@@ -37,7 +37,8 @@ struct Step {
         name = text.substr(0, tests);
         for (const std::string& test : split_quoted(std::string_view(text).substr(tests), "[]")) {
             const size_t equals = test.find('=');
-            const std::string attribute = test.substr(1, equals == test.npos ? test.npos : equals - 1);
+            const std::string attribute =
+                test.substr(1, equals == test.npos ? test.npos : std::max<size_t>(equals, 1) - 1);
             const bool quoted = equals != test.npos && test.size() >= equals + 3;
             attributes[attribute] =
                 quoted ? std::optional(test.substr(equals + 2, test.size() - equals - 3)) : std::nullopt;

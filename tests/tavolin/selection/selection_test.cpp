@@ -60,6 +60,13 @@ TEST_F(Selections, TracingAPartNeverShrinksTheBounds)
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 110, 110}));
 }
 
+TEST_F(Selections, BoundsOutsideACroppedPictureHaveNoOutline)
+{
+    const Rect outside = {500, 700, 510, 710};
+    recompute_selection_marquee(&outside);
+    EXPECT_TRUE(document->marquee->outline.empty());
+}
+
 TEST_F(Selections, PointsCountAsInsideFromHalfOn)
 {
     select(10, 20, {127, 128});
