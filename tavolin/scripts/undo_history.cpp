@@ -1,6 +1,6 @@
 #include "tavolin/scripts/undo_history.h"
 
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/undo_stack_entry.h"
@@ -108,13 +108,11 @@ int UndoHistory::EndGroup(bool keep)
 // The Undo and Redo items of every menu and palette listen to these.
 void publish_undo_state()
 {
-    static auto* const can_undo = new DataBinding::DataSource<bool>("enable-undo", false);
-    static auto* const can_redo = new DataBinding::DataSource<bool>("enable-redo", false);
     const canvas* const document = current_document();
     if (!document || document->flags & cruiser_flag::clone_source)
         return;
-    can_undo->SetValue(!document->history.undo.empty());
-    can_redo->SetValue(!document->history.redo.empty());
+    DataBinding::set_source_value("enable-undo", !document->history.undo.empty());
+    DataBinding::set_source_value("enable-redo", !document->history.redo.empty());
 }
 
 void begin_undo_group(canvas* document, int16_t name_id)

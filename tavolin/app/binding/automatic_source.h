@@ -53,9 +53,10 @@ protected:
     void EndNoMore() { m_endsNoMore = true; } // it is ending already
     void Forget(IDataListener* listener) override
     {
-        m_uses.erase(listener);
+        const bool known = m_uses.erase(listener) > 0; // those of Connect do not keep it alive, nor end it
         DataSource<T>::Forget(listener);
-        EndWhenUnused();
+        if (known)
+            EndWhenUnused();
     }
     void NotificationEnded() override
     {

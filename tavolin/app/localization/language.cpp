@@ -5,6 +5,7 @@
 #include "tavolin/app/localization/xml_tree.h"
 #include "tavolin/materials/contents_manager.h"
 
+#include <cctype>
 #include <cstdlib>
 #include <optional>
 
@@ -36,8 +37,8 @@ LanguageNumber desktop_language()
         if (!value || !*value)
             continue;
         for (const LanguageNumber& language : kLanguages)
-            if (std::string_view(value).starts_with(language.locale))
-                return language;
+            if (std::string_view(value).starts_with(language.locale) && !std::isalpha(value[language.locale.size()]))
+                return language; // "fi_FI", not "fil_PH"
         break;
     }
     return {"en", 0x09};

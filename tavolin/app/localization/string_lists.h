@@ -6,7 +6,8 @@
 
 class TNxStringUTF8;
 
-// Numbered texts: item `item` of list `list`, both from 1. A missing one is empty, and answers false.
+// Numbered texts: item `item` of list `list`, both from 1. A missing one answers false, and gives
+// its place between two "~".
 bool get_ind_string(PascalBuffer text, int16_t list, int16_t item);
 bool get_ind_string_w(std::wstring& text, int16_t list, int16_t item);
 bool get_ind_string_utf8(TNxStringUTF8& text, int16_t list, int16_t item);

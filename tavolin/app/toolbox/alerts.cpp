@@ -5,10 +5,10 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/resources.h"
 #include "platform/windows/dialogs.h"
-#include "platform/windows/window.h"
 #include "tavolin/app/localization/alert_log.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 
@@ -41,12 +41,13 @@ bool alert_keys(DialogPtr dialog, EventRecord* event, int16_t* item)
     return true;
 }
 
-void centre_on_screen(Rect& rect)
+void centre_on_main_monitor(Rect& rect)
 {
+    const Rect monitor = MonitorManager::Instance().MainMonitorRect();
     const int width = rect.right - rect.left;
     const int height = rect.bottom - rect.top;
-    const int left = (GetSystemMetrics(SM_CXSCREEN) - width) / 2;
-    const int top = (GetSystemMetrics(SM_CYSCREEN) - height) / 2;
+    const int left = monitor.left + (monitor.right - monitor.left - width) / 2;
+    const int top = monitor.top + (monitor.bottom - monitor.top - height) / 2;
     rect = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
 }
 
@@ -61,13 +62,13 @@ int16_t run_alert(int16_t number, ShowAlert show)
     const Handle alert = GetResource('ALRT', number);
     if (!alert)
         return 0;
-    centre_on_screen(*reinterpret_cast<Rect*>(*alert));
-    InitCursor();
     if (alerts_silenced()) {
         MessageBeep(kPlainBeep);
         LogAlertNumber(number);
         return 1;
     }
+    centre_on_main_monitor(*reinterpret_cast<Rect*>(*alert));
+    InitCursor();
     return show(number, alert_keys);
 }
 

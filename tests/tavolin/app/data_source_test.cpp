@@ -6,6 +6,9 @@
 #include "tavolin/app/binding/xml_file.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace DataBinding;
 
 namespace
@@ -177,6 +180,20 @@ TEST(AutomaticSource, EndsAfterItHasTold)
     EXPECT_EQ(DataSourceRegistry::Instance().Find("auto-end"), nullptr);
 }
 
+TEST(AutomaticSource, OutlivesOneOfItsConnections)
+{
+    IDataSource* source = find_automatic_source("automatic <bool> auto-connected = 0 ;");
+    Listener stays;
+    source->Connect(&stays, false);
+    {
+        Listener ends;
+        source->Connect(&ends, false);
+    }
+    set_source_value("auto-connected", true);
+    EXPECT_EQ(stays.calls, 1);
+    destroy_automatic_sources();
+}
+
 TEST(AutomaticSource, NamesMustBeWhole)
 {
     for (const char* name : {"automatic <double> x = 1 ;", "automatic <bool> x", "<bool> x = 1 ;", "automatic"})
@@ -257,6 +274,23 @@ TEST_F(PreferenceFile, SavesWhatItCanOfADamagedFileAndKeepsTheFile)
     EXPECT_TRUE(file.Write());
     EXPECT_EQ(place.Read("prefs.xml.damaged"), damaged);
     EXPECT_EQ(DataSourceSerializer(Path()).ReadText("a"), L"1");
+}
+
+TEST_F(PreferenceFile, StaysWhenTheDiskIsFull)
+{
+    const std::string damaged = "<preferences><datasource name='a'>1</datasource><datasource name='b'>1";
+    place.Write("prefs.xml", damaged);
+    DataSourceSerializer file(Path());
+    rlimit before = {};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full = {0, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool written = file.Write();
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_FALSE(written);
+    EXPECT_EQ(place.Read("prefs.xml"), damaged);
 }
 
 TEST(XmlFile, MakesTheElementsThatAPathNames)
