@@ -3,6 +3,10 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/io/file_types.h"
 
+#include <cstdint>
+#include <map>
+#include <vector>
+
 struct canvas;
 
 // The type of file that a document is saved as unless the user says otherwise: that of its file, or of new documents
@@ -14,6 +18,9 @@ struct DocumentSaveFormat {
     TNxStringUTF8 GetExtension() const; // ".rif"
 
     file_type_id format;
+
+    // Blocks of the document's native file, by type, that nothing here shows or changes. Saving puts them back.
+    std::map<uint32_t, std::vector<uint8_t>> carried_blocks;
 };
 
 // Made when it is first asked for.

@@ -26,6 +26,15 @@ void add_text(big_endian_writer& out, const std::string& text, size_t room)
         out.Add(uint8_t(i < text.size() ? text[i] : 0));
 }
 
+// Its beginning, without half a character at the end.
+std::string cut_text(const std::string& text, size_t longest)
+{
+    size_t length = std::min(text.size(), longest);
+    while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80)
+        length--;
+    return text.substr(0, length);
+}
+
 template <class Bytes>
 bool read_bytes(std::istream& stream, Bytes& bytes)
 {
@@ -104,7 +113,7 @@ std::vector<uint8_t> write_shape_attributes(const shape& object)
     out.Add(object.bounds.bottom);
     out.Add(object.bounds.right);
     out.Add(object.flags);
-    add_text(out, std::string(object.name).substr(0, longest_name), name_room);
+    add_text(out, cut_text(object.name, longest_name), name_room);
     out.Add(object.render_mode);
     out.Add(object.cap_and_join);
     out.Add(object.spare);
@@ -177,7 +186,7 @@ void write_shape_record(const shape& object, std::ostream& stream)
     reverse_words(points.data(), points.size());
     write(points);
 
-    const std::string link = std::string(object.link_url).substr(0, longest_link);
+    const std::string link = cut_text(object.link_url, longest_link);
     big_endian_writer out;
     out.Add(uint16_t(link.empty() ? 0 : link.size() + 1));
     if (!link.empty())

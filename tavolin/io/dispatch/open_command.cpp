@@ -110,7 +110,7 @@ canvas* open_document_dialog(const document_opening& request)
         show_reverted_document(*document);
     if (!request.library_item && request.add_recent)
         add_recent_document(path, document->name, document->GetWindowBoundsText());
-    if (feature_enabled("SDIApplication") && !close_other_documents(document)) {
+    if (feature_enabled("SDIApplication") && !request.revert && !close_other_documents(document)) {
         release_cruiser(document);
         return nullptr;
     }

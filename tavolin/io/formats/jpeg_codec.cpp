@@ -42,6 +42,7 @@ struct stream_source {
     jpeg_source_mgr manager;
     std::istream* stream;
     bool at_start;
+    bool is_cut_off = false;
     std::array<JOCTET, block_size> block;
 
     static stream_source& Of(j_decompress_ptr info) { return *reinterpret_cast<stream_source*>(info->src); }
@@ -70,6 +71,8 @@ struct stream_source {
             if (at_start)
                 ERREXIT(info, JERR_INPUT_EMPTY);
             WARNMS(info, JWRN_JPEG_EOF);
+            // Whole files may lack their end mark alone.
+            is_cut_off = is_cut_off || info->output_scanline + 4 * DCTSIZE < info->output_height;
             block[0] = 0xFF;
             block[1] = JPEG_EOI;
             count = 2;
@@ -244,6 +247,11 @@ bool jpeg_reader::ReadRow(uint32_t* pixels)
         return false;
     std::for_each(pixels, pixels + info.output_width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
     return true;
+}
+
+bool jpeg_reader::is_cut_off() const
+{
+    return codec_->source.is_cut_off;
 }
 
 // --- Writing

@@ -25,6 +25,7 @@ public:
     std::vector<uint8_t> profile() const;
 
     bool ReadRow(uint32_t* pixels); // false: no more, or damaged
+    bool is_cut_off() const;        // the file ended before the rows that were read
 
 private:
     struct codec;

@@ -68,6 +68,8 @@ canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, cons
         release_cruiser(document);
         return tell(L"JPEG Decoding Error");
     }
+    if (reader.is_cut_off())
+        tell(L"File is incomplete");
     document->resolution = reader.resolution();
     document->resolution_unit = 1;
     if (!take_embedded_profile(*document, reader.profile(), path, options)) {

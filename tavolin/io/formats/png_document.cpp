@@ -23,8 +23,8 @@ constexpr int16_t message_out_of_memory = 11;
 constexpr float default_resolution = 72;
 constexpr uint8_t opaque = 0;
 
-// Rows that are missing in a damaged file stay as they are.
-void read_rows(png_reader& reader, picture& target)
+// False: the file is damaged. Rows that it lacks stay as they are.
+bool read_rows(png_reader& reader, picture& target)
 {
     const std::vector<png_reader::pass> passes = reader.passes();
     document_progress progress(title_opening, int64_t(reader.height()) * int64_t(passes.size()), progress_titles);
@@ -34,7 +34,7 @@ void read_rows(png_reader& reader, picture& target)
     for (const png_reader::pass& pass : passes)
         for (int i = 0; i < pass.rows; i++) {
             if (!reader.ReadRow(pass.columns, part.data()))
-                return;
+                return false;
             const int place = top + pass.first_row + i * pass.row_step;
             if (pass.column_step == 1 && pass.row_step == 1)
                 row.swap(part);
@@ -46,6 +46,7 @@ void read_rows(png_reader& reader, picture& target)
             target.pixels->pb_put(place, left, int(row.size()), row.data());
             progress.Advance();
         }
+    return true;
 }
 
 } // namespace
@@ -67,7 +68,8 @@ canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const
         release_cruiser(document);
         return nullptr;
     }
-    read_rows(reader, *target);
+    if (!read_rows(reader, *target) && options.report)
+        tell_file_problem(L"File is incomplete", path);
     document->resolution = reader.resolution() > 0 ? reader.resolution() : default_resolution;
     if (!take_embedded_profile(*document, reader.profile(), path, options)) {
         release_cruiser(document);

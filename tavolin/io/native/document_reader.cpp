@@ -36,6 +36,7 @@ constexpr int16_t message_damaged = 17;
 constexpr int16_t message_no_database = 73;
 constexpr int16_t message_unknown_kind = 210;
 constexpr int16_t message_no_layer = 249;
+constexpr int16_t message_bad_text = 548;
 constexpr int16_t message_bad_shape = 549;
 constexpr int16_t title_opening = 1;
 constexpr int16_t undo_kind_of_wet_paint = 153;
@@ -77,11 +78,11 @@ public:
         ReadDocumentRecord();
         while (const std::optional<int64_t> next = record_->next()) {
             free_memory_to_desired_level();
-            record_ = riff_record_reader::Open(stream_, *next);
+            const bool goes_on = *next >= record_->start() + record_header::size;
+            record_ = goes_on ? riff_record_reader::Open(stream_, *next) : nullptr;
             if (!record_)
                 throw reading_failed{message_damaged};
-            if (!ReadLayerRecord())
-                break;
+            ReadLayerRecord();
         }
         Complete();
         return document_.release();
@@ -177,28 +178,38 @@ private:
         document_->op_rect = {0, 0, document_->height, document_->width};
     }
 
-    // --- Layers. False: the rest cannot be read, but what there is will do.
+    // --- Layers
 
-    bool ReadLayerRecord()
+    void ReadLayerRecord()
     {
         const record_header& header = record_->header();
         if (header.flags & record_flag::layer_mask) {
+            if (std::exchange(is_left_out_, false))
+                return; // with its layer
             ReadMask();
-            return true;
+            return;
         }
-        if (header.flags & record_flag::plugin_data) {
+        is_left_out_ = false;
+        if (header.flags & record_flag::plugin_data)
             NotePluginRecords();
-            return true;
-        }
-        if (record_->has_pixels())
+        else if (record_->has_pixels())
             ReadImageLayer();
         else if (header.flags & record_flag::shape)
-            return ReadShape();
+            LeaveOutUnless(ReadShape(), message_bad_shape);
         else if (header.flags & record_flag::text)
-            return ReadText();
+            LeaveOutUnless(ReadText(), message_bad_text);
         else if (feature_enabled("LayerGroups"))
             ReadGroup();
-        return true;
+        else
+            is_left_out_ = true;
+    }
+
+    // One damaged object does not take those above it along.
+    void LeaveOutUnless(bool is_sound, int16_t message)
+    {
+        is_left_out_ = !is_sound;
+        if (!is_sound)
+            show_alert_message(message);
     }
 
     Rect RecordArea() const
@@ -263,6 +274,7 @@ private:
         layer& reference = *std::exchange(awaiting_source_, nullptr);
         reference.transform.source_x += source->bounds.left << 16;
         reference.transform.source_y += source->bounds.top << 16;
+        source->reference_kind = ReferenceKind::None; // it has no source of its own
         reference.reference_source = source.release();
     }
 
@@ -283,10 +295,8 @@ private:
         owned<shape> made(new shape);
         stream_.clear();
         stream_.seekg(record_->start() + record_header::size);
-        if (!read_shape_record(stream_, *made)) {
-            show_alert_message(message_bad_shape);
+        if (!read_shape_record(stream_, *made))
             return false;
-        }
         const int level = made->depth;
         Append(std::move(made), level, nullptr);
         return true;
@@ -381,6 +391,7 @@ private:
     bool has_floaters_ = false;
     std::vector<cruiser_group*> parents_; // the last container of each level, the document first
     cruiser* last_ = nullptr;
+    bool is_left_out_ = false; // the object of the last record
     cruiser* current_ = nullptr;
     layer* awaiting_source_ = nullptr;
     int records_to_plugin_source_ = 0;

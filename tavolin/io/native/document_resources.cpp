@@ -9,6 +9,7 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/io/thumbnail_jpeg.h"
 #include "tavolin/painting/impasto.h"
 
@@ -290,18 +291,42 @@ void read_flags(canvas& document, const block& bytes)
     colours_of(document).SetUntagged(flags & stored_without_profile);
 }
 
+// What the program has no use for yet comes back as it was.
+template <OSType type>
+block carried_block(canvas& document)
+{
+    const auto& carried = save_format_of(document).carried_blocks;
+    const auto found = carried.find(type);
+    return found == carried.end() ? block() : found->second;
+}
+
+template <OSType type>
+void carry_block(canvas& document, const block& bytes)
+{
+    save_format_of(document).carried_blocks[type] = bytes;
+}
+
+constexpr OSType mosaic = resource_type("MOSA");
+constexpr OSType guide_lines = resource_type("GUID");
+
 struct document_block {
     OSType type;
     const char* name;
     block (*write)(canvas& document);
-    void (*read)(canvas& document, const block& bytes); // null: not for the document itself
+    void (*read)(canvas& document, const block& bytes);
 };
 
-constexpr document_block document_blocks[] = {
+// Annotations, paths and the note stand between the paper and the settings.
+constexpr document_block paper_blocks[] = {
     {resource_type("PCOL"), "Paper Color", paper_colour_block, read_paper_colour},
     {resource_type("QWPG"), "Paper Texture", paper_texture_block, read_paper_texture_block},
+};
+
+constexpr document_block setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
+    {mosaic, "", carried_block<mosaic>, carry_block<mosaic>},
     {resource_type("RULR"), "", ruler_block, read_rulers},
+    {guide_lines, "", carried_block<guide_lines>, carry_block<guide_lines>},
     {resource_type("EIMP"), "", impasto_block, read_impasto},
     {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
     {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},
@@ -322,17 +347,23 @@ void write_document_resources(riff_record_writer& writer, canvas& document, bool
         write(resource_type("RETP"), "Preview", preview_block(document));
         write(resource_type("TJPG"), "Composite", make_thumbnail_jpeg(document));
     }
-    for (const document_block& row : document_blocks)
+    for (const document_block& row : paper_blocks)
         write(row.type, row.name, row.write(document));
     write_picture_resources(writer, document);
+    for (const document_block& row : setting_blocks)
+        write(row.type, row.name, row.write(document));
 }
 
 void read_document_resources(riff_record_reader& reader, canvas& document)
 {
-    for (const document_block& row : document_blocks)
-        if (const block bytes = reader.ReadResource(row.type); !bytes.empty())
-            row.read(document, bytes);
+    const auto read = [&](std::span<const document_block> rows) {
+        for (const document_block& row : rows)
+            if (const block bytes = reader.ReadResource(row.type); !bytes.empty())
+                row.read(document, bytes);
+    };
+    read(paper_blocks);
     read_picture_resources(reader, document);
+    read(setting_blocks);
     // The selection itself lies in the pixels.
     document.selection_is_mask = !list_is_empty(&document.friskets);
 }

@@ -43,7 +43,7 @@ std::unique_ptr<riff_record_reader> riff_record_reader::Open(std::istream& strea
     reader->start_ = start;
     std::array<uint8_t, record_header::size> bytes;
     stream.seekg(start);
-    if (start < 0 || !reader->ReadBytes(bytes.data(), bytes.size()))
+    if (!reader->ReadBytes(bytes.data(), bytes.size()))
         return nullptr;
     reader->header_ = load_header(bytes);
     const record_header& header = reader->header_;
@@ -83,10 +83,7 @@ bool riff_record_reader::ReadTables()
 
 std::optional<int64_t> riff_record_reader::next() const
 {
-    const int64_t next = start_ + header_.next;
-    if (header_.next < record_header::size || next + record_header::size > end_)
-        return std::nullopt;
-    return next;
+    return header_.next == 0 ? std::nullopt : std::optional(start_ + header_.next);
 }
 
 bool riff_record_reader::SeekChannel(int slot)
@@ -106,14 +103,14 @@ bool riff_record_reader::SeekChannel(int slot)
         kind = read16(entry);
         offset = read32(entry + 4);
     }
-    if (offset < record_header::size || start_ + offset >= end_ || !is_known_kind(kind))
+    if (offset < record_header::size || !is_known_kind(kind))
         return false;
     kind_ = pixel_kind(kind);
     row_ = 0;
     differences_.emplace(header_.width, kind_);
     bytes_.resize(size_t(differences_->row_bytes()));
     stream_.seekg(start_ + offset);
-    return bool(stream_);
+    return true;
 }
 
 void riff_record_reader::MapLevels(std::vector<uint8_t>& row) const

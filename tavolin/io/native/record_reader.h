@@ -20,10 +20,10 @@ public:
 
     const record_header& header() const { return header_; }
     int64_t start() const { return start_; }
-    std::optional<int64_t> next() const; // where the next record starts
+    std::optional<int64_t> next() const; // where the next record starts, which may lie behind a damaged file
     bool has_pixels() const { return header_.height > 0 && header_.width > 0 && !(header_.flags & record_flag::shape); }
 
-    // Slots from 0. False: the record does not have it.
+    // Slots from 0. False: the record does not have it. Where the file ends before it, its rows cannot be read.
     bool SeekChannel(int slot);
     pixel_kind kind() const { return kind_; }
 

@@ -3,6 +3,7 @@
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
@@ -15,6 +16,7 @@
 #include "tavolin/document/shape.h"
 
 #include <cstring>
+#include <functional>
 #include <random>
 #include <sstream>
 
@@ -226,6 +228,65 @@ TEST_F(NativeDocuments, ThatAreDamagedLeaveNothingBehind)
         Owned<canvas>(read_riff_document(stream, L"", {}));
         ASSERT_EQ(existing_documents().size(), before);
     }
+}
+
+TEST_F(NativeDocuments, CutBetweenTwoLayersAreRefused)
+{
+    AddLayer(*document, L"Layer", {0, 0, 40, 40});
+    SaveAndOpen();
+    const auto byte = [&](size_t place) { return size_t(uint8_t(file[place])); };
+    const size_t first_layer = byte(56) << 24 | byte(57) << 16 | byte(58) << 8 | byte(59);
+    ASSERT_LT(first_layer, file.size());
+    std::istringstream stream(file.substr(0, first_layer));
+    EXPECT_FALSE(Owned<canvas>(read_riff_document(stream, L"", {})));
+}
+
+TEST_F(NativeDocuments, LoseNoLayerAboveADamagedShape)
+{
+    auto* outline = new shape;
+    outline->points = NewHandleClear(40);
+    list_append(&document->members, outline);
+    AddLayer(*document, L"Above", {0, 0, 40, 40});
+    SaveAndOpen();
+    const size_t attributes = file.find(std::string("\0\x6C\0\x02\0\0\0\0\0\x02", 10));
+    ASSERT_NE(attributes, std::string::npos);
+    file[attributes + 3] = 9;
+    std::istringstream stream(file);
+    const Owned<canvas> read(read_riff_document(stream, L"", {}));
+    ASSERT_TRUE(read);
+    ASSERT_EQ(Members(*read).size(), 1u);
+    EXPECT_EQ(Members(*read)[0]->name, L"Above");
+}
+
+TEST_F(NativeDocuments, KeepLayersOfTheDeepestGroups)
+{
+    cruiser_group* parent = document.get();
+    for (int level = 1; level <= 20; level++) {
+        cruiser_group* group = new_cruiser_group();
+        list_append(&parent->members, group);
+        parent = group;
+    }
+    AddLayer(*parent, L"Deep", {0, 0, 40, 40});
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_TRUE(read);
+    const std::function<int(cruiser_group&)> count_layers = [&](cruiser_group& group) {
+        int count = 0;
+        for (cruiser* member : Members(group))
+            count += member->name == L"Deep" ? 1 : count_layers(dynamic_cast<cruiser_group&>(*member));
+        return count;
+    };
+    EXPECT_EQ(count_layers(*read), 1);
+}
+
+TEST_F(NativeDocuments, CarryBlocksThatTheProgramDoesNotUse)
+{
+    auto& blocks = save_format_of(*document).carried_blocks;
+    for (const char byte : {'M', 'G'})
+        for (int i = 0; i < 31; i++)
+            blocks[byte == 'M' ? 'MOSA' : 'GUID'].push_back(uint8_t(byte + i));
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(save_format_of(*read).carried_blocks, blocks);
 }
 
 TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
