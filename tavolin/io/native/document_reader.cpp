@@ -113,14 +113,37 @@ private:
         };
     }
 
+    void EnsureWetPaint(picture& target)
+    {
+        if (!target.digital_wet)
+            target.digital_wet = new DigitalWet(&target, undo_kind_of_wet_paint, true);
+        if (!database_ref_is_valid(target.digital_wet_plane))
+            throw reading_failed{message_no_database};
+    }
+
+    // Older documents keep only the rectangle that is wet, in the place of a layer's mask.
+    void ReadOldWetPaint()
+    {
+        const record_header& header = record_->header();
+        const Rect wet = {std::max<int16_t>(header.wet.top, 0), std::max<int16_t>(header.wet.left, 0),
+                          std::min(header.wet.bottom, header.height), std::min(header.wet.right, header.width)};
+        if (!(header.flags & record_flag::water_color) || wet.top >= wet.bottom || wet.left >= wet.right ||
+            !record_->SeekChannel(1))
+            return;
+        EnsureWetPaint(*document_);
+        for (int row = wet.top; row < wet.bottom; row++) {
+            if (record_->ReadRow(row_.data()) != row_result::delivered)
+                throw reading_failed{message_damaged};
+            document_->digital_wet_plane->pb_put(row, wet.left, wet.right - wet.left, row_.data());
+        }
+        document_->digital_wet->SetWetRect(document_.get());
+    }
+
     // What documents and layers have beside their pixels. `top` and `left` are those of the content.
     void ReadFurtherChannels(picture& target, int top, int left)
     {
         if (record_->SeekChannel(2)) {
-            if (!target.digital_wet)
-                target.digital_wet = new DigitalWet(&target, undo_kind_of_wet_paint, true);
-            if (!database_ref_is_valid(target.digital_wet_plane))
-                throw reading_failed{message_no_database};
+            EnsureWetPaint(target);
             ReadRows(RowsInto(target.digital_wet_plane, top, left));
             target.digital_wet->SetWetRect(&target);
         }
@@ -168,6 +191,7 @@ private:
                 std::for_each(words, words + header.width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
             document_->pixels->pb_put(row, 0, header.width, words);
         });
+        ReadOldWetPaint();
         ReadFurtherChannels(*document_, 0, 0);
         if (options_.read_resources)
             read_document_resources(*record_, *document_);

@@ -3,6 +3,7 @@
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/channels.h"
@@ -287,6 +288,33 @@ TEST_F(NativeDocuments, CarryBlocksThatTheProgramDoesNotUse)
     const Owned<canvas> read = SaveAndOpen();
     ASSERT_TRUE(read);
     EXPECT_EQ(save_format_of(*read).carried_blocks, blocks);
+}
+
+TEST_F(NativeDocuments, BringWetPaintOfOlderOnesBack)
+{
+    record_header header;
+    header.version = version_with_channel_table;
+    header.flags = record_flag::document | record_flag::uncompressed | record_flag::water_color;
+    header.height = header.width = 8;
+    header.kind = int16_t(pixel_kind::colour);
+    header.levels = 256;
+    header.wet = {2, 3, 4, 7};
+    const std::vector<uint32_t> paint = {1, 2, 3, 4, 9, 9, 9, 9};
+    std::stringstream stream;
+    riff_record_writer writer(stream, header, 5);
+    writer.BeginChannel(pixel_kind::colour, 0);
+    for (int row = 0; row < header.height; row++)
+        writer.WriteRow(paint.data());
+    writer.BeginChannel(pixel_kind::colour, 1);
+    writer.WriteRow(paint.data());
+    writer.WriteRow(paint.data());
+    ASSERT_TRUE(writer.Finish(false));
+
+    const Owned<canvas> read(read_riff_document(stream, L"", {}));
+    ASSERT_TRUE(read);
+    ASSERT_TRUE(database_ref_is_valid(read->digital_wet_plane));
+    EXPECT_EQ(read->digital_wet_plane->GetPixel(3, 6), 4u);
+    EXPECT_EQ(read->digital_wet_plane->GetPixel(3, 7), 0u);
 }
 
 TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
