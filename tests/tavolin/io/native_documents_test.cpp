@@ -11,6 +11,7 @@
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
 
 #include "platform/media/riff.h"
 #include "platform/toolbox/memory.h"
@@ -290,7 +291,9 @@ TEST_F(NativeDocuments, CarryBlocksThatTheProgramDoesNotUse)
     EXPECT_EQ(save_format_of(*read).carried_blocks, blocks);
 }
 
-TEST_F(NativeDocuments, BringWetPaintOfOlderOnesBack)
+using WetDocuments = Painter;
+
+TEST_F(WetDocuments, BringPaintOfOlderOnesBack)
 {
     record_header header;
     header.version = version_with_channel_table;
