@@ -1,7 +1,6 @@
 #include "bristlon/dynamic/step_tiles.h"
 
 #include "bristlon/dynamic/brush.h"
-#include "bristlon/dynamic/deposit.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/host/channel.h"
 #include "riplib/picture_database.h"
@@ -98,11 +97,6 @@ int32_t PaintedTile::SelectionByte(int h, int v) const
 float PaintedTile::SelectionAt(int h, int v) const
 {
     return selection_ ? float(SelectionByte(h, v)) / 255 : 1;
-}
-
-int32_t PaintedTile::WeighedBySelection(int h, int v, int32_t amount) const
-{
-    return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
 }
 
 void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const

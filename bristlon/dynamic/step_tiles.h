@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/dynamic/deposit.h"
 #include "bristlon/store/tiles.h"
 #include "bristlon/store/touch.h"
 #include "nxcore/geometry/rect.h"
@@ -37,7 +38,10 @@ public:
     float SelectionAt(int h, int v) const;                                       // 0 to 1
 
     // An amount, less where the selection holds it back. What carries its own selection is not weighed.
-    int32_t WeighedBySelection(int h, int v, int32_t amount) const;
+    int32_t WeighedBySelection(int h, int v, int32_t amount) const
+    {
+        return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
+    }
 
     Kind kind() const { return kind_; }
     const TNxRect& area() const { return area_; } // ends at the edge of the picture
