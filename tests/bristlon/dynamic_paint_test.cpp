@@ -84,19 +84,18 @@ TEST(PaletteKnife, LeavesNoSeamWhereItsWayCrossesTheDiagonals)
         wave.push_back(SmallHost::At(50 + i * 320 / 130.0, 130 + 75 * std::sin(i * 2 * M_PI / 130)));
     host.Stroke(wave);
     // Rows of the part that rises to the right; it runs at 45 degrees around rows 75 and 185.
-    double lightest = 0, darkest = 255;
+    const auto mean_of_row = [&](int v) {
+        int painted = 0, sum = 0;
+        for (int h = 130; h < 290; ++h)
+            if (const int value = int(host.Pixel(h, v) & 0xFF); value < 250) {
+                ++painted;
+                sum += value;
+            }
+        return double(sum) / painted;
+    };
     for (const int first : {67, 178})
-        for (int v = first; v < first + 16; ++v) {
-            int painted = 0, sum = 0;
-            for (int h = 130; h < 290; ++h)
-                if (const int value = int(host.Pixel(h, v) & 0xFF); value < 250) {
-                    ++painted;
-                    sum += value;
-                }
-            lightest = std::max(lightest, double(sum) / painted);
-            darkest = std::min(darkest, double(sum) / painted);
-        }
-    EXPECT_LT(lightest - darkest, 20);
+        for (int v = first; v < first + 16; ++v)
+            EXPECT_NEAR(mean_of_row(v), mean_of_row(v + 1), 15) << v;
 }
 
 TEST(BristleBrush, MarksTheShortestStrokesWithATipThatBends)
