@@ -40,12 +40,12 @@ struct DensityTables {
 class Ink
 {
 public:
-    Ink(const DensityTables& tables, uint32_t cell, float amount) : tables_(tables)
+    Ink(const DensityTables& tables, uint32_t cell, float amount)
+        : tables_(tables), share_(std::clamp(share_of_ink(cell, amount), 0.0f, 1.0f))
     {
-        const float share = share_of_ink(cell, amount);
         const Channels colour = channels_of(cell);
         for (size_t i = 0; i < 3; i++)
-            added_[i] = int(share * float(tables.densities[colour[i]]));
+            added_[i] = int(share_ * float(tables.densities[colour[i]]));
     }
 
     // A channel to which nothing is added keeps its exact value, which the tables alone would not.
@@ -54,36 +54,33 @@ public:
         Channels result = paper;
         for (size_t i = 0; i < 3; i++)
             if (added_[i] != 0)
-                result[i] =
-                    tables_.channels[std::clamp(tables_.densities[paper[i]] + added_[i], 0, density_table_size - 1)];
+                result[i] = ChannelOf(tables_.densities[paper[i]] + added_[i]);
         return result;
     }
 
+    // Layers that take such paint multiply densities by coverage. So ink on clear ground keeps its own colour, and
+    // covers by its share: it looks there as it would on paper.
+    uint32_t OnLayer(uint32_t pixel) const
+    {
+        const int clear = int(pixel >> 24);
+        const Channels paint = channels_of(pixel);
+        if (clear == 0 || added_ == Channels{})
+            return pixel_from(uint32_t(clear), Over(paint));
+        const float old = 1 - float(clear) / 255;
+        const float coverage = old + (1 - old) * share_;
+        Channels mixed;
+        for (size_t i = 0; i < 3; i++)
+            mixed[i] = ChannelOf(int((old * float(tables_.densities[paint[i]]) + float(added_[i])) / coverage + 0.5f));
+        return pixel_from(uint32_t(255 * (1 - coverage) + 0.5f), mixed);
+    }
+
 private:
+    int ChannelOf(int density) const { return tables_.channels[std::clamp(density, 0, density_table_size - 1)]; }
+
     const DensityTables& tables_;
+    const float share_;
     Channels added_;
 };
-
-// On clear ground ink is a colour with as much coverage as it needs to look, over white, as it would on paper.
-uint32_t ink_on_layer(const Ink& ink, uint32_t pixel)
-{
-    constexpr int full = 255;
-    const int clear = int(pixel >> 24);
-    const Channels on_paint = ink.Over(channels_of(pixel));
-    const Channels on_white = ink.Over({full, full, full});
-    const int ink_coverage = full - *std::min_element(on_white.begin(), on_white.end());
-    const int gained = clear * ink_coverage; // in 1/65025, as all below
-    const int old = (full - clear) * full;
-    const int coverage = old + gained;
-    if (coverage == 0)
-        return pixel;
-    Channels mixed;
-    for (size_t i = 0; i < 3; i++) {
-        const int ink_light = clear * (on_white[i] - (full - ink_coverage)); // its colour times what it gains
-        mixed[i] = std::clamp((old * on_paint[i] + ink_light * full + coverage / 2) / coverage, 0, full);
-    }
-    return pixel_from(uint32_t(full - (coverage + full / 2) / full), mixed);
-}
 
 } // namespace
 
@@ -100,5 +97,5 @@ void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, fl
     const DensityTables tables;
     for (int32_t i = 0; i < count; i++)
         if (wet[i] != 0)
-            pixels[i] = ink_on_layer(Ink(tables, wet[i], amount), pixels[i]);
+            pixels[i] = Ink(tables, wet[i], amount).OnLayer(pixels[i]);
 }

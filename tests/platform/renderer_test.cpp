@@ -24,12 +24,12 @@ TEST(WetPaint, DarkensPaperAndLeavesItWhereItIsDry)
     EXPECT_THAT(pixels, ElementsAre(0x55123456, 0x00FF8000, 0x00404040, 0x00123456));
 }
 
-TEST(WetPaint, CoversClearPartsOfALayerAsItWouldColourWhite)
+TEST(WetPaint, KeepsItsColourOnClearPartsOfALayerAndCoversByItsStrength)
 {
-    uint32_t pixels[] = {0xFF000000, 0x00FFFFFF, 0xFF000000};
-    const uint32_t wet[] = {0x41FF8000, 0x41FF8000, 0x41808080};
-    applyWetPaintLayer(pixels, wet, 3, 0);
-    EXPECT_THAT(pixels, ElementsAre(0x00FF8000, 0x00FF8000, 0x80000000));
+    uint32_t pixels[] = {0xFF000000, 0x00FFFFFF, 0xFF000000, 0xFF123456};
+    const uint32_t wet[] = {0x41FF8000, 0x41FF8000, 0x80804020, 0x41FFFFFF};
+    applyWetPaintLayer(pixels, wet, 4, 0);
+    EXPECT_THAT(pixels, ElementsAre(0x00FF8000, 0x00FF8000, 0x7F804120, 0xFF123456));
 }
 
 TEST(Depth, CombinesHeightsByMethod)
