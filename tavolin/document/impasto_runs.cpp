@@ -16,7 +16,8 @@ namespace
 
 constexpr int32_t layer_depth_offset = 0x78000;
 
-// The depth row composed last. Passes go down a picture, where each row is also the one above the next.
+// The depth row composed last, with the pixel to its left in front. Passes go down a picture, where each row is also
+// the one above the next.
 struct RowCache {
     const canvas* document = nullptr;
     const cruiser* stop = nullptr;
@@ -25,7 +26,7 @@ struct RowCache {
 
     bool Holds(const canvas& wanted, const cruiser* wanted_stop, const document_run& run) const
     {
-        return document == &wanted && stop == wanted_stop && v == run.v && h == run.h && int(depth.size()) >= run.count;
+        return document == &wanted && stop == wanted_stop && v == run.v && h == run.h && int(depth.size()) > run.count;
     }
 };
 

@@ -36,11 +36,11 @@ uint32_t* second_view_buffer()
     return buffer.get();
 }
 
-// Cuts a rectangle into bands that fit a buffer, from the top down.
+// Cuts a rectangle into bands that fit a buffer, from the top down, also with some neighbours above and to the left.
 template <class Draw>
-void for_each_band(const Rect& area, Draw&& draw)
+void for_each_band(const Rect& area, Draw&& draw, int neighbours = 0)
 {
-    const int rows = std::min(rect_height(area), buffer_pixels / rect_width(area));
+    const int rows = std::min(rect_height(area), buffer_pixels / (rect_width(area) + neighbours) - neighbours);
     for (int top = area.top; top < area.bottom; top += rows)
         draw(Rect{int16_t(top), area.left, int16_t(std::min<int>(top + rows, area.bottom)), area.right});
 }
@@ -89,8 +89,7 @@ void shade_by_relief(canvas& document, const view_band& band)
     view_mapping same_scale;
     set_view_mapping(same_scale, {0, 0}, {0, 0}, 0x10000, {});
     const view_scan scan(band.mapping->window_to_picture, band.zoom);
-    for_each_band(visible, [&](const Rect& part) {
-        // Slopes also need the pixels to the left and above.
+    const auto shade = [&](const Rect& part) {
         const Rect with_neighbours =
             common_rect({int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right}, whole);
         view_band depth;
@@ -105,7 +104,8 @@ void shade_by_relief(canvas& document, const view_band& band)
         relief.depth = {second_view_buffer(), rect_width(with_neighbours)};
         relief.map = document.impasto_map.get();
         composite_view_relief(relief, scan, band.target);
-    });
+    };
+    for_each_band(visible, shade, 1); // slopes also need the pixels to the left and above
 }
 
 void draw_band(canvas& document, const Rect& area, RgnHandle update_region)

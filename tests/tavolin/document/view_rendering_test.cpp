@@ -2,6 +2,7 @@
 
 #include "tavolin/document/compositing_passes.h"
 #include "tavolin/document/row_compositing.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/selection/layer_mask.h"
 
 #include "riplib/picture_database.h"
@@ -115,6 +116,34 @@ TEST_F(ViewRendering, AHiddenDocumentShowsACheckerboardUnderItsLayers)
     EXPECT_EQ(view.At(0, 0), 0x00CCCCCCu);
     EXPECT_EQ(view.At(8, 0), 0x00FFFFFFu);
     EXPECT_EQ(view.At(105, 105), red);
+}
+
+TEST_F(ViewRendering, LightsTheReliefOfLargePicturesInParts)
+{
+    const Owned<canvas> large(new_document(3000, 4000, "", white, false));
+    ASSERT_TRUE(ensure_impasto_map(large.get()));
+    large->impasto_display = true;
+    ShownPixels shown{*large};
+    shown.Show(one / 8);
+    const uint32_t lit = shown.At(250, 200);
+    for (int v = 0; v < 375; ++v)
+        for (int h = 0; h < 500; ++h)
+            ASSERT_EQ(shown.At(h, v), lit) << h << " " << v;
+}
+
+TEST_F(ViewRendering, LightsARowAsItWouldWithoutTheShorterOneAboveIt)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    const std::vector<uint32_t> depth(600, 0x4000);
+    document->depth_plane->pb_put(5, 0, 600, depth.data());
+    std::vector<uint32_t> alone(12), after(12);
+    reset_impasto_row_cache();
+    composite_row(document.get(), 6, 0, 12, alone.data());
+    reset_impasto_row_cache();
+    composite_row(document.get(), 5, 0, 11, after.data());
+    composite_row(document.get(), 6, 0, 12, after.data());
+    EXPECT_EQ(after, alone);
 }
 
 } // namespace
