@@ -1,5 +1,6 @@
 #include "tavolin/document/layer_copies.h"
 
+#include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -17,6 +18,7 @@
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_block.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -59,6 +61,10 @@ bool copy_planes(layer& source, layer& copy)
             return false;
         copy_rows(source.*plane, source, copy.*plane, copy);
     }
+    if (source.digital_wet) {
+        copy.digital_wet = new DigitalWet(*source.digital_wet);
+        copy.digital_wet->SetWetRect(&copy);
+    }
     return true;
 }
 
@@ -88,8 +94,8 @@ void copy_reference(const layer& source, layer& copy)
     copy.reference_flags = source.reference_flags;
     copy.interpolation = source.interpolation;
     copy.retain_mask = source.retain_mask;
-    if (copy.reference_source)
-        ++copy.reference_source->use_count;
+    if (picture* shared = copy.reference_source)
+        shared->use_count = int16_t(std::max<int>(shared->use_count, 1) + 1); // its first owner may not have counted
     if (copy.reference_pyramid)
         ++copy.reference_pyramid->use_count;
 }

@@ -1,5 +1,8 @@
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer_copies.h"
 #include "tavolin/document/row_compositing.h"
 
 namespace
@@ -20,6 +23,35 @@ TEST_F(DuplicateDocument, LooksTheSameAndHasNoName)
     composite_row(document.get(), 50, 0, 600, row.data());
     composite_row(copy.get(), 50, 0, 600, copied.data());
     EXPECT_EQ(copied, row);
+}
+
+using DuplicateLayer = DocumentTest;
+
+TEST_F(DuplicateLayer, KeepsPaintThatIsStillWet)
+{
+    layer* const source = add_layer({10, 20, 110, 220});
+    source->digital_wet = new DigitalWet(source, 0, true);
+    const int row = 50 - source->origin_v, column = 60 - source->origin_h;
+    const uint32_t wet = 0x80203040;
+    source->digital_wet_plane->pb_put(row, column, 1, &wet);
+    source->digital_wet->SetWetRect(source);
+
+    const Owned<cruiser> made(copy_layer_to_new_layer(source));
+    ASSERT_TRUE(made);
+    uint32_t dry = 0, painted = 0, copied = 0;
+    read_layer_row(source, row, column + 1, 1, &dry);
+    read_layer_row(source, row, column, 1, &painted);
+    read_layer_row(static_cast<const layer*>(made.get()), row, column, 1, &copied);
+    EXPECT_NE(painted, dry);
+    EXPECT_EQ(copied, painted);
+}
+
+TEST_F(DuplicateLayer, CountsAsAnotherOwnerOfAPlacedPicture)
+{
+    layer* const source = add_layer({10, 20, 110, 220});
+    source->reference_source = new_layer(10, 10, 0);
+    const Owned<cruiser> copy(copy_layer_to_new_layer(source));
+    EXPECT_EQ(source->reference_source->use_count, 2);
 }
 
 } // namespace
