@@ -71,6 +71,16 @@ std::vector<cruiser*> selected_rows(canvas& document)
     return rows;
 }
 
+// The group comes to stand where the uppermost of them is.
+bool can_be_grouped(canvas& document, const std::vector<cruiser*>& grouped)
+{
+    int levels = 0;
+    for (const cruiser* member : grouped)
+        levels = std::max(levels, container_levels(*member));
+    const cruiser_group* const holder = find_parent_group(document, grouped.back());
+    return holder && can_hold_levels(document, *holder, levels + 1);
+}
+
 void put_above(ListLink* place, cruiser& moved)
 {
     undo_entry_add_layer_move(&moved);
@@ -170,7 +180,7 @@ bool group_selected_layers()
 {
     canvas* const document = current_document();
     const std::vector<cruiser*> grouped = document ? selected_rows(*document) : std::vector<cruiser*>();
-    cruiser_group* const group = grouped.empty() ? nullptr : new_cruiser_group();
+    cruiser_group* const group = grouped.empty() || !can_be_grouped(*document, grouped) ? nullptr : new_cruiser_group();
     if (!group)
         return false;
     std::wstring name_template;

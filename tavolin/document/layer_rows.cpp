@@ -62,7 +62,8 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
     ListLink* const place = below ? static_cast<ListLink*>(below) : &document.members;
     const bool into_itself = below == &moved || (below && holds(moved, below));
     const bool onto_a_layer = to && to != from && to != &document && to->type == CruiserType::Image;
-    if (!from || !to || into_itself || onto_a_layer || moved.prev == place)
+    if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
+        !can_hold_levels(document, *to, container_levels(moved)))
         return false;
     if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
         undo_entry_add_layer_move(&moved);

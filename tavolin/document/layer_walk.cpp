@@ -185,6 +185,24 @@ cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item)
     return nullptr;
 }
 
+int container_levels(const cruiser& item)
+{
+    int inside = 0;
+    if (!is_container(item))
+        return 0;
+    for (const cruiser& member : members_of(as_group(item)))
+        inside = std::max(inside, container_levels(member));
+    return inside + 1;
+}
+
+bool can_hold_levels(cruiser_group& document, const cruiser_group& holder, int levels)
+{
+    for (const cruiser_group* around = &holder; around && around != &document;
+         around = find_parent_group(document, around))
+        ++levels;
+    return levels <= cruiser_iterator::max_level;
+}
+
 void update_group_bounds(cruiser_group& group)
 {
     if (group.is_canvas || group.type != CruiserType::Group || list_is_empty(&group.members))

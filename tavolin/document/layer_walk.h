@@ -67,6 +67,12 @@ bool is_container(const cruiser& item);
 cruiser_group* find_parent_group(cruiser_group& holder, const cruiser* item);
 cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item);
 
+// How many containers lie within each other in an item, itself included; 0 for plain layers.
+int container_levels(const cruiser& item);
+
+// Whether walks through the document still reach everything when so many levels of containers come into a holder.
+bool can_hold_levels(cruiser_group& document, const cruiser_group& holder, int levels);
+
 // The union of the members' bounds. Documents and empty groups stay as they are.
 void update_group_bounds(cruiser_group& group);
 Rect get_layer_bounds(cruiser& item);

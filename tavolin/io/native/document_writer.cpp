@@ -48,9 +48,9 @@ void plan_members(const ListLink& members, int level, std::vector<planned_record
             plan.push_back({&object, level, planned_record::selection_mask});
         if (auto* image = dynamic_cast<layer*>(&object); image && is_reference_layer(*image))
             plan.push_back({image->reference_source, level});
-        // What is nested deeper than files tell comes back beside its group.
+        // What is nested deeper than walks reach comes back beside its group.
         if (auto* group = dynamic_cast<cruiser_group*>(&object))
-            plan_members(group->members, std::min(level + 1, cruiser_iterator::max_level), plan);
+            plan_members(group->members, std::min(level + 1, cruiser_iterator::max_level + 1), plan);
     }
 }
 

@@ -140,3 +140,24 @@ TEST_F(LayerRows, ComeTogetherInGroupsAndApart)
     undo_last(false);
     EXPECT_EQ(Items(), before);
 }
+
+TEST_F(LayerRows, RefuseGroupsThatLieTooDeepToBeShown)
+{
+    ShownPixels view(*document);
+    cruiser_group* holder = group;
+    for (int level = 1; level < cruiser_iterator::max_level; ++level) {
+        cruiser_group* const deeper = new_cruiser_group();
+        deeper->open = true;
+        list_append(&holder->members, deeper);
+        holder = deeper;
+    }
+    list_remove(inner);
+    list_append(&holder->members, inner);
+    EXPECT_TRUE(move_layer_above(*document, *bottom, inner)) << "a layer has room";
+    set_current_layer(document.get(), inner);
+    EXPECT_FALSE(group_selected_layers());
+
+    cruiser_group* const another = new_cruiser_group();
+    list_append(&document->members, another);
+    EXPECT_FALSE(move_layer_above(*document, *another, inner));
+}

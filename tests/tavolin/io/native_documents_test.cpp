@@ -1,5 +1,6 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/records/auto_painting_settings.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -129,6 +130,24 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
         EXPECT_EQ(same.composite_method, 12);
         EXPECT_EQ(read->current_layer, &same);
     }
+}
+
+TEST_F(NativeDocuments, KeepWhatLiesInTheDeepestGroup)
+{
+    cruiser_group* holder = document.get();
+    for (int level = 0; level < cruiser_iterator::max_level; level++) {
+        cruiser_group* const group = new_cruiser_group();
+        list_append(&holder->members, group);
+        holder = group;
+    }
+    AddLayer(*holder, L"Deep", {0, 0, 10, 10});
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_TRUE(read);
+    cruiser_iterator walk(read->members, false, true);
+    const cruiser* const deep = walk.next();
+    ASSERT_TRUE(deep);
+    EXPECT_EQ(deep->name, L"Deep");
+    EXPECT_EQ(deep->depth, cruiser_iterator::max_level + 1);
 }
 
 TEST_F(NativeDocuments, KeepChannelsMasksAndRelief)
