@@ -1,6 +1,7 @@
 #include "tavolin/document/cruiser.h"
 
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/layer_mask.h"
@@ -33,6 +34,7 @@ cruiser::~cruiser()
         RedrawObjects(clone_source_object, false);
     drop_masked_copy(*this);
     free_layer_mask(this);
+    forget_thumbnails(this); // the next object may get the same address
 }
 
 void cruiser::Release()

@@ -148,8 +148,9 @@ canvas* reset_current_canvas(int height, int width, bool force)
         }
     }
 
+    if (!set_current_layer(document, nullptr))
+        return nullptr; // the tool could not finish its work on a layer
     forget_history(*document);
-    set_current_layer(document, nullptr);
     remove_layers(*document);
     frisket_list_dispose(document->friskets);
     for (annotation& note : list_members<annotation>(document->annotations))

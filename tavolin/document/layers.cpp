@@ -21,10 +21,13 @@ namespace
 // What an extendable layer keeps around its document and its content.
 constexpr int margin = 50;
 
-Rect grown_by_margin(Rect rect)
+// Layers that grow consist of whole tiles.
+constexpr int longest_side = INT16_MAX / tile_size * tile_size;
+
+Rect grown_by_margin(const Rect& rect)
 {
-    MacInsetRect(&rect, -margin, -margin);
-    return rect;
+    return {to_short(rect.top - margin), to_short(rect.left - margin), to_short(rect.bottom + margin),
+            to_short(rect.right + margin)};
 }
 
 bool is_painted_layer(const layer& object)
@@ -178,6 +181,8 @@ layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
     const Rect around = grown_by_margin(document->bounds);
     Rect extent;
     MacUnionRect(&wanted, &around, &extent);
+    if (rect_height(extent) > longest_side || rect_width(extent) > longest_side)
+        return nullptr;
     layer* made = new_layer(extent.bottom - extent.top, extent.right - extent.left, fill);
     if (!made)
         return nullptr;

@@ -65,6 +65,11 @@ TEST_F(Documents, AResetToAnImpossibleSizeChangesNothing)
     EXPECT_FALSE(list_is_empty(&document->members));
 }
 
+TEST_F(Documents, TakeNoLayerThatReachesTooFar)
+{
+    EXPECT_EQ(new_layer_for_rect(document.get(), {0, 0, 10, 32600}, clear), nullptr);
+}
+
 TEST_F(Documents, APictureLivesUntilItsLastOwnerLetsGo)
 {
     layer* shared = new_layer(10, 10, 0);
