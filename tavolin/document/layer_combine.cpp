@@ -5,8 +5,19 @@
 
 #include "riplib/rip.h"
 
+#include <algorithm>
+
 namespace
 {
+
+// Files may hold numbers that no method has: such layers are drawn as normal ones.
+int method_for(int number)
+{
+    constexpr int method_count = 26;
+    constexpr int unused[] = {7, 10, 16, 20};
+    const bool is_used = number >= 0 && number < method_count && !std::ranges::count(unused, number);
+    return is_used ? number : 0;
+}
 
 void combine_pixel(uint32_t* destination, const uint32_t* source)
 {
@@ -18,7 +29,7 @@ void combine_pixel(uint32_t* destination, const uint32_t* source)
 void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
 {
     const auto& attributes = static_cast<const layer&>(*object);
-    RIP_instance().float_combine_setup(attributes.opacity, show_transparency, attributes.composite_method,
+    RIP_instance().float_combine_setup(attributes.opacity, show_transparency, method_for(attributes.composite_method),
                                        attributes.masking_on, attributes.masking_inverted, object->path_mode,
                                        object->path_mode_alt, transparent_destination);
 }
@@ -26,9 +37,9 @@ void layer_float_combine_setup(const picture* object, bool transparent_destinati
 void layer_shape_combine_setup(const shape* object, bool stroke)
 {
     if (stroke)
-        RIP_instance().float_combine_setup_shapes(object->stroke_opacity, object->StrokeMethod());
+        RIP_instance().float_combine_setup_shapes(object->stroke_opacity, method_for(object->StrokeMethod()));
     else
-        RIP_instance().float_combine_setup_shapes(object->fill_opacity, object->FillMethod());
+        RIP_instance().float_combine_setup_shapes(object->fill_opacity, method_for(object->FillMethod()));
 }
 
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source)

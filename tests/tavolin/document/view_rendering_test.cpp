@@ -108,6 +108,20 @@ TEST_F(ViewRendering, AgreesWithFlattenedRows)
     }
 }
 
+TEST_F(ViewRendering, ShowsLayersOfUnknownMethodsAsNormalOnes)
+{
+    add_layer({0, 0, 50, 50}, half_blue)->composite_method = 11;
+    layer* const unknown = add_layer({0, 0, 50, 50}, 0x80336699);
+    uint32_t normal = 0;
+    composite_row(document.get(), 20, 20, 1, &normal);
+    for (const int method : {-1, 7, 10, 16, 20, 26}) {
+        unknown->composite_method = int16_t(method);
+        uint32_t pixel = 0;
+        composite_row(document.get(), 20, 20, 1, &pixel);
+        EXPECT_EQ(pixel, normal) << method;
+    }
+}
+
 TEST_F(ViewRendering, AHiddenDocumentShowsACheckerboardUnderItsLayers)
 {
     document->flags |= cruiser_flag::hidden;
