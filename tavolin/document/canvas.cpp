@@ -15,7 +15,7 @@ canvas* the_current_document = nullptr;
 
 std::vector<canvas*>& every_document()
 {
-    static std::vector<canvas*> documents;
+    static auto& documents = *new std::vector<canvas*>; // pictures that end with the program still ask for it
     return documents;
 }
 
