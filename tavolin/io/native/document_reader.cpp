@@ -386,7 +386,7 @@ private:
     void Append(owned<cruiser> object, int level, cruiser_group* container)
     {
         const size_t depth = feature_enabled("LayerGroups") ? size_t(std::max(level, 1)) : 1;
-        const size_t deepest = cruiser_iterator::max_level + !container;
+        const size_t deepest = cruiser_iterator::max_level + (object->type != CruiserType::Group);
         parents_.resize(std::min({depth, parents_.size(), deepest}));
         list_append(&parents_.back()->members, object.get());
         if (container)

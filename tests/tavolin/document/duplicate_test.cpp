@@ -1,4 +1,5 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
@@ -27,9 +28,11 @@ TEST_F(DuplicateDocument, LooksTheSameAndHasNoName)
 
 using DuplicateLayer = DocumentTest;
 
-TEST_F(DuplicateLayer, KeepsPaintThatIsStillWet)
+using DuplicateWetLayer = Painter;
+
+TEST_F(DuplicateWetLayer, KeepsPaintThatIsStillWet)
 {
-    layer* const source = add_layer({10, 20, 110, 220});
+    layer* const source = AddLayer();
     source->digital_wet = new DigitalWet(source, 0, true);
     const int row = 50 - source->origin_v, column = 60 - source->origin_h;
     const uint32_t wet = 0x80203040;
