@@ -55,7 +55,7 @@ struct CatalogInfo {
 Err FSGetCatalogInfo(const FSRef& file, uint32_t which, CatalogInfo* info, std::wstring* name, FSSpec* spec,
                      FSRef* parent);
 
-// -43 for a file that does not exist yet; the spec is filled all the same.
+// -43 for a file that does not exist yet; the record is filled all the same.
 Err FSMakeFSSpec(int16_t volume, int32_t folder, ConstPascal name, FSSpec* spec);
 
 Err FSDeleteObject(const FSRef& file);
