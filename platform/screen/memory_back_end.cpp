@@ -45,7 +45,7 @@ void MemoryBackEnd::Glance()
 
 void MemoryBackEnd::Wait(int milliseconds)
 {
-    if (!script.empty() || !waiting_screen_input().empty())
+    if (!script.empty() || !waiting_screen_input().empty() || (post_more && post_more()))
         return;
     std::unique_lock lock(mutex);
     const bool timed = milliseconds >= 0;

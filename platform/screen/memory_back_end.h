@@ -3,6 +3,7 @@
 #include "platform/screen/back_end.h"
 
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <optional>
 
@@ -38,7 +39,8 @@ public:
     std::deque<Step> script;
     int64_t time = 1000; // of the clock that a test holds
     bool holds_clock = false;
-    int pace = 0; // milliseconds between the steps
+    int pace = 0;                    // milliseconds between the steps
+    std::function<bool()> post_more; // when all steps are taken and the program waits
     const NativeCursor* cursor = nullptr;
 
 private:

@@ -171,6 +171,11 @@ void MemoryScreen::Advance(uint32_t milliseconds)
     hold_clock(back_end->time += milliseconds);
 }
 
+void MemoryScreen::WhenWaiting(std::function<bool()> post_more)
+{
+    back_end->post_more = std::move(post_more);
+}
+
 void MemoryScreen::SetPace(int milliseconds)
 {
     back_end->pace = milliseconds;

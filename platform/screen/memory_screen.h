@@ -43,6 +43,9 @@ public:
     void Resize(int32_t width, int32_t height);
     void Activate(bool active); // the desktop gains or loses the focus of the system around it
 
+    // Called whenever the program waits and nothing is left of what was posted: posts more, or answers false.
+    void WhenWaiting(std::function<bool()> post_more);
+
     void Advance(uint32_t milliseconds);
     void SetPace(int milliseconds); // the clock moves on by that much with every step of input
 

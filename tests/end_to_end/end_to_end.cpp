@@ -63,8 +63,13 @@ int replay(const char* steps, const std::string& folder)
     MemoryScreen screen(1280, 800);
     screen.SetPace(10);
     std::ifstream lines(steps);
-    for (std::string line; std::getline(lines, line);)
+    screen.WhenWaiting([&] {
+        std::string line;
+        if (!std::getline(lines, line))
+            return false;
         post_step(screen, line, folder);
+        return true;
+    });
     char name[] = "tavolin";
     char* arguments[] = {name, nullptr};
     return run_program(1, arguments);
