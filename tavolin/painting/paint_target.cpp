@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
@@ -99,8 +100,11 @@ picture* layer_target(canvas* document)
     if (!target)
         return nullptr;
     auto* const painted = dynamic_cast<layer*>(target);
-    if (painted && painted->auto_method && classify_method(current_variant()) == PaintBuildup::BuildsUp)
+    const bool builds_up = classify_method(current_variant()) == PaintBuildup::BuildsUp;
+    if (painted && painted->auto_method && builds_up && painted->composite_method != 1) {
         painted->composite_method = 1;
+        update_layer_controls(true);
+    }
     return target;
 }
 
