@@ -9,24 +9,6 @@
 namespace
 {
 
-const picture_database* plane_of(const picture_record* source, int index)
-{
-    if (!source)
-        return nullptr;
-    switch (index) {
-    case kPixelDatabase:
-        return &source->pixels;
-    case kSecondDatabase:
-        return &source->wet_plane;
-    case kWetDatabase:
-        return &source->digital_wet_plane;
-    case kDepthDatabase:
-        return &source->depth_plane;
-    default:
-        return nullptr;
-    }
-}
-
 IPictureDatabase* database_of(const picture_record* source, int index)
 {
     const picture_database* plane = plane_of(source, index);
@@ -73,6 +55,24 @@ void gather(const picture_record& source, const IPictureDatabase& database, cons
 }
 
 } // namespace
+
+const picture_database* plane_of(const picture_record* source, int index)
+{
+    if (!source)
+        return nullptr;
+    switch (index) {
+    case kPixelDatabase:
+        return &source->pixels;
+    case kSecondDatabase:
+        return &source->wet_plane;
+    case kWetDatabase:
+        return &source->digital_wet_plane;
+    case kDepthDatabase:
+        return &source->depth_plane;
+    default:
+        return nullptr;
+    }
+}
 
 uint32_t picture_get_pixel(const picture_record* source, int x, int y)
 {

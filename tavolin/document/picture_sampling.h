@@ -12,6 +12,7 @@ struct canvas;
 // Whole positions are pixels, x first. `Fixed` ones are 16.16 with pixel i's centre at i + 0.5. Missing databases read
 // as 0. Databases have the numbers by which the brush engine asks for them (PictureDatabaseType).
 
+const picture_database* plane_of(const picture_record* source, int index); // null: there is no such number
 uint32_t picture_get_pixel(const picture_record* source, int x, int y);
 uint32_t picture_get_database_pixel_raw(const picture_record* source, int index, int x, int y);
 uint32_t picture_get_database_pixel(const picture_record* source, int index, int x, int y); // dry is white and clear

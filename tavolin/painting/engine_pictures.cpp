@@ -17,22 +17,6 @@ namespace
 
 constexpr uint32_t outside_document = 0xFF000000;
 
-const picture_database* plane_of(const picture_record* source, int plane)
-{
-    switch (plane) {
-    case kPixelDatabase:
-        return &source->pixels;
-    case kSecondDatabase:
-        return &source->wet_plane;
-    case kWetDatabase:
-        return &source->digital_wet_plane;
-    case kDepthDatabase:
-        return &source->depth_plane;
-    default:
-        return nullptr;
-    }
-}
-
 IPictureDatabase* database_of(const picture_record* source, int plane)
 {
     const picture_database* const handle = plane_of(source, plane);
