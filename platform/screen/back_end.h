@@ -54,6 +54,8 @@ public:
     virtual void MovePointer(POINT place) = 0;
     virtual void SetTitle(const std::wstring&) {}
     virtual void SetIcon(const Surface&) {} // premultiplied
+    virtual void SetProgress(int /*percent*/) {}
+    virtual void ShowSplash(const Surface* /*picture*/) {} // null: it goes
     virtual void SetSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMinimumSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMaximized(bool) {}

@@ -284,6 +284,21 @@ void redraw_screen(const RECT& part)
     Compositor::Instance().Damage(part);
 }
 
+void show_splash(const Surface& picture)
+{
+    screen_back_end().ShowSplash(&picture);
+}
+
+void hide_splash()
+{
+    screen_back_end().ShowSplash(nullptr);
+}
+
+void show_progress_on_panel(double fraction)
+{
+    screen_back_end().SetProgress(int(std::clamp(fraction, 0.0, 1.0) * 100));
+}
+
 SIZE screen_size()
 {
     return screen_back_end().Size();

@@ -79,6 +79,13 @@ const std::vector<ScreenWindow*>& screen_stack();
 // Composes what has changed and hands it to the display. Cheap when nothing has.
 void present_screen();
 
+// A picture in the middle of the screen before the desktop is shown. Another of the same size may take its place.
+void show_splash(const Surface& picture);
+void hide_splash();
+
+// How far long work has come, from 0 to 1, for the desktop's panel; 0: there is none.
+void show_progress_on_panel(double fraction);
+
 SIZE screen_size();
 std::vector<MonitorInfo> screen_monitors();
 double screen_pixels_per_inch();

@@ -1,7 +1,130 @@
 #include "tavolin/scripts/script_playback.h"
 
 #include "platform/toolbox/fixed.h"
+#include "riplib/tile_manager.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/painting/stroke_script.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+enum PlaybackMessage : int16_t { kNeedsDocument = 173, kNotForMovies = 307 };
+
+struct Playback {
+    std::vector<std::unique_ptr<ScriptPlaybackNode>> running; // the last one plays
+    bool stop_requested = false;
+    bool busy = false; // a record is being played, or a playback ended
+};
+
+Playback& playback()
+{
+    static Playback state;
+    return state;
+}
+
+// A document may close while its script plays.
+canvas* document_of(const ScriptPlaybackNode& node)
+{
+    const std::vector<canvas*>& all = existing_documents();
+    return std::ranges::find(all, node.document) != all.end() ? node.document : nullptr;
+}
+
+bool refuse(PlaybackMessage message)
+{
+    show_alert_message(message);
+    request_playback_stop();
+    return false;
+}
+
+// What a record works on may be missing; it is then passed over.
+bool finds_what_it_needs(uint16_t needs, canvas* document)
+{
+    const bool layer = document && document->current_layer;
+    bool rectangle = false;
+    const bool selection = document && picture_has_selection(document, &rectangle);
+    return (!(needs & ScriptNeeds::CurrentLayer) || layer) &&
+           (!(needs & ScriptNeeds::SelectionOrLayer) || layer || selection) &&
+           (!(needs & ScriptNeeds::ShapedSelection) || (selection && !rectangle)) &&
+           (!(needs & ScriptNeeds::Clipboard) || query_ui_condition(kCanPaste) == 1) &&
+           (!(needs & ScriptNeeds::SomethingToUndo) || (document && !document->history.undo.empty())) &&
+           (!(needs & ScriptNeeds::WaterColorLayer) || query_ui_condition(kWatercolourLayer) == 1);
+}
+
+bool play_control(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
+{
+    const ScriptControl& control = script_control(header.word2 & 0xFF);
+    if (control.wide != (header.opcode == control_long_opcode))
+        return false;
+    if (!control.proc) {
+        session_skip_record(*node.session, header);
+        return false;
+    }
+    return control.proc({ScriptMode::PlayBack, node.session.get(), header, nullptr, &node});
+}
+
+bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
+{
+    const ScriptOpcode& command = script_opcode(header.opcode);
+    if (command.attributes & ScriptAttributes::SwitchesPicture && node.mode == PlaybackMode::MovieFrames)
+        return refuse(kNotForMovies);
+    if (!command.proc) {
+        session_skip_record(*node.session, header);
+        return false;
+    }
+    if (!command.proc({ScriptMode::PlayBack, node.session.get(), header, nullptr, &node}))
+        return false;
+    constexpr uint16_t ends_mapping = ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping;
+    if ((command.attributes & ends_mapping) == ends_mapping)
+        node.mapping.active = false;
+    node.document = current_document();
+    return true;
+}
+
+void close_newest()
+{
+    const std::unique_ptr<ScriptPlaybackNode> node = std::move(playback().running.back());
+    playback().running.pop_back();
+    stroke_end_playback(*node); // the script may have stopped in the middle of a stroke
+}
+
+// False: the last script has come to its end, or cannot go on.
+bool play_next_record()
+{
+    constexpr uint64_t room = 300000;
+    if (playback().running.empty())
+        return false;
+    ScriptPlaybackNode& node = *playback().running.back();
+    ITileManager::instance().memory_prep(room);
+    ScriptRecordHeader header;
+    if (session_get_header(*node.session, header) != ScriptRead::Done) {
+        if (playback().running.size() == 1)
+            return false;
+        close_newest(); // and the script that started it goes on
+        return true;
+    }
+    const uint16_t needs = script_opcode(header.opcode).needs;
+    canvas* const document = document_of(node);
+    if (needs & ScriptNeeds::Picture && !document)
+        return refuse(kNeedsDocument);
+    if (!finds_what_it_needs(needs, document))
+        return session_skip_record(*node.session, header);
+    const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
+    return is_control ? play_control(node, header) : play_command(node, header);
+}
+
+} // namespace
 
 ScriptPlaybackNode::ScriptPlaybackNode() = default;
 ScriptPlaybackNode::~ScriptPlaybackNode() = default;
@@ -12,4 +135,76 @@ void rect_mapping_map_brush_point(const RectMapping& mapping, BrushSavePnt& poin
         return;
     point.x = FixMul(point.x - mapping.source_h, mapping.scale_h) + mapping.destination_h;
     point.y = FixMul(point.y - mapping.source_v, mapping.scale_v) + mapping.destination_v;
+}
+
+bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
+{
+    if (!script)
+        return false;
+    auto node = std::make_unique<ScriptPlaybackNode>();
+    node->session = std::move(script);
+    node->mode = mode;
+    node->document = current_document();
+    playback().running.push_back(std::move(node));
+    playback().stop_requested = false;
+    set_menu_bar_modal(true);
+    return true;
+}
+
+bool is_script_playing()
+{
+    return !playback().running.empty();
+}
+
+void request_playback_stop()
+{
+    playback().stop_requested = true;
+}
+
+void playback_idle_step()
+{
+    Playback& state = playback();
+    if (state.busy || state.running.empty())
+        return;
+    state.busy = true; // a record may ask the user something
+    const bool goes_on = !state.stop_requested && play_next_record() && !state.stop_requested;
+    state.busy = false;
+    if (!goes_on)
+        playback_end(true);
+    if (!is_script_playing())
+        update_last_effect_items();
+}
+
+bool playback_end(bool all)
+{
+    Playback& state = playback();
+    if (state.busy || state.running.empty())
+        return true;
+    state.busy = true;
+    const bool stopped = state.stop_requested;
+    do
+        close_newest();
+    while (!state.running.empty() && (all || stopped));
+    if (state.running.empty()) {
+        state.stop_requested = false;
+        set_menu_bar_modal(false);
+    }
+    state.busy = false;
+    return !stopped;
+}
+
+bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
+{
+    const ModalMenuBar menus;
+    Playback others = std::exchange(playback(), {});
+    const bool started = playback_start(std::move(script), mode);
+    clear_user_abort();
+    while (started && !playback().stop_requested && play_next_record()) {
+        update_all_windows();
+        if (user_abort_pressed())
+            break;
+    }
+    playback_end(true);
+    playback() = std::move(others);
+    return started;
 }

@@ -8,6 +8,7 @@
 #include "platform/screen/x11/keys.h"
 #include "platform/screen/x11/pens.h"
 #include "platform/screen/x11/selections.h"
+#include "platform/screen/x11/splash.h"
 #include "platform/screen/x11/window_manager.h"
 #include "platform/windows/input.h"
 
@@ -19,6 +20,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 
 // One resizable X11 window that holds the whole desktop.
 
@@ -167,6 +169,16 @@ public:
 
     void SetTitle(const std::wstring& title) override { manager.SetTitle(title); }
     void SetIcon(const Surface& icon) override { manager.SetIcon(icon); }
+    void SetProgress(int percent) override { manager.SetProgress(percent); }
+    void ShowSplash(const Surface* picture) override
+    {
+        if (!picture)
+            splash.reset();
+        else if (!splash)
+            splash.emplace(connection, picture->width, picture->height);
+        if (picture)
+            splash->Show(*picture);
+    }
     void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
     void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
     void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }
@@ -361,6 +373,7 @@ private:
     const Connection connection;
     class Frame frame;
     WindowManager manager;
+    std::optional<Splash> splash;
     Keyboard keyboard;
     Pens pens;
     Clipboard clipboard;

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 namespace x11
@@ -64,6 +65,21 @@ void WindowManager::SetIcon(const Surface& icon)
         }
     XChangeProperty(connection.display, connection.window, connection.Intern("_NET_WM_ICON"), XA_CARDINAL, 32,
                     PropModeReplace, reinterpret_cast<const uint8_t*>(values.data()), int(values.size()));
+}
+
+// Panels that know this hint draw it on the program's button.
+void WindowManager::SetProgress(int percent)
+{
+    if (std::exchange(shown_progress, percent) == percent)
+        return;
+    const Atom hint = connection.Intern("_NET_WM_XAPP_PROGRESS");
+    const long value = percent;
+    if (percent)
+        XChangeProperty(connection.display, connection.window, hint, XA_CARDINAL, 32, PropModeReplace,
+                        reinterpret_cast<const uint8_t*>(&value), 1);
+    else
+        XDeleteProperty(connection.display, connection.window, hint);
+    XFlush(connection.display);
 }
 
 void WindowManager::SetMinimumSize(int32_t width, int32_t height)

@@ -16,6 +16,7 @@ public:
 
     void SetTitle(const std::wstring& title);
     void SetIcon(const Surface& icon);
+    void SetProgress(int percent);
     void SetMinimumSize(int32_t width, int32_t height);
     void SetMaximized(bool maximized);
     void SetMinimized(bool minimized);
@@ -28,6 +29,7 @@ private:
     void Ask(Atom message, long first, long second = 0, long third = 0, long fourth = 0);
 
     const Connection& connection;
+    int shown_progress = 0;
     Atom protocols, delete_window, ping, state, maximized_wide, maximized_high, active;
 };
 

@@ -1,8 +1,8 @@
 #include "tavolin/app/binding/global_sources.h"
 
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/framework/services/data_formatters.h"
 
-class IDataFormatter;
 class NativePicture;
 
 using namespace DataBinding;
@@ -99,14 +99,25 @@ void add_panel_sources()
     add<bool>("ds-toggle-test", false);
 }
 
-// The framework's formatters enter themselves.
+template <class Formatter>
+void add_formatter(const char* name)
+{
+    static Formatter formatter;
+    add<Framework::IDataFormatter*>(name, &formatter);
+}
+
 void add_formatter_sources()
 {
-    for (const char* name :
-         {"Dialog-FileNew-Format-Orientation", "Dialog-FileNew-Format-Resolution", "Default Float Formatter Source",
-          "Default Path Formatter Source", "Default String Formatter Source", "Default Exp Formatter Source",
-          "Default Percent Formatter Source", "Default Degree Formatter Source", "Default Preset Formatter Source"})
-        add<IDataFormatter*>(name, nullptr);
+    using namespace Framework;
+    add_formatter<OrientationDataFormatter>("Dialog-FileNew-Format-Orientation");
+    add_formatter<ResolutionDataFormatter>("Dialog-FileNew-Format-Resolution");
+    add_formatter<FloatDataFormatter>("Default Float Formatter Source");
+    add_formatter<PathDataFormatter>("Default Path Formatter Source");
+    add_formatter<StringDataFormatter>("Default String Formatter Source");
+    add_formatter<ExpDataFormatter>("Default Exp Formatter Source");
+    add_formatter<PercentDataFormatter>("Default Percent Formatter Source");
+    add_formatter<DegreeDataFormatter>("Default Degree Formatter Source");
+    add_formatter<PresetDataFormatter>("Default Preset Formatter Source");
 }
 
 // The stored toggle says that the panels are hidden.

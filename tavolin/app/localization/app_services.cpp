@@ -20,12 +20,19 @@ std::string AppServices::GetApplicationDefault(const std::string& key) const
     return ApplicationDefaults::Instance().GetString(key);
 }
 
+const std::locale& users_locale()
+{
+    static const std::locale users = [] {
+        try {
+            return std::locale("");
+        } catch (const std::runtime_error&) {
+            return std::locale::classic();
+        }
+    }();
+    return users;
+}
+
 std::locale imbue_forced_decimal_point(wchar_t decimalPoint)
 {
-    std::locale users = std::locale::classic();
-    try {
-        users = std::locale("");
-    } catch (const std::runtime_error&) { // the desktop names a locale that is not installed
-    }
-    return {users, new ForcedDecimalPointPunctuation<wchar_t>(decimalPoint)};
+    return {users_locale(), new ForcedDecimalPointPunctuation<wchar_t>(decimalPoint)};
 }

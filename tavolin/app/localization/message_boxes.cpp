@@ -7,6 +7,7 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/app/windows/program_windows.h"
 #include "tavolin/commands/interface_state.h"
 
 namespace
@@ -60,6 +61,7 @@ int show_message_box(const std::wstring& text, MessageBoxType type)
         log_alert_wide(text);
         return 1;
     }
+    show_main_window();
     const ModalMenuBar modal;
     const Form form = form_of(type);
     switch (MessageBoxW(TWIN_NxGlobals::ghMainFrame, text, title(), form.style | MB_ICONWARNING | MB_SETFOREGROUND)) {

@@ -16,5 +16,8 @@ private:
     Character m_decimalPoint;
 };
 
+// For what a person reads; the classic one when the desktop names a locale that is not installed.
+const std::locale& users_locale();
+
 // The user's locale with that punctuation for wide text.
 std::locale imbue_forced_decimal_point(wchar_t decimalPoint);

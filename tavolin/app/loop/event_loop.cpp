@@ -12,6 +12,7 @@
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palettes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/document_input.h"
 
@@ -171,6 +172,10 @@ bool handle_null_event(const EventRecord& event, IdleState* idle)
 {
     if (idle) {
         idle->sleep = quiet_pass_sleep;
+        if (is_script_playing()) {
+            playback_idle_step();
+            return false;
+        }
         const uint32_t elapsed = TickCount() - idle->wait_start;
         if (idle->requested_sleep > elapsed) {
             idle->sleep = idle->requested_sleep - elapsed;
@@ -188,6 +193,26 @@ void handle_mouse_moved(const EventRecord& event, IdleState* idle)
     idle_pass(event, idle);
 }
 
+// While a script plays, the user can only stop it, and work in palettes.
+void press_key_during_playback(const EventRecord& event)
+{
+    constexpr uint8_t escape = 27;
+    const uint8_t character = event.message & 0xFF;
+    if (character == escape || (character == '.' && event.modifiers & cmdKey))
+        request_playback_stop();
+    else
+        SysBeep(1);
+}
+
+void click_during_playback(const EventRecord& event)
+{
+    WindowPtr window = nullptr;
+    WindowKindRec* const record = MacFindWindow(event.where, &window) == inContent ? window_kind_rec(window) : nullptr;
+    loop().clicked = record && !record->HasFlag(kDocumentWindowKind) ? record : nullptr;
+    if (loop().clicked && record->procs.click)
+        record->procs.click(*record, in_local_coordinates(window, event));
+}
+
 void note_activity(const EventRecord& event, IdleState& idle)
 {
     idle.sleep = 0;
@@ -203,6 +228,8 @@ void RunEventLoop()
     LoopState& state = loop();
     while (!quit_was_agreed()) {
         EventRecord event = {};
+        if (is_script_playing())
+            state.idle.sleep = 0;
         if (state.redraw_menu_bar) {
             state.redraw_menu_bar = false;
             MacDrawMenuBar();
@@ -245,7 +272,7 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
     run_if_built([&] {
         switch (event.what) {
         case mouseDown:
-            dispatch_mouse_down(event);
+            (is_script_playing() ? click_during_playback : dispatch_mouse_down)(event);
             break;
         case mouseUp:
             if (WindowKindRec* record = loop().clicked; record && record->procs.mouse_up)
@@ -253,7 +280,9 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
             break;
         case keyDown:
         case autoKey:
-            if (!palette_key_down(event))
+            if (is_script_playing())
+                press_key_during_playback(event);
+            else if (!palette_key_down(event))
                 document_key_down(event);
             break;
         case updateEvt:

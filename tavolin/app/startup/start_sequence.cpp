@@ -29,8 +29,10 @@
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/pen_input.h"
+#include "tavolin/welcome/splash_screen.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -104,10 +106,20 @@ bool finish_interface()
     return true;
 }
 
-bool show_main_window()
+bool show_program()
 {
-    ShowWindow(program_windows().main, SW_SHOWMAXIMIZED);
+    show_main_window();
     update_all_windows();
+    return true;
+}
+
+bool show_splash_screen()
+{
+    constexpr int16_t titles = 400, starting_text = 222;
+    std::wstring message;
+    get_ind_string_w(message, titles, starting_text);
+    splash_open();
+    splash_set_messages(message, {});
     return true;
 }
 
@@ -125,8 +137,10 @@ struct StartStep {
     int16_t failure_text = 0; // 0: the step has told the user itself
 };
 constexpr StartStep start_steps[] = {
+    {show_splash_screen},
     {start_brush_host},
     {find_contents, 12},
+    {session_init},
     {load_character_table},
     {load_named_sources},
     {prepare_pictures},
@@ -139,7 +153,7 @@ constexpr StartStep start_steps[] = {
     {load_classic_palettes},
     {finish_interface},
     {create_pen_tablet},
-    {show_main_window},
+    {show_program},
     {open_first_document},
 };
 
@@ -149,7 +163,6 @@ void tell_failure(int16_t text)
     std::wstring message;
     get_ind_string_w(message, failure_texts, text);
     std::fprintf(stderr, "tavolin: %s\n", w_to_utf8(message).c_str());
-    show_main_window(); // it holds the alert
     alert_ind_string(failure_texts, text);
 }
 

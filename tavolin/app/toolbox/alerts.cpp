@@ -11,6 +11,7 @@
 #include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/windows/program_windows.h"
 
 #include <string>
 
@@ -67,6 +68,7 @@ int16_t run_alert(int16_t number, ShowAlert show)
         LogAlertNumber(number);
         return 1;
     }
+    show_main_window();
     centre_on_main_monitor(*reinterpret_cast<Rect*>(*alert));
     InitCursor();
     return show(number, alert_keys);

@@ -178,6 +178,7 @@ bool progress_update(float fraction, bool check_cancel)
         show_dialog(level);
     if (!level.dialog)
         return false;
+    show_progress_on_panel(fraction);
     redraw_when_uncovered(level.dialog);
     if (fraction > level.fraction)
         move_bar(level, fraction);
@@ -192,6 +193,7 @@ void progress_end()
         if (!user_cancels())
             move_bar(levels.back(), 1);
         DisposeDialog(dialog);
+        show_progress_on_panel(0);
     }
     const bool was_silent = levels.back().silent;
     levels.pop_back();

@@ -11,6 +11,7 @@
 #include "tavolin/app/localization/resource_folders.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/welcome/splash_screen.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -108,7 +109,7 @@ bool refuse_start(UINT text)
 {
     const ProgramWindows& windows = program_windows();
     const std::wstring message = LoadString(windows.resources, text);
-    ShowWindow(windows.main, SW_SHOWNORMAL); // it holds the message
+    show_main_window();
     std::fprintf(stderr, "tavolin: %ls\n", message.c_str());
     MessageBoxW(windows.main, message, LoadString(windows.resources, kStartFailedTitle), MB_OK | MB_ICONSTOP);
     return false;
@@ -153,6 +154,14 @@ bool InitInstance(const std::wstring& command_line)
     ShowWindow(windows.client, feature_enabled("FullScreenMode") ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL);
     begin_toolbox_session(command_line.starts_with(L"chromeless") ? std::wstring() : command_line);
     return init_toolbox_globals();
+}
+
+void show_main_window()
+{
+    const HWND main = program_windows().main;
+    if (main && !IsWindowVisible(main))
+        ShowWindow(main, SW_SHOWMAXIMIZED);
+    close_splash_screen();
 }
 
 void end_toolbox_session()

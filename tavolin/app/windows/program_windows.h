@@ -23,4 +23,7 @@ bool InitApplication();
 // "chromeless" of the command line choose that mode, where the edition allows it.
 bool InitInstance(const std::wstring& command_line);
 
+// Unless it is on the screen already. Questions need it: they stand on it.
+void show_main_window();
+
 void end_toolbox_session();

@@ -1,0 +1,58 @@
+#include "platform/screen/x11/splash.h"
+
+#include "platform/screen/x11/window_manager.h"
+
+#include <X11/Xatom.h>
+
+#include <vector>
+
+namespace x11
+{
+Splash::Splash(const Connection& connection, int32_t width, int32_t height) : connection(connection)
+{
+    XWindowAttributes main;
+    XGetWindowAttributes(connection.display, connection.window, &main);
+    XSetWindowAttributes attributes{};
+    attributes.colormap = main.colormap;
+    const RECT area = work_area(connection);
+    const int left = (area.left + area.right - width) / 2, top = (area.top + area.bottom - height) / 2;
+    window = XCreateWindow(connection.display, connection.root, left, top, unsigned(width), unsigned(height), 0,
+                           connection.depth, InputOutput, connection.visual, CWColormap | CWBorderPixel, &attributes);
+    // The window manager puts it in the middle of a monitor, without a frame.
+    const Atom kind = connection.Intern("_NET_WM_WINDOW_TYPE_SPLASH");
+    XChangeProperty(connection.display, window, connection.Intern("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
+                    reinterpret_cast<const uint8_t*>(&kind), 1);
+    XSizeHints hints{};
+    hints.flags = PMinSize | PMaxSize;
+    hints.min_width = hints.max_width = width;
+    hints.min_height = hints.max_height = height;
+    XSetWMNormalHints(connection.display, window, &hints);
+}
+
+Splash::~Splash()
+{
+    XDestroyWindow(connection.display, window);
+    XFlush(connection.display);
+}
+
+void Splash::Show(const Surface& picture)
+{
+    std::vector<uint32_t> pixels;
+    for (int32_t y = 0; y < picture.height; ++y)
+        pixels.insert(pixels.end(), picture.row(y), picture.row(y) + picture.width);
+    const auto depth = unsigned(connection.depth), width = unsigned(picture.width), height = unsigned(picture.height);
+    XImage* const image = XCreateImage(connection.display, connection.visual, depth, ZPixmap, 0,
+                                       reinterpret_cast<char*>(pixels.data()), width, height, 32, 0);
+    const Pixmap background = XCreatePixmap(connection.display, window, width, height, depth);
+    const GC context = XCreateGC(connection.display, background, 0, nullptr);
+    XPutImage(connection.display, background, context, image, 0, 0, 0, 0, width, height);
+    XSetWindowBackgroundPixmap(connection.display, window, background);
+    XFreeGC(connection.display, context);
+    XFreePixmap(connection.display, background); // the window still holds it
+    image->data = nullptr;
+    XDestroyImage(image);
+    XClearWindow(connection.display, window);
+    XMapRaised(connection.display, window);
+    XFlush(connection.display);
+}
+} // namespace x11

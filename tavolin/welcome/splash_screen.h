@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+// The picture that stands on the screen while the program starts, with a line or two about what it does. Nothing
+// happens without the picture, or in chromeless mode.
+
+void splash_open();
+void splash_set_messages(const std::wstring& major, const std::wstring& minor); // an empty one keeps what is shown
+void close_splash_screen();

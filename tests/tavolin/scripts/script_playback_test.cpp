@@ -1,0 +1,97 @@
+#include "tavolin/scripts/script_playback.h"
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/scripts/script_commands.h"
+
+namespace
+{
+
+// Numbers that no command of the program has.
+constexpr uint16_t note_opcode = 347, layer_note_opcode = 0;
+
+std::vector<int16_t> played;
+int16_t nested_note = 0; // starts a script of its own
+
+std::unique_ptr<ScriptSession> script_of(const std::vector<int16_t>& notes, uint16_t opcode = note_opcode)
+{
+    const auto written = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    for (const int16_t note : notes) {
+        session_put_header(*written, {opcode, 0, 10});
+        session_put_short(*written, note);
+    }
+    session_finish(*written);
+    return session_reopen(*written);
+}
+
+bool note_command(const ScriptCall& call)
+{
+    int16_t note = 0;
+    if (!session_get_short(*call.session, note))
+        return false;
+    played.push_back(note);
+    if (note == nested_note)
+        playback_start(script_of({70, 71}), PlaybackMode::Script);
+    return note >= 0;
+}
+
+struct ScriptPlayback : testing::Test {
+    ScriptPlayback()
+    {
+        InitGraf(nullptr);
+        session_init();
+        register_script_opcode(note_opcode, note_command, ScriptNeeds::Nothing);
+        register_script_opcode(layer_note_opcode, note_command, ScriptNeeds::CurrentLayer);
+        played.clear();
+        nested_note = 0;
+    }
+
+    static void Dispatch(uint16_t what, uint32_t message = 0)
+    {
+        static IdleState idle;
+        EventRecord event = {};
+        event.what = what;
+        event.message = message;
+        MainDispatcher::Instance().DispatchEvent(event, &idle);
+    }
+
+    MemoryScreen screen{640, 480};
+};
+
+TEST_F(ScriptPlayback, PlaysARecordWheneverTheProgramIsIdle)
+{
+    nested_note = 2;
+    ASSERT_TRUE(playback_start(script_of({1, 2, 3}), PlaybackMode::Script));
+    EXPECT_TRUE(menu_bar_is_modal());
+    Dispatch(nullEvent);
+    EXPECT_EQ(played, std::vector<int16_t>{1});
+    for (int i = 0; i < 10; ++i)
+        Dispatch(nullEvent);
+    EXPECT_EQ(played, (std::vector<int16_t>{1, 2, 70, 71, 3}));
+    EXPECT_FALSE(is_script_playing());
+    EXPECT_FALSE(menu_bar_is_modal());
+}
+
+TEST_F(ScriptPlayback, StopsForEscape)
+{
+    playback_start(script_of({1, 2, 3}), PlaybackMode::Script);
+    Dispatch(nullEvent);
+    Dispatch(keyDown, 27);
+    Dispatch(nullEvent);
+    EXPECT_EQ(played, std::vector<int16_t>{1});
+    EXPECT_FALSE(is_script_playing());
+}
+
+TEST_F(ScriptPlayback, PassesOverWhatHasNothingToWorkOn)
+{
+    playback_start(script_of({1}), PlaybackMode::Script);
+    EXPECT_TRUE(play_script_now(script_of({5, 6}, layer_note_opcode), PlaybackMode::Script)) << "without a layer";
+    EXPECT_TRUE(play_script_now(script_of({8, -1, 9}), PlaybackMode::Script)) << "ends where a command fails";
+    EXPECT_EQ(played, (std::vector<int16_t>{8, -1}));
+    EXPECT_TRUE(is_script_playing()) << "the other one waits";
+    playback_end(true);
+}
+
+} // namespace
