@@ -56,15 +56,14 @@ private:
     friend class ITileControl;
     friend class ITileManager;
     friend class LockedTile;
-    template <class Use>
-    friend class LockedParts;
+    friend class ShortUse;
 
     // In `holds_`: the tile manager is moving this tile; locks taken meanwhile do not count.
     static constexpr uint32_t claimed = 0x4000'0000;
 
     inline bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
     void EndLock() { holds_.fetch_sub(1, std::memory_order_release); } // for who certainly has one
-    bool TryClaim();
+    bool TryClaim(); // waits for short uses to end
     void EndClaim(bool keep_locked);
 
     // Advances with every tile that is brought in. Tiles used since then count as equally recent, so that
@@ -131,6 +130,7 @@ public:
 private:
     friend class IPictureDatabase;
     friend class ITileManager;
+    friend class ShortUse;
 
     void MakeConstant(uint32_t value);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "riplib/picture_database.h"
+#include "riplib/tiles/short_use.h"
 
 // Runs of pixels, cut where tiles meet.
 
@@ -58,51 +59,24 @@ void for_each_cell(const IPictureDatabase& picture, const PixelRun& run, Visit v
     }
 }
 
-// The tiles of a run, each with its part. Several are locked before any is used, and let go after all of them: the
-// processor would otherwise finish each copy before it goes on.
+// Calls use(tile, part) for one cell of a run; not at all when its tile cannot be had.
 template <class Use>
-class LockedParts
+void use_tile(const IPictureDatabase& picture, const PixelRun& run, int column, int row, const RunPart& part,
+              bool for_write, ShortUse& short_use, Use use)
 {
-public:
-    explicit LockedParts(Use use) : use_(use) {}
-    LockedParts(const LockedParts&) = delete;
-    LockedParts& operator=(const LockedParts&) = delete;
-    ~LockedParts() { UseAll(); }
-
-    void Add(ITile* locked, const RunPart& part)
-    {
-        if (!locked)
-            return;
-        if (count_ == capacity)
-            UseAll();
-        tiles_[count_] = locked;
-        parts_[count_++] = part;
+    ITileControl& control = *picture.GetTileControl(row * picture.GetXTiles() + column);
+    if (ITile* const tile = short_use.Find(control, for_write)) {
+        use(*tile, part);
+        return;
     }
-
-private:
-    static constexpr int capacity = 10;
-
-    void UseAll()
-    {
-        for (int i = 0; i < count_; i++)
-            use_(*tiles_[i], parts_[i]);
-        for (int i = 0; i < count_; i++)
-            tiles_[i]->EndLock();
-        count_ = 0;
-    }
-
-    Use use_;
-    int count_ = 0;
-    ITile* tiles_[capacity];
-    RunPart parts_[capacity];
-};
-
-// The next cell of the run, if any, begins to come from disk while this one is used.
-inline void preload_next(const IPictureDatabase& picture, const PixelRun& run, int column, int row, const RunPart& part)
-{
-    const bool down = run.direction == PixelRun::downwards;
-    if (part.offset + part.count < run.count)
-        picture.preload_tile(column + !down, row + down);
+    short_use.Pause([&] {
+        // The next cell begins to come from disk while this one does.
+        const bool down = run.direction == PixelRun::downwards;
+        if (part.offset + part.count < run.count)
+            picture.preload_tile(column + !down, row + down);
+        if (const LockedTile tile(picture, column, row, for_write); tile)
+            use(*tile.get(), part);
+    });
 }
 
 // Calls from_constant(offset, count, value) for cells without pixels of their own and for all that lies outside
@@ -110,7 +84,7 @@ inline void preload_next(const IPictureDatabase& picture, const PixelRun& run, i
 template <class FromConstant, class FromTile>
 void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant from_constant, FromTile from_tile)
 {
-    LockedParts parts(from_tile);
+    ShortUse short_use;
     int done = 0;
     for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
         if (part.offset > done)
@@ -121,8 +95,7 @@ void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant
             from_constant(part.offset, part.count, control.GetConstValue());
             return;
         }
-        preload_next(picture, run, column, row, part);
-        parts.Add(picture.lock_tile(column, row, false), part);
+        use_tile(picture, run, column, row, part, false, short_use, from_tile);
     });
     if (done < run.count)
         from_constant(done, run.count - done, picture.GetConstValue());
@@ -132,9 +105,8 @@ void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant
 template <class IntoTile>
 void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile)
 {
-    LockedParts parts(into_tile);
+    ShortUse short_use;
     for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
-        preload_next(picture, run, column, row, part);
-        parts.Add(picture.lock_tile(column, row, true), part);
+        use_tile(picture, run, column, row, part, true, short_use, into_tile);
     });
 }

@@ -1,5 +1,7 @@
 #include "riplib/tile.h"
 
+#include "riplib/tiles/short_use.h"
+
 void ITile::Lock()
 {
     holds_.fetch_add(1, std::memory_order_acquire);
@@ -20,7 +22,10 @@ bool ITile::IsLocked() const
 bool ITile::TryClaim()
 {
     uint32_t unused = 0;
-    return holds_.compare_exchange_strong(unused, claimed, std::memory_order_acq_rel);
+    if (!holds_.compare_exchange_strong(unused, claimed))
+        return false;
+    ShortUse::WaitForOthers();
+    return true;
 }
 
 void ITile::EndClaim(bool keep_locked)
