@@ -12,11 +12,11 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.16f;
+         b.opacity = 0.22f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          b.mouse_pressure = 0.7f;
-         catch_grain(b, 0.6f);
+         catch_grain(b, 0.7f);
          swell(b, 0.6f);
      }},
     {"2B Pencil", 2.2f,
@@ -33,10 +33,10 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.12f;
+         b.opacity = 0.24f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
-         catch_grain(b, 0.6f);
+         b.advance = 0.15f;
+         catch_grain(b, 0.5f);
      }},
     {"Soft Graphite", 6,
      [](BrushVariant& b) {
@@ -148,13 +148,15 @@ inline const ShippedBrush chalks[] = {
          flatten(b, 0.4f, 60);
          touch_grain(b, 0.05f, 0.12f);
      }},
-    {"Wax Crayon", 6,
+    {"Wax Crayon", 8,
      [](BrushVariant& b) {
-         b.pen_type = GrainThresholdSubtractive;
+         b.pen_type = GrainBandpassSubtractive;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.05f;
-         b.advance = 0.15f;
-         touch_grain(b, 0.06f, 0.14f);
+         b.opacity = 0.16f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.16f;
+         b.v_jitter = 0.04f;
+         touch_grain(b, 0.07f, 0.14f);
      }},
 };
 
@@ -164,6 +166,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerSubtractive;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.8f;
+         b.grain = 0.2f;
          b.advance = 0.08f;
      }},
     {"Chisel Marker", 11,
@@ -171,6 +174,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerSubtractive;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.6f;
+         b.grain = 0.3f;
          b.advance = 0.08f;
          flatten(b, 0.35f, 50);
      }},
@@ -178,18 +182,25 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerSubtractive;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.1f;
+         b.opacity = 0.05f;
          b.grain = 0.1f;
          b.advance = 0.08f;
          flatten(b, 0.3f, 90);
      }},
-    {"Paint Marker", 7,
+    {"Alcohol Marker", 9,
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.95f;
+         b.opacity = 0.55f;
          b.grain = 0.1f;
          b.advance = 0.06f;
+         swell(b, 0.7f);
+     }},
+    {"Paint Marker", 7,
+     [](BrushVariant& b) {
+         b.profile = DabProfile::Trapezoid;
+         b.advance = 0.06f;
+         b.v_jitter = 0.01f;
          swell(b, 0.7f);
      }},
 };

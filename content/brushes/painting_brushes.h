@@ -67,10 +67,11 @@ inline const ShippedBrush oils[] = {
     {"Palette Knife", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::PaletteKnife;
-         b.feature_size = 0.8f;
+         b.feature_size = 0.6f;
          b.angle_animator = ExpressionSource::Rotation;
-         b.resat = 0.5f;
-         b.bleed = 0.5f;
+         b.base_angle = float(std::numbers::pi / 4);
+         b.resat = 0.7f;
+         b.bleed = 0.3f;
          b.v_jitter = 0.05f;
      }},
     {"Thick Impasto", 13,
@@ -136,9 +137,9 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.03f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         b.advance = 0.3f;
          b.wet_fringe = 0.35f;
          b.post_diffuse = 2;
          catch_grain(b, 0.7f);
@@ -148,9 +149,9 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.04f;
+         b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         b.advance = 0.3f;
          b.wet_fringe = 0.45f;
          b.post_diffuse = 1;
          catch_grain(b, 0.4f);
@@ -160,9 +161,9 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetDiffuseSubtractive;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.05f;
+         b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         b.advance = 0.3f;
          b.post_diffuse = 10;
          catch_grain(b, 0.5f);
          swell(b, 0.5f);
@@ -171,9 +172,9 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = Subtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.015f;
+         b.opacity = 0.07f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.06f;
+         b.advance = 0.25f;
          swell(b, 0.5f);
      }},
     {"Lift Out", 14,

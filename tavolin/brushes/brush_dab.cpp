@@ -3,6 +3,8 @@
 #include "bristlon/dabs/build.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
@@ -15,6 +17,7 @@ constexpr uint16_t build_control = 33;
 constexpr int16_t build_button = 19;
 
 bool rebuild_enabled = true;
+bool auto_build = true;
 
 template <class... Field>
 bool any_differs(const BrushVariant& a, const BrushVariant& b, Field BrushVariant::*... fields)
@@ -118,6 +121,17 @@ void set_dab_rebuild_enabled(bool enabled)
 bool is_dab_rebuild_enabled()
 {
     return rebuild_enabled;
+}
+
+bool builds_dabs_automatically()
+{
+    return auto_build;
+}
+
+void toggle_auto_build_brush()
+{
+    auto_build = !auto_build;
+    set_ui_state(kDabsFollowSettings, auto_build);
 }
 
 bool brush_outline_differs()

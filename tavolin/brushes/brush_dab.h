@@ -16,6 +16,10 @@ void rebuild_brush_dab();
 void set_dab_rebuild_enabled(bool enabled);
 bool is_dab_rebuild_enabled();
 
+// The painter's wish, which menus show. Dabs are built when they are needed, whatever it says.
+bool builds_dabs_automatically();
+void toggle_auto_build_brush();
+
 int16_t build_variant_dab(bool show_progress);
 
 // Whether the outline that was last noted no longer shows the variant's shape.

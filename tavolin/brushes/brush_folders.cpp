@@ -32,6 +32,12 @@ const char* extension_of(VariantFile file)
     return "";
 }
 
+fs::path custom_file(const BrushName& brush, VariantFile file)
+{
+    return category_folder(brush.library, brush.category, BrushRoot::User) /
+           (custom_prefix + brush.variant + extension_of(file));
+}
+
 std::vector<fs::path> entries_of(const fs::path& folder)
 {
     std::vector<fs::path> entries;
@@ -116,7 +122,12 @@ fs::path variant_file(const BrushName& brush, VariantFile file, BrushRoot root)
 
 fs::path custom_variant_xml(const BrushName& brush)
 {
-    return category_folder(brush.library, brush.category, BrushRoot::User) / (custom_prefix + brush.variant + ".xml");
+    return custom_file(brush, VariantFile::Definition);
+}
+
+fs::path custom_captured_dab(const BrushName& brush)
+{
+    return custom_file(brush, VariantFile::CapturedDab);
 }
 
 fs::path find_variant_file(const BrushName& brush, VariantFile file)
@@ -206,7 +217,8 @@ bool mirror_category_folders(const std::string& library)
 void restore_category_files(const fs::path& folder, bool previews)
 {
     for (const fs::path& entry : entries_of(folder)) {
-        const bool changed_copy = entry.extension() == ".xml" && entry.filename().string().starts_with(custom_prefix);
+        const bool changed_copy = (entry.extension() == ".xml" || entry.extension() == ".jpg") &&
+                                  entry.filename().string().starts_with(custom_prefix);
         const bool preview = entry.extension() == ".nib" || entry.extension() == ".stk";
         std::error_code error;
         if (!is_folder(entry) && (changed_copy || (previews && preview)))

@@ -132,12 +132,14 @@ BrushImage captured_dab_image()
 BrushImage render_dab_preview(const BrushVariant& variant)
 {
     constexpr int side = 30;
+    constexpr float least_opacity = 0.7f; // many brushes only tell after a few dabs
     std::vector<BrushSavePnt> touch = sample_stroke(side / 2, side / 2, 1, 0, 3);
     for (BrushSavePnt& point : touch)
         point.pressure = 0x10000;
     BrushVariant one_dab = variant; // in the middle
     one_dab.stroke_type = StrokeType::Single;
     one_dab.jitter = 0;
+    one_dab.opacity = std::max(one_dab.opacity, least_opacity);
     return render(one_dab, 10, side, side, touch); // its grain and hairs, whatever its size
 }
 

@@ -3,14 +3,20 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/localization/string_substitution.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_sources.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/document/brush_category_names.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -33,6 +39,8 @@ enum SelectionMessage : int16_t {
 struct Selection {
     BrushName brush;
     BrushVariant as_loaded; // to tell whether anything was changed
+    CapturedDab dab_as_loaded;
+    BrushCategoryNameTable category_labels;
     std::vector<std::pair<int, std::function<void()>>> listeners;
 };
 
@@ -62,17 +70,28 @@ bool is_folder(const fs::path& path)
     return fs::is_directory(path, error);
 }
 
-std::string label_of(const std::string& name)
+void note_as_loaded()
 {
-    return name;
+    selection().as_loaded = current_variant();
+    selection().dab_as_loaded = engine_state().captured_dab;
 }
 
-std::vector<BrushListItem> with_labels(const std::vector<std::string>& names)
+bool is_changed()
 {
-    std::vector<BrushListItem> items;
-    for (const std::string& name : names)
-        items.push_back({name, label_of(name)});
-    return items;
+    const bool new_dab = captured_dab_in_use() && engine_state().captured_dab != selection().dab_as_loaded;
+    return new_dab || current_variant().Differs(selection().as_loaded);
+}
+
+// Definitions tell which item of the program's lists of texts is the brush's name in the painter's language.
+std::string variant_label(const std::string& name, int32_t list, int32_t item)
+{
+    std::string label;
+    if (CStringSubstitution::Instance().FindSubstitute(name, label))
+        return label;
+    constexpr int32_t none = 0xFFFF;
+    std::wstring text;
+    const bool is_named = (list & none) != none && (item & none) != none;
+    return is_named && get_ind_string_w(text, int16_t(list), int16_t(item)) ? wide_to_utf8(text) : name;
 }
 
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
@@ -87,7 +106,7 @@ bool load_brush(const BrushName& brush)
     current_variant() = variant;
     engine_state().captured_dab = {};
     apply_chosen_variant(true);
-    selection().as_loaded = current_variant(); // the engine fills in what follows from the method
+    note_as_loaded(); // only now: the engine fills in what follows from the method
     write_category_data(brush.library, brush.category, brush.variant);
     check_paint_target();
     publish_current_variant();
@@ -168,17 +187,31 @@ const BrushName& current_brush()
 
 std::vector<BrushListItem> current_brush_categories()
 {
-    return with_labels(list_brush_categories(current_brush().library));
+    std::vector<BrushListItem> items;
+    for (const std::string& name : list_brush_categories(current_brush().library)) {
+        items.push_back({name, {}});
+        selection().category_labels.ShownName(name, items.back().label);
+    }
+    return items;
 }
 
 std::vector<BrushListItem> current_brush_variants()
 {
-    return with_labels(list_brush_variants(current_brush().library, current_brush().category));
+    BrushName brush = current_brush();
+    std::vector<BrushListItem> items;
+    for (const std::string& name : list_brush_variants(brush.library, brush.category)) {
+        brush.variant = name;
+        int32_t list = -1, item = -1;
+        CStringSubstitution::ReadFormatControl(to_wide(find_variant_file(brush, VariantFile::Definition)), list, item);
+        items.push_back({name, variant_label(name, list, item)});
+    }
+    return items;
 }
 
 std::string current_brush_label()
 {
-    return label_of(current_brush().variant);
+    const BrushVariant& variant = selection().as_loaded;
+    return variant_label(current_brush().variant, variant.substitution_table, variant.substitution_index);
 }
 
 bool open_brush_library(const std::string& name, bool report)
@@ -201,6 +234,7 @@ bool open_brush_library(const std::string& name, bool report)
         return true;
     save_current_variant();
     selection().brush = {library, {}, {}};
+    selection().category_labels.Load(library_folder(library, BrushRoot::Program));
     return true;
 }
 
@@ -245,10 +279,12 @@ bool select_start_brush()
 void save_current_variant()
 {
     const BrushName& brush = current_brush();
-    if (brush.variant.empty() || brush_dab_is_stale() || !current_variant().Differs(selection().as_loaded))
+    if (brush.variant.empty() || brush_dab_is_stale() || !is_changed())
+        return;
+    if (captured_dab_in_use() && !write_jpeg_file(custom_captured_dab(brush), captured_dab_image()))
         return;
     if (write_variant_definition(current_variant(), custom_variant_xml(brush)))
-        selection().as_loaded = current_variant();
+        note_as_loaded();
 }
 
 bool restore_default_variant()
@@ -262,8 +298,9 @@ void forget_variant_changes(const BrushName& brush)
 {
     std::error_code error;
     fs::remove(custom_variant_xml(brush), error);
+    fs::remove(custom_captured_dab(brush), error);
     if (brush == current_brush())
-        selection().as_loaded = current_variant(); // they are not saved again
+        note_as_loaded(); // they are not saved again
 }
 
 int listen_to_brush_selection(std::function<void()> listener)

@@ -2,20 +2,94 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
+#include "riplib/picture_database.h"
+#include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/painting/brush_kind.h"
+#include "tavolin/painting/dab_preview.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
 
 namespace
 {
 
+constexpr uint16_t capture_opcode = 124;
 constexpr int greatest_side = 0x7FFF;
+
+int sum_of_colours(uint32_t pixel)
+{
+    return int(pixel >> 16 & 0xFF) + int(pixel >> 8 & 0xFF) + int(pixel & 0xFF);
+}
 
 uint8_t grey(uint32_t pixel)
 {
-    return uint8_t(((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF) + 1) / 3);
+    return uint8_t((sum_of_colours(pixel) + 1) / 3);
 }
 
+CapturedDab dab_of_canvas(const canvas& document, const Rect& area)
+{
+    CapturedDab dab = {{}, int16_t(area.bottom - area.top), int16_t(area.right - area.left)};
+    std::vector<uint32_t> row(size_t(dab.width));
+    for (int v = area.top; v < area.bottom; ++v) {
+        database_ref_get(document.pixels)->pb_get(v, area.left, dab.width, row.data());
+        std::transform(row.begin(), row.end(), std::back_inserter(dab.pixels),
+                       [](uint32_t pixel) { return uint8_t(255 - sum_of_colours(pixel) / 3); });
+    }
+    return dab;
+}
+
+bool capture_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("capture_brush", capture_command);
+        register_script_opcode(capture_opcode, capture_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
+        return true;
+    case ScriptMode::ParseText:
+        session_put_header(*call.session, {capture_opcode, 0, 8});
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line("capture_brush");
+    case ScriptMode::PlayBack:
+        capture_dab();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {capture_command};
+
 } // namespace
+
+void capture_dab()
+{
+    canvas* const document = current_document();
+    bool is_rectangle = false;
+    if (!document || has_current_layer(document) || !picture_has_selection(document, &is_rectangle) || !is_rectangle)
+        return;
+    const BrushVariant variant_before = current_variant();
+    CapturedDab dab_before = std::exchange(engine_state().captured_dab, dab_of_canvas(*document, document->op_rect));
+    current_variant().dab_type = DabType::Captured;
+    engine_state().applied_variant.radius = 0; // its dabs show the image before
+    {
+        const ScriptRecordingPause pause; // playing the command builds the dab, too
+        if (is_dab_rebuild_enabled() && rebuild_brush_dab_if_stale(true) > 0) {
+            engine_state().captured_dab = std::move(dab_before);
+            current_variant() = variant_before;
+            apply_current_variant(false);
+            return;
+        }
+    }
+    show_brush_kind();
+    refresh_dab_preview(true);
+    record_script_opcode(capture_opcode);
+}
 
 const uint8_t* captured_dab_in_use()
 {
@@ -23,18 +97,21 @@ const uint8_t* captured_dab_in_use()
     return current_variant().dab_type == DabType::Captured && !pixels.empty() ? pixels.data() : nullptr;
 }
 
+CapturedDab read_captured_dab(const std::filesystem::path& file)
+{
+    const std::unique_ptr<NativeBitmap> image = file.empty() ? nullptr : load_bitmap(to_wide(file));
+    if (!image || image->Empty() || image->Width() > greatest_side || image->Height() > greatest_side)
+        return {};
+    CapturedDab dab = {{}, int16_t(image->Height()), int16_t(image->Width())};
+    for (int v = 0; v < dab.height; ++v)
+        std::transform(image->Row(v), image->Row(v) + dab.width, std::back_inserter(dab.pixels), grey);
+    return dab;
+}
+
 void load_current_dab_image()
 {
     CapturedDab& dab = engine_state().captured_dab;
-    dab = {};
-    const std::filesystem::path path = find_variant_file(current_brush(), VariantFile::CapturedDab);
-    if (path.empty())
-        return;
-    const std::unique_ptr<NativeBitmap> image = load_bitmap(to_wide(path));
-    if (!image || image->Empty() || image->Width() > greatest_side || image->Height() > greatest_side)
-        return;
-    dab.height = int16_t(image->Height());
-    dab.width = int16_t(image->Width());
-    for (int v = 0; v < dab.height; ++v)
-        std::transform(image->Row(v), image->Row(v) + dab.width, std::back_inserter(dab.pixels), grey);
+    dab = read_captured_dab(custom_captured_dab(current_brush()));
+    if (dab.pixels.empty())
+        dab = read_captured_dab(find_variant_file(current_brush(), VariantFile::CapturedDab));
 }

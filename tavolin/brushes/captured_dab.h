@@ -1,9 +1,18 @@
 #pragma once
 
+#include "tavolin/painting/engine_state.h"
+
 #include <cstdint>
+#include <filesystem>
+
+// Brushes can paint with an image, taken from a picture: dark is paint.
+
+// The selected rectangle of the canvas becomes the dab of the current brush.
+void capture_dab();
 
 // Reads the image that the current variant's dab was captured as; without one the dab is empty.
 void load_current_dab_image();
+CapturedDab read_captured_dab(const std::filesystem::path& file);
 
 // The image, for brushes that paint with one; else null.
 const uint8_t* captured_dab_in_use();

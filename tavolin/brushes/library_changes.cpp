@@ -197,6 +197,8 @@ bool copy_variant_to(const std::string& category)
         if (const fs::path picture = find_variant_file(from, file); !picture.empty())
             fs::copy_file(picture, own_file(to, file), error);
     }
+    if (std::error_code error; is_there(custom_captured_dab(from)))
+        fs::copy_file(custom_captured_dab(from), custom_captured_dab(to), error);
     tell_brush_listeners();
     return true;
 }

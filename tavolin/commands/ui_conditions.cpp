@@ -287,6 +287,8 @@ Answered ask_brush(int16_t condition)
     switch (condition) {
     case kDabIsUpToDate:
         return !brush_dab_is_stale();
+    case kDabsFollowSettings:
+        return builds_dabs_automatically();
     case kRakeStroke:
         return current_variant().stroke_type == StrokeType::Rake;
     case kBrushClones:

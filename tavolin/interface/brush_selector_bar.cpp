@@ -2,10 +2,16 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/menus.h"
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/menu_selection.h"
+#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/property_bar.h"
@@ -13,6 +19,7 @@
 #include "tavolin/materials/paper_selector.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/selection/colour_fill.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,10 +29,10 @@
 namespace
 {
 
-enum BarObject : int16_t { kOpacity = 75, kSize = 80, kTolerance = 93, kCategory = 134, kVariant = 353 };
+enum BarObject : int16_t { kOpacity = 75, kSize = 80, kTolerance = 93, kCategory = 134, kVariant = 353, kMenu = 366 };
 
 constexpr int bar_height = 44, margin = 4, gap = 12;
-constexpr int category_width = 190, variant_width = 220, slider_width = 160, paper_width = 200;
+constexpr int category_width = 190, variant_width = 220, menu_width = 28, slider_width = 160, paper_width = 200;
 
 std::wstring bar_text(const wchar_t* key)
 {
@@ -80,7 +87,11 @@ protected:
         return cells;
     }
 
-    void SelectionChanged(const CellInfo& chosen) override { select_brush_variant(chosen.name); }
+    void SelectionChanged(const CellInfo& chosen) override
+    {
+        select_brush_variant(chosen.name);
+        take_up_brush();
+    }
 };
 
 class CVariantSelector : public CDropDownListControl
@@ -103,6 +114,7 @@ protected:
     void SelectionChanged(const CellInfo& chosen) override
     {
         select_brush_variant(current_brush().category, chosen.name);
+        take_up_brush();
     }
 
 private:
@@ -112,6 +124,25 @@ private:
         return {item.name, TNxStringUTF8(item.label).GetWide(),
                 picture_in(variant_preview(brush, VariantFile::DabPreview)),
                 picture_in(variant_preview(brush, VariantFile::StrokePreview))};
+    }
+};
+
+// What can be done with brushes, as in the menu bar.
+class BrushMenuButton : public ButtonItem
+{
+public:
+    BrushMenuButton() : ButtonItem("PaletteMenu", bar_text(L"Menu"), {}, kMenu) {}
+
+protected:
+    void Perform(const EventRecord& event) override
+    {
+        const MenuHandle menu = find_menu_item("MenuPalettes|Brush_Palette").menu;
+        if (!menu)
+            return;
+        update_menu_items(menu);
+        Point corner = {int16_t(Place().bottom + 1), int16_t(Place().left)};
+        LocalToGlobal(&corner);
+        do_dynamic_menu_hit(PopUpMenuSelect(menu, corner.v, corner.h, 0), event.modifiers);
     }
 };
 
@@ -180,6 +211,7 @@ int16_t show_property_section(int16_t section)
 BrushSelectorBar::BrushSelectorBar()
     : category(Add(std::make_unique<CBrushCategorySelector>())),
       variant(Add(std::make_unique<CVariantSelector>())),
+      menu(Add(std::make_unique<BrushMenuButton>())),
       size(Add(std::make_unique<SizeSlider>())),
       opacity(Add(std::make_unique<OpacitySlider>())),
       paper(Add(make_paper_selector())),
@@ -211,7 +243,8 @@ void BrushSelectorBar::Layout(int, int height)
         left += theme::scaled(width) + theme::scaled(space);
     };
     place(category, category_width, gap / 2);
-    place(variant, variant_width, 2 * gap);
+    place(variant, variant_width, gap / 2);
+    place(menu, menu_width, gap);
     place(size, slider_width, 2 * gap);
     place(opacity, slider_width, 2 * gap);
     place(paper, paper_width, 2 * gap);

@@ -18,6 +18,7 @@ protected:
 private:
     PaletteItem* category;
     PaletteItem* variant;
+    PaletteItem* menu;
     PaletteItem* size;
     PaletteItem* opacity;
     PaletteItem* paper;

@@ -39,12 +39,15 @@ struct TaperField { // how far the brush paints before it runs dry, as a logarit
 };
 struct AllDirections { // one amount for every value that the stroke's direction can drive
 };
+struct MinSpread { // no part of a brush, but scripts and looks have it
+};
 using ControlField =
     std::variant<float V::*, int16_t V::*, uint16_t V::*, bool V::*, ExpressionSource V::*, BrushSource V::*,
                  LiquidInkType V::*, ColorVariabilityType V::*, ImpastoDepthMethod V::*, ScaledField, BehaviorBit,
-                 ImpastoBit, TaperField, AllDirections>;
+                 ImpastoBit, TaperField, AllDirections, MinSpread>;
 
 constexpr Fixed endless_taper = 10 << 16;
+Fixed min_spread = 0;
 constexpr float V::*direction_amounts[] = {
     &V::direction_angle,        &V::direction_bleed, &V::direction_color,  &V::direction_depth,   &V::direction_feature,
     &V::direction_flow,         &V::direction_grain, &V::direction_jitter, &V::direction_opacity, &V::direction_rank,
@@ -74,6 +77,8 @@ struct BrushControl {
     bool IsWide() const { return form <= Integer; }
 };
 
+constexpr int16_t transition_start_object = 486, transition_finish_object = 487;
+
 const BrushControl brush_controls[] = {
     {106, "min_radius_fraction_slider", Real, &V::min_radius_fraction, 81, kDab | kPreview},
     {27, "percent_of_size_slider", Real, &V::radius_log, 82, kDab | kDynamicBrush | kPreview},
@@ -89,13 +94,14 @@ const BrushControl brush_controls[] = {
     {189, "hmin_squeeze", Integer, &V::max_x_squeeze, 483, kDab | kPreview},
     {190, "hmax_squeeze", Integer, &V::min_x_squeeze, 484, kDab | kPreview},
     {191, "hmsqueeze_step", Integer, &V::squeeze_log, 485, kDab},
-    {192, "transition_start", Integer, &V::transition_start, 486, kPreview},
-    {193, "transition_finish", Integer, &V::transition_finish, 486, kPreview},
+    {192, "transition_start", Integer, &V::transition_start, transition_start_object, kPreview},
+    {193, "transition_finish", Integer, &V::transition_finish, transition_finish_object, kPreview},
     {107, "brush_source", PopUp, &V::brush_source, 84},
     {45, "random_grain", CheckBox, BehaviorBit{0x4}, 50},
     {39, "edge_soften", CheckBox, BehaviorBit{0x20}, 283},
     {175, "boost_slider", Integer, &V::boost, 15},
     {95, "spread_slider", Degrees, &V::spread, 85},
+    {96, "min_spread_slider", Percent, MinSpread{}, 58},
     {97, "flow_slider", Real, &V::flow, 48},
     {98, "min_flow_slider", Percent, &V::min_flow, 57},
     {103, "feature_size_slider", Percent, &V::feature_size, 47, kDynamicBrush},
@@ -196,7 +202,7 @@ const BrushControl brush_controls[] = {
     {116, "expression_rank_1_invert", CheckBox, BehaviorBit{0x20000}, 237},
     {117, "expression_rank_2_invert", CheckBox, BehaviorBit{0x40000}, 239},
     {118, "expression_rank_3_invert", CheckBox, BehaviorBit{0x80000}, 241},
-    {110, "direction_slider", Percent, AllDirections{}, 29},
+    {110, "direction_slider", Percent, AllDirections{}, -1},
     {152, "direction_angle_slider", Percent, &V::direction_angle, 29},
     {153, "direction_bleed_slider", Percent, &V::direction_bleed, 30},
     {154, "direction_color_slider", Percent, &V::direction_color, 31},
@@ -243,6 +249,7 @@ struct ReadField {
         return tapers ? to_fixed(std::log(variant.resat_taper_dist)) : endless_taper;
     }
     Fixed operator()(const AllDirections&) const { return to_fixed(variant.direction_angle); }
+    Fixed operator()(const MinSpread&) const { return min_spread; }
     Fixed operator()(ExpressionSource V::*field) const
     {
         return std::max(Fixed(variant.*field), Fixed(ExpressionSource::None)); // older brushes have 0 for it
@@ -280,6 +287,7 @@ struct ChangeField {
         for (float V::*const amount : direction_amounts)
             variant.*amount = float(value / 65536.0);
     }
+    void operator()(const MinSpread&) const { min_spread = value; }
     void operator()(uint16_t V::*field) const { variant.*field = uint16_t(value); }
     void operator()(ExpressionSource V::*field) const
     {
@@ -361,6 +369,28 @@ void keep_transition_in_order(V& variant, const BrushControl& control)
         variant.transition_start = variant.transition_finish;
 }
 
+bool is_direction_amount(const BrushControl& control)
+{
+    constexpr uint16_t first = 152, last = 164;
+    return control.id >= first && control.id <= last;
+}
+
+bool is_transition(const BrushControl& control)
+{
+    return control.object == transition_start_object || control.object == transition_finish_object;
+}
+
+// Some controls change others.
+void show_with_dependents(const BrushControl& control, const V& variant)
+{
+    const bool all_directions = std::holds_alternative<AllDirections>(control.field);
+    if (!all_directions && !is_transition(control))
+        return show_control(control, variant);
+    for (const BrushControl& other : brush_controls)
+        if (all_directions ? is_direction_amount(other) : is_transition(other))
+            show_control(other, variant);
+}
+
 void take_effect(const BrushControl& control)
 {
     if (control.effects & kTransform)
@@ -381,7 +411,11 @@ void take_effect(const BrushControl& control)
 
 void record_control(const BrushControl& control, Fixed value)
 {
-    if (control.IsWide())
+    if (std::holds_alternative<AllDirections>(control.field)) {
+        for (const BrushControl& amount : brush_controls)
+            if (is_direction_amount(amount))
+                record_control_long(amount.id, value);
+    } else if (control.IsWide())
         record_control_long(control.id, value);
     else
         record_control_short(control.id, int16_t(value));
@@ -486,7 +520,7 @@ void set_brush_control(uint16_t id, Fixed value)
     V& variant = get_variant_swap().ToolVariantOrCurrent();
     std::visit(ChangeField{variant, value, control->IsWide()}, control->field);
     keep_transition_in_order(variant, *control);
-    show_control(*control, variant);
+    show_with_dependents(*control, variant);
     if (control->effects & kPreview)
         refresh_dab_preview(true);
 }

@@ -23,6 +23,8 @@ struct CapturedDab {
     std::vector<uint8_t> pixels;
     int16_t height = 0;
     int16_t width = 0;
+
+    bool operator==(const CapturedDab&) const = default;
 };
 
 struct EngineState {

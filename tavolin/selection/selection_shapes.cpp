@@ -108,13 +108,16 @@ void select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     prepare_undo_selection(document, selection_opcode);
     undo_entry_save_selection(document);
     clear_picture_friskets(document);
-    if (mode == SelectionMode::Replace || !had_selection) {
+    const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
+    if (starts_anew) {
         Rect whole = {0, 0, document->height, document->width};
         clear_selection_mask_rect(document, whole, false);
     }
+    bool fills_area = true;
     std::vector<uint8_t> coverage(size_t(rect_width(area)));
     for (int row = area.top; row < area.bottom; ++row) {
         read(row, area.left, rect_width(area), coverage.data());
+        fills_area = fills_area && std::ranges::all_of(coverage, [](uint8_t inside) { return inside == 255; });
         combine_row(*document, row, area, coverage.data(), mode);
     }
 
@@ -122,6 +125,9 @@ void select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     document->selection_active = true;
     recompute_selection_marquee(nullptr);
     document->selection_active = document->selection_is_mask;
+    document->selection_is_rect = document->selection_active && starts_anew && fills_area;
+    if (document->selection_is_rect)
+        document->op_rect = area;
     set_frisket_draw_mode(document->selection_is_mask ? 2 : 0);
     if (document->view) {
         document->view->Invalidate();

@@ -191,9 +191,10 @@ void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point
     }
 
     const size_t chosen = size_t(menu.Choose(screen_point));
-    if (chosen > items.size())
+    if (chosen > items.size()) {
         select_brush_variant(current_brush().category, variants[chosen - items.size() - 1].name);
-    else if (chosen > 0 && items[chosen - 1].run)
+        take_up_brush();
+    } else if (chosen > 0 && items[chosen - 1].run)
         items[chosen - 1].run(event);
     else if (chosen > 0)
         ExecuteCommandByKey(items[chosen - 1].key);

@@ -57,6 +57,9 @@ constexpr bool is_path_tool(ToolKind kind)
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 
+// After the painter chose a brush: what comes next is painting. The cloner stays with brushes of its own category.
+void take_up_brush();
+
 // Members of a group share a button in the toolbox, which remembers the one that was chosen last.
 int current_sub_tool();
 void choose_sub_tool(int index);

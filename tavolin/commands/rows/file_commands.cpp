@@ -1,4 +1,5 @@
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/commands/document_commands.h"
@@ -14,7 +15,8 @@ namespace
 constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuFile|Capture_Dab", 46, not_yet, when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
+    {"MenuFile|Capture_Dab", 46, run<capture_dab>,
+     when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Clear", no_number, not_yet, when(!kTransformTool)},
     {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},

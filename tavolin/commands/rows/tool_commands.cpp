@@ -84,7 +84,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenDefaultPatternLib"},
     {"MenuUnknown|OpenNozzleLibrary"},
     {"MenuUnknown|SourceImageSelect"},
-    {"MenuUnknown|ToggleAutoBuildBrush", 521, not_yet, always.checked(kDabsFollowSettings)},
+    {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},
     {"MenuUnknown|UnderpaintingApply", 748},
     {"MenuUnknown|UnderpaintingQuickClone", 746},
     {"MenuUnknown|UnderpaintingReset", 747},

@@ -267,3 +267,9 @@ void CClonerTool::Deactivate(ToolKind next)
 }
 
 } // namespace Tools
+
+void take_up_brush()
+{
+    if (current_tool_kind() != ToolKind::Cloner || current_brush().category != Tools::cloners_category())
+        new_tool(ToolKind::Brush);
+}

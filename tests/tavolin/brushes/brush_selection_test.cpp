@@ -1,6 +1,9 @@
 #include "tavolin/brushes/brush_selection.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/app/localization/features.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/materials/contents_manager.h"
@@ -29,6 +32,7 @@ protected:
         std::ofstream(category_icon_file("Daubery Brushes", "Pencils", BrushRoot::Program)) << "icon";
         contents_start_check(false);
         open_main_contents();
+        forget_variant_changes(current_brush()); // of the test before
     }
     void TearDown() override
     {
@@ -42,6 +46,7 @@ protected:
         void TestBody() override {}
         using Contents::SetUp;
         using Contents::TearDown;
+        using Contents::top;
     } contents;
 };
 
@@ -118,6 +123,50 @@ TEST_F(BrushLibrary, CopiesABrushWithItsChanges)
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
     ASSERT_TRUE(restore_default_variant());
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
+}
+
+TEST_F(BrushLibrary, KeepsTheDabThatWasCaptured)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    const std::vector<uint32_t> black(8, 0);
+    for (int v = 20; v < 30; ++v)
+        document->pixels->pb_put(v, 40, 8, black.data());
+    document->selection_active = document->selection_is_rect = true;
+    document->op_rect = {20, 40, 30, 56};
+    capture_dab();
+    ASSERT_EQ(current_variant().dab_type, DabType::Captured);
+    const auto looks_captured = [] {
+        const CapturedDab& dab = engine_state().captured_dab;
+        return dab.height == 10 && dab.width == 16 && dab.pixels[0] > 240 && dab.pixels[15] < 15;
+    };
+    EXPECT_TRUE(looks_captured());
+
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+    EXPECT_FALSE(looks_captured());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_TRUE(looks_captured());
+    ASSERT_TRUE(restore_default_variant());
+    EXPECT_EQ(current_variant().dab_type, DabType::Circular);
+    EXPECT_FALSE(fs::exists(custom_captured_dab(current_brush())));
+}
+
+TEST_F(BrushLibrary, ShowsNamesInThePaintersLanguage)
+{
+    BrushVariant brush = PlainBrush();
+    brush.substitution_table = 9871;
+    brush.substitution_index = 2;
+    write_variant_definition(
+        brush, variant_file({"Daubery Brushes", "Pencils", "Soft"}, VariantFile::Definition, BrushRoot::Program));
+    std::ofstream(contents.top / "names.xml")
+        << R"(<strings><category key="Str#"><string key="9871_2" value="Weich"/></category></strings>)";
+    ASSERT_TRUE(StringTable::Instance().LoadFile((contents.top / "names.xml").wstring(), false));
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_EQ(current_brush_label(), "Weich");
+    EXPECT_EQ(current_brush_variants().back().label, "Weich");
+    ASSERT_TRUE(save_variant_as("My Own", false));
+    EXPECT_EQ(current_brush_label(), "My Own");
 }
 
 TEST(BrushNames, StayInTheirFolder)

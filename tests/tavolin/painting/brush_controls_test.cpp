@@ -47,7 +47,7 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         EXPECT_EQ(brush_control_value(id), reached) << id;
         Use(before);
     }
-    EXPECT_EQ(count, 143);
+    EXPECT_EQ(count, 144);
 }
 
 TEST_F(BrushControls, ReadAndWriteTheirLineOfText)

@@ -2,8 +2,10 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection_shapes.h"
 
 namespace
 {
@@ -109,6 +111,21 @@ TEST_F(Selections, DecideWhatOperationsActOn)
     EXPECT_TRUE(!target.whole && target.rect_only && target.layer_target);
     EXPECT_LE(object->op_rect_layer.right, object->width);
     EXPECT_GE(object->op_rect_layer.top, 0);
+}
+
+TEST_F(Selections, AreRectanglesWhenTheyFillOne)
+{
+    bool is_rectangle = false;
+    select_shape(document.get(), Path().Rectangle({10, 20, 30, 40}), SelectionMode::Replace);
+    ASSERT_TRUE(picture_has_selection(document.get(), &is_rectangle));
+    EXPECT_TRUE(is_rectangle);
+    EXPECT_EQ(document->op_rect.bottom, 60);
+    select_shape(document.get(), Path().Rectangle({100, 20, 30, 40}), SelectionMode::Add);
+    ASSERT_TRUE(picture_has_selection(document.get(), &is_rectangle));
+    EXPECT_FALSE(is_rectangle);
+    select_shape(document.get(), Path().Ellipse({10, 20, 30, 40}), SelectionMode::Replace);
+    ASSERT_TRUE(picture_has_selection(document.get(), &is_rectangle));
+    EXPECT_FALSE(is_rectangle);
 }
 
 TEST_F(Selections, NothingIsTheTargetWithoutAWindow)
