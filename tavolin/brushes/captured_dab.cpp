@@ -9,6 +9,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/picture_queries.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/scripts/script_text.h"
@@ -36,6 +37,8 @@ CapturedDab dab_of_canvas(const canvas& document, const Rect& area)
     std::vector<uint32_t> row(size_t(dab.width));
     for (int v = area.top; v < area.bottom; ++v) {
         database_ref_get(document.pixels)->pb_get(v, area.left, dab.width, row.data());
+        if (has_wet_paint(document))
+            apply_wet_paint(document, v, area.left, dab.width, row.data());
         std::transform(row.begin(), row.end(), std::back_inserter(dab.pixels),
                        [](uint32_t pixel) { return uint8_t(255 - sum_of_colours(pixel) / 3); });
     }
