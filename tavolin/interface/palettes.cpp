@@ -146,6 +146,11 @@ Err scroll_palette(void*, EventRef event, void*)
 
 } // namespace
 
+std::span<const ClassicPalette> classic_palettes()
+{
+    return all_palettes;
+}
+
 bool load_classic_palettes()
 {
     constexpr EventType wheel = {'mous', kWheelMoved};

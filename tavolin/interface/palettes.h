@@ -3,9 +3,11 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <span>
 
 // The palettes that stand around the documents.
 enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers, Papers };
+std::span<const ClassicPalette> classic_palettes(); // all of them
 
 // Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();

@@ -1,8 +1,10 @@
 #include "platform/windows/dialogs/dialog_window.h"
 
 #include "platform/drawing/context.h"
+#include "platform/screen/back_end.h"
 #include "platform/windows/input.h"
 #include "platform/windows/modal.h"
+#include "platform/windows/native_window.h"
 
 #include <algorithm>
 
@@ -74,6 +76,9 @@ void DialogWindow::End(int new_answer)
 
 int DialogWindow::Run()
 {
+    // A question has to be seen, also before the program shows itself.
+    if (const HWND frame = window_system().main_frame; !frame || !frame->Visible())
+        screen_back_end().ShowDesktop(true);
     const HWND focus = GetFocus();
     const ModalScope modal(window);
     ShowWindow(window, SW_SHOW);

@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/screen/screen.h"
 #include "platform/toolbox/paths.h"
+#include "platform/windows/dialogs.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/localization/resource_folders.h"
@@ -41,6 +42,14 @@ void tell(const char* reason)
     std::fprintf(stderr, "tavolin: %s\n", reason);
 }
 
+// In a window too, where there is a display. The texts of the program may be what is missing.
+void tell_in_window(const char* reason)
+{
+    tell(reason);
+    if (open_display())
+        MessageBoxW(nullptr, L"Tavolin cannot start: " + utf8_to_w(reason) + L".", L"Tavolin", MB_OK | MB_ICONSTOP);
+}
+
 bool load_shell_texts()
 {
     ProgramWindows& windows = program_windows();
@@ -75,7 +84,7 @@ int run_program(int count, char** arguments)
         words.push_back(argument_text(arguments[i]));
 
     if (!load_shell_texts()) {
-        tell("its resources are missing");
+        tell_in_window("its resources are missing");
         return 0;
     }
     ProgramWindows& windows = program_windows();

@@ -25,6 +25,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/commands/program_menus.h"
+#include "tavolin/interface/palette_layouts.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/startup.h"
@@ -96,6 +97,7 @@ bool prepare_pictures()
 bool make_menus()
 {
     setup_menus();
+    build_palette_layouts_menu();
     MacDrawMenuBar();
     return true;
 }

@@ -17,4 +17,5 @@ CommandRows tool_commands();
 CommandRows colour_commands();
 CommandRows material_commands();
 CommandRows window_commands();
+CommandRows help_commands();
 CommandRows shortcut_commands(); // without a menu

@@ -1,13 +1,21 @@
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/interface/palette_layouts.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/view_zoom.h"
 
 namespace
 {
 
+void adjust_layout_deletion(CommandState& state)
+{
+    state.enabled = has_palette_layouts();
+}
+
 constexpr CommandTableRow rows[] = {
+    {"MenuWindow|Default_Layout", no_number, run<show_default_palettes>},
+    {"MenuWindow|Delete_Layout", no_number, run<delete_palette_layout>, always.adjusted(adjust_layout_deletion)},
     {"MenuWindow|Hide_Palettes", 572, run<switch_all_palettes>, always.titled(palettes_menu_text)},
     {"MenuWindow|Next_Canvas", no_number, run<select_next_document, false>, when(kDocumentOpen)},
     {"MenuWindow|Previous_Canvas", no_number, run<select_next_document, true>, when(kDocumentOpen)},
@@ -16,6 +24,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|S_H_Color_Variability", 656, not_yet, always.palette(147)},
     {"MenuWindow|S_H_Digital_Watercolor", no_number, not_yet, always.palette(145)},
     {"MenuWindow|S_H_Selection_Portfolio", 667, not_yet, always.palette(159)},
+    {"MenuWindow|Save_Layout", no_number, run<save_palette_layout>},
     {"MenuWindow|Screen_Mode_Toggle", 580, run<toggle_screen_mode>,
      when(kDocumentOpen).checked(kFullScreen).even_modal()},
     {"MenuWindow|SetCurrentImage"},

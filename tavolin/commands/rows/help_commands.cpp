@@ -1,0 +1,18 @@
+#include "tavolin/app/windows/help_pages.h"
+#include "tavolin/commands/rows/rows.h"
+
+namespace
+{
+
+constexpr CommandTableRow rows[] = {
+    {"MenuHelp|Getting_Started", no_number, run<show_help_page, HelpPage::GettingStarted>, always.even_modal()},
+    {"MenuHelp|Support", no_number, run<show_help_page, HelpPage::Support>, always.even_modal()},
+    {"MenuHelp|Topics", no_number, run<show_help_page, HelpPage::Topics>, always.even_modal()},
+};
+
+} // namespace
+
+CommandRows help_commands()
+{
+    return rows;
+}
