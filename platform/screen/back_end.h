@@ -67,6 +67,7 @@ public:
 
     virtual ClipboardContents ReadClipboard(bool want_text, bool want_picture) = 0;
     virtual void OfferClipboard(ClipboardContents contents) = 0;
+    virtual void HandClipboardOver() {}
     virtual uint32_t ClipboardChanges() = 0;
 };
 

@@ -284,6 +284,11 @@ void redraw_screen(const RECT& part)
     Compositor::Instance().Damage(part);
 }
 
+void leave_clipboard()
+{
+    screen_back_end().HandClipboardOver();
+}
+
 void show_splash(const Surface& picture)
 {
     screen_back_end().ShowSplash(&picture);

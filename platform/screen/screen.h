@@ -79,6 +79,9 @@ const std::vector<ScreenWindow*>& screen_stack();
 // Composes what has changed and hands it to the display. Cheap when nothing has.
 void present_screen();
 
+// What was copied stays on the clipboard after the program's end, where the desktop has somebody who keeps it.
+void leave_clipboard();
+
 // A picture in the middle of the screen before the desktop is shown. Another of the same size may take its place.
 void show_splash(const Surface& picture);
 void hide_splash();

@@ -7,7 +7,7 @@
 #include <cwctype>
 
 // The keyboard in windows full of controls: Tab goes round, arrows move within a group, Return presses the default
-// button, Escape cancels, Alt and an underlined letter reach a control.
+// button, Escape cancels. An underlined letter reaches its control, with Alt while something is typed.
 
 namespace
 {
@@ -181,6 +181,9 @@ bool IsDialogMessage(HWND dialog, MSG* message)
             case VK_CANCEL:
                 return cancel(dialog);
             default:
+                if (!(wants & DLGC_WANTCHARS) && typed_character(message->lParam) &&
+                    press_mnemonic(*dialog, typed_character(message->lParam)))
+                    return true;
                 break;
             }
         }

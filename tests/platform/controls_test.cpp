@@ -281,6 +281,8 @@ TEST_F(Controls, AMessageBoxIsAnsweredByKeysAndKeepsOthersOut)
     screen.TypeKey('N', L"n");
     screen.ReleaseKey(VK_MENU);
     EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNO), IDNO);
+    screen.TypeKey('N', L"n");
+    EXPECT_EQ(MessageBoxW(parent, L"Save?", L"", MB_YESNO), IDNO) << "without Alt too, where nobody types";
 
     queue_answer(Question::Alert, {IDNO, {}});
     EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);

@@ -202,6 +202,7 @@ public:
 
     ClipboardContents ReadClipboard(bool text, bool picture) override { return clipboard.Read(text, picture); }
     void OfferClipboard(ClipboardContents contents) override { clipboard.Offer(std::move(contents)); }
+    void HandClipboardOver() override { clipboard.HandOver(); }
     uint32_t ClipboardChanges() override
     {
         FetchInput();

@@ -134,6 +134,27 @@ bool Clipboard::TakeEvent(const XEvent& event)
     return false;
 }
 
+void Clipboard::HandOver()
+{
+    const Atom manager = connection.Intern("CLIPBOARD_MANAGER");
+    if (!owned || !XGetSelectionOwner(connection.display, manager))
+        return;
+    XConvertSelection(connection.display, manager, connection.Intern("SAVE_TARGETS"), 0, connection.window,
+                      CurrentTime);
+    // It fetches what it wants like any other program, and then says that it is done.
+    for (const uint64_t end = clock_milliseconds() + patience; clock_milliseconds() < end;) {
+        while (XPending(connection.display)) {
+            XEvent event;
+            XNextEvent(connection.display, &event);
+            if (event.type == SelectionNotify && event.xselection.selection == manager)
+                return;
+            TakeEvent(event);
+        }
+        pollfd socket{ConnectionNumber(connection.display), POLLIN, 0};
+        poll(&socket, 1, 50);
+    }
+}
+
 void Clipboard::Answer(const XSelectionRequestEvent& request)
 {
     XEvent answer{};

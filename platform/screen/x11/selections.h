@@ -18,6 +18,7 @@ public:
     void Offer(ClipboardContents contents);
     uint32_t Changes() const { return changes; }
     bool TakeEvent(const XEvent& event);
+    void HandOver(); // to the desktop's clipboard manager, which keeps it when the program ends
 
 private:
     struct Transfer {

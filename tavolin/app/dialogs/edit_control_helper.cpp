@@ -57,8 +57,10 @@ bool EditControlHelper::HandleArrowKey(int16_t item, const EventRecord& event) c
     GetDialogItem(m_dialog, item, nullptr, &text, nullptr);
     const auto& [minimum, maximum, step] = field->limits;
     const Scale scale(field->unit);
+    constexpr double rounding = 0.0005; // of what fields show
     double value = 0;
-    if (!text || !get_item_real_checked(text, value, scale.Shown(minimum), scale.Shown(maximum), false))
+    if (!text ||
+        !get_item_real_checked(text, value, scale.Shown(minimum) - rounding, scale.Shown(maximum) + rounding, false))
         return false;
     value = std::clamp(scale.Pixels(value) + direction * step, minimum, maximum);
     Write(*field, text, scale.Shown(value));

@@ -103,5 +103,6 @@ int run_program(int count, char** arguments)
     run_until_quit();
     if (windows.main)
         DestroyWindow(windows.main);
+    leave_clipboard();
     return 0;
 }

@@ -12,6 +12,7 @@
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/materials/startup.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/document_input.h"
@@ -54,7 +55,7 @@ bool close_everything()
 
 bool quit_application()
 {
-    if ((!loop_is_waiting() && !allowed) || is_document_busy())
+    if ((!loop_is_waiting() && !allowed) || is_document_busy() || is_script_playing())
         return false;
     allowed = false;
     note_welcome_choice();

@@ -112,6 +112,10 @@ TEST_F(NumberFields, StepInTheirUnitWithinTheirLimits)
     EXPECT_DOUBLE_EQ(get_item_real(Text()), 2.794);
     fields.HandleArrowKey(item, Key(up));
     EXPECT_DOUBLE_EQ(get_item_real(Text()), 2.963) << "350 pixels";
+    set_item_real(Text(), 0.2, unit);
+    fields.HandleArrowKey(item, Key(down));
+    EXPECT_DOUBLE_EQ(get_item_real(Text()), 0.008) << "a pixel, rounded down";
+    EXPECT_TRUE(fields.HandleArrowKey(item, Key(up)));
     unit = kPixels;
     set_item_real(Text(), 20, unit);
     EXPECT_TRUE(fields.HandleArrowKey(item, Key(down)));
