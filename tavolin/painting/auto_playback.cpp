@@ -1,8 +1,10 @@
 #include "tavolin/painting/recorded_stroke.h"
 
 #include "bristlon/store/methods.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -18,27 +20,25 @@ namespace
 {
 
 constexpr uint16_t auto_playback_opcode = 72;
-constexpr int32_t most_strokes = 1000; // unless Escape ends them before
 
-// Strokes at random places add no steps of their own to the one around them.
+// The strokes at random places are one step.
 class OneUndoStep
 {
 public:
-    explicit OneUndoStep(canvas& owner)
-        : document(owner), playback_before(std::exchange(recorded_stroke().playback_mode, true))
+    OneUndoStep() : playback_before(std::exchange(recorded_stroke().playback_mode, true))
     {
-        document.undo_suspended = true;
+        stroke_state().undo_prepared = false;
+        stroke_state().shared_undo_name = auto_playback_opcode;
     }
     ~OneUndoStep()
     {
-        document.undo_suspended = false;
+        stroke_state().shared_undo_name = 0;
         recorded_stroke().playback_mode = playback_before;
         finish_undo_step();
     }
     OneUndoStep(const OneUndoStep&) = delete;
 
 private:
-    canvas& document;
     const bool playback_before;
 };
 
@@ -47,31 +47,31 @@ Fixed random_between(int16_t from, int16_t to)
     return from * 65536 + Fixed((int64_t(uint16_t(Random())) * (to - from)));
 }
 
-// What the strokes may reach: the area and the stroke's own extent around it, in pixels of the target.
-Rect reached_area(const Rect& area, const picture& target)
+// Selected pixels are all that paint can reach, unless it is kept outside of them.
+Rect paintable_area(const canvas& document)
 {
-    const Rect margin = recorded_stroke().list.Bounds();
-    return {int16_t(area.top + margin.top - 1 - target.origin_v),
-            int16_t(area.left + margin.left - 1 - target.origin_h),
-            int16_t(area.bottom + margin.bottom + 1 - target.origin_v),
-            int16_t(area.right + margin.right + 1 - target.origin_h)};
+    const bool stays_inside = picture_has_selection(&document) && document.path_mode && document.path_mode_alt;
+    return stays_inside ? document.mask_bounds : Rect{0, 0, document.height, document.width};
 }
 
-bool prepare_undo_of_strokes(canvas& document, const Rect& area)
+// As many as cover a picture of the clone source's size, or the document, closely.
+int32_t strokes_of_a_pass(const canvas& document)
 {
-    picture* const target = stroke_state().paint_picture;
-    const Rect reached = reached_area(area, *target);
-    if (target == &document)
-        return prepare_undo_rect(&document, reached, auto_playback_opcode);
-    return prepare_undo_given_layer_rect(&document, target, &reached, auto_playback_opcode);
+    constexpr double strokes_a_pixel = 0.05;
+    const picture* const source = clone_points().clone_source;
+    const picture& covered = source ? *source : document;
+    return int32_t(strokes_a_pixel * covered.height * covered.width);
 }
 
-int32_t paint_strokes(canvas& document, const Rect& area, int32_t count)
+int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_count)
 {
-    const OneUndoStep step(document);
+    const Rect area = paintable_area(document);
+    const OneUndoStep step;
+    const int32_t count = recorded_count.value_or(strokes_of_a_pass(document));
+    const auto is_stopped = [&] { return user_abort_pressed() || (!recorded_count && Button()); };
     int32_t painted = 0;
     clear_user_abort();
-    while (painted < count && !user_abort_pressed()) {
+    while (painted < count && !is_stopped()) {
         const BrushSavePnt place = {.x = random_between(area.left, area.right),
                                     .y = random_between(area.top, area.bottom)};
         if (!paint_at_point(place, true, {.check_abort = true}))
@@ -117,15 +117,13 @@ void auto_playback(std::optional<int32_t> count)
     canvas* const document = current_document();
     if (!document)
         return;
-    set_pen_type();
-    if (!check_stroke_preconditions(StrokeCaller::Replay))
+    if (!check_stroke_preconditions(count ? StrokeCaller::Script : StrokeCaller::Pen))
         return;
-    const Rect whole = {0, 0, document->height, document->width};
-    const Rect area = picture_has_selection(document) ? document->mask_bounds : whole;
+    set_pen_type();
+    if (clone_colour_in_use())
+        reset_clone_points();
     const busy_cursor cursor;
-    int32_t painted = 0;
-    if (prepare_undo_of_strokes(*document, area))
-        painted = paint_strokes(*document, area, count.value_or(most_strokes));
+    const int32_t painted = paint_strokes(*document, count);
     record_script_header({auto_playback_opcode, 0, 12});
     record_script_long(painted);
     invalidate_picture_rect(document, nullptr);

@@ -1,5 +1,5 @@
-#include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/painting/dab_preview.h"
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/clone.h"

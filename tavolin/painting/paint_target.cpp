@@ -16,6 +16,7 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
@@ -191,6 +192,10 @@ void check_paint_target()
 void prepare_stroke_undo(int16_t name_id)
 {
     StrokeState& stroke = stroke_state();
+    if (stroke.shared_undo_name && stroke.undo_prepared)
+        return;
+    if (stroke.shared_undo_name)
+        name_id = stroke.shared_undo_name;
     canvas* const document = stroke.stroke_document;
     const bool mask_target = painted_channel(document) != nullptr;
     const bool on_document = stroke.paint_picture == document;
@@ -213,9 +218,6 @@ void stroke_prepare_undo_callback()
 namespace
 {
 
-// Each check tells the user why it refuses.
-using StrokeCheck = bool (*)(StrokeCaller caller);
-
 bool dab_is_built(StrokeCaller caller)
 {
     if (!brush_dab_is_stale())
@@ -230,7 +232,10 @@ bool has_clone_source(StrokeCaller caller)
     const BrushVariant& variant = current_variant();
     if (clone_points().clone_source || !(variant.clone_sample || is_cloning_method(variant)))
         return true;
-    stop_alert(caller == StrokeCaller::Replay ? kNoCloneSource : kNoCloneSourceHere);
+    if (caller != StrokeCaller::Script)
+        stop_alert(kNoCloneSourceHere);
+    else if (stop_alert(kNoCloneSource) != first_button)
+        request_playback_stop();
     return false;
 }
 
@@ -322,20 +327,40 @@ bool layer_has_plain_pixels(StrokeCaller caller)
     cruiser* const target = current_paint_layer();
     if (!target || !is_dynamic_layer(*target))
         return true;
-    return caller == StrokeCaller::Replay ? commit_dynamic_layer(target) : confirm_commit_dynamic_layer(target);
+    const bool committed =
+        caller == StrokeCaller::Script ? commit_dynamic_layer(target) : confirm_commit_dynamic_layer(target);
+    return committed && prepare_paint_target(); // another layer stands in its place
 }
 
+struct StrokeCheck {
+    bool (*allows)(StrokeCaller caller); // false: it told the user why not
+    StrokeVerdict otherwise;
+};
 constexpr StrokeCheck stroke_checks[] = {
-    dab_is_built,        has_clone_source, has_water_color_layer, has_liquid_ink_layer,
-    channel_takes_paint, has_nozzle,       layer_takes_paint,     layer_has_plain_pixels,
+    {dab_is_built, StrokeVerdict::Skip},
+    {has_clone_source, StrokeVerdict::Skip},
+    {has_water_color_layer, StrokeVerdict::Refuse},
+    {has_liquid_ink_layer, StrokeVerdict::Refuse},
+    {channel_takes_paint, StrokeVerdict::Refuse},
+    {has_nozzle, StrokeVerdict::Refuse},
+    {layer_takes_paint, StrokeVerdict::Refuse},
+    {layer_has_plain_pixels, StrokeVerdict::Skip},
 };
 
 } // namespace
 
-bool check_stroke_preconditions(StrokeCaller caller)
+StrokeVerdict judge_stroke(StrokeCaller caller)
 {
     if (!current_document())
-        return false;
-    return std::all_of(std::begin(stroke_checks), std::end(stroke_checks),
-                       [caller](StrokeCheck check) { return check(caller); });
+        return StrokeVerdict::Refuse;
+    for (const StrokeCheck& check : stroke_checks) {
+        if (!check.allows(caller))
+            return check.otherwise;
+    }
+    return StrokeVerdict::Paint;
+}
+
+bool check_stroke_preconditions(StrokeCaller caller)
+{
+    return judge_stroke(caller) == StrokeVerdict::Paint;
 }

@@ -23,6 +23,10 @@ bool composite_warning();
 void prepare_stroke_undo(int16_t name_id);
 void stroke_prepare_undo_callback();
 
-enum class StrokeCaller { Pen, Replay, AlongSelection };
-// Everything that may refuse a stroke; the user has been told why.
-bool check_stroke_preconditions(StrokeCaller caller);
+enum class StrokeCaller { Pen, Script, AlongSelection };
+
+// Everything that may refuse a stroke; the user has been told why. Some reasons concern only the one stroke: a script
+// skips it and goes on.
+enum class StrokeVerdict { Paint, Skip, Refuse };
+StrokeVerdict judge_stroke(StrokeCaller caller);
+bool check_stroke_preconditions(StrokeCaller caller); // whether it may paint

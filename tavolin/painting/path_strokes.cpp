@@ -7,18 +7,24 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/mask_tracing.h"
+
+#include <memory>
 
 namespace
 {
 
 constexpr uint16_t stroke_selection_opcode = 151;
+constexpr uint16_t damping_control = 104;
 
 BrushSavePnt path_point(const TNxPoint& point, int32_t index)
 {
@@ -31,10 +37,10 @@ BrushSavePnt path_point(const TNxPoint& point, int32_t index)
             .wheel = 0x10000};
 }
 
-void begin_path_stroke(const BrushSavePnt& point)
+void begin_path_stroke(const BrushSavePnt& path_start)
 {
     StrokeState& stroke = stroke_state();
-    record_stroke_start(point);
+    const BrushSavePnt point = record_stroke_start(with_stroke_data(path_start, true));
     stroke.flush_enabled = true;
     stroke.well_colour = well_init(&point, current_colors().main.rgb, current_variant().clone_sample, false);
     const Point pixel = {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
@@ -45,22 +51,29 @@ void begin_path_stroke(const BrushSavePnt& point)
     engine_first_point(point);
 }
 
-// A stroke keeps exactly to its path.
+// A stroke keeps exactly to its path. Scripts hear of it, or they would paint another one.
 class WithoutDamping
 {
 public:
-    WithoutDamping() : damping(std::exchange(current_variant().damping, 0.0f))
+    WithoutDamping() : damping(current_variant().damping)
     {
         stroke_state().along_selection = true;
+        SetDamping(0);
     }
     ~WithoutDamping()
     {
         stroke_state().along_selection = false;
-        current_variant().damping = damping;
+        SetDamping(damping);
     }
     WithoutDamping(const WithoutDamping&) = delete;
 
 private:
+    static void SetDamping(float amount)
+    {
+        if (std::exchange(current_variant().damping, amount) != amount)
+            record_control_long(damping_control, Fixed(double(amount) * 65536 + 0.5));
+    }
+
     const float damping;
 };
 
@@ -74,9 +87,8 @@ void stroke_path(const frisket& path)
             return;
         begin_path_stroke(path_point(path.points.front(), 0));
         for (size_t i = 1; i < path.points.size(); ++i) {
-            const BrushSavePnt point = path_point(path.points[i], int32_t(i));
-            record_stroke_point(point);
-            engine_next_point(point, true);
+            const BrushSavePnt point = with_stroke_data(path_point(path.points[i], int32_t(i)), false);
+            engine_next_point(record_stroke_point(point), true);
         }
         Bristlon_brush_draw_end();
         record_stroke_end();
@@ -99,16 +111,17 @@ void stroke_path_list(const ListLink& friskets)
 
 void stroke_selection()
 {
-    canvas* const document = current_document();
-    if (!document || !picture_has_selection(document) || !check_stroke_preconditions(StrokeCaller::AlongSelection))
+    const canvas* const document = current_document();
+    if (!document || !picture_has_selection(document))
         return;
-    ListHead outline;
-    trace_selection_outline(document, outline);
-    if (!list_is_empty(&outline)) {
-        prepare_stroke_undo(stroke_selection_opcode);
+    const std::unique_ptr<frisket, decltype(&frisket_dispose)> outline(
+        trace_mask_to_friskets(*document, document->mask_bounds), frisket_dispose);
+    if (!outline || !check_stroke_preconditions(StrokeCaller::AlongSelection))
+        return;
+    prepare_stroke_undo(stroke_selection_opcode);
+    {
         const WithoutDamping exactly;
-        stroke_path_list(outline);
-        finish_undo_step();
+        stroke_path_list(outline->children);
     }
-    frisket_list_dispose(outline);
+    finish_undo_step();
 }

@@ -15,6 +15,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/layer_mask.h"
 
 namespace
@@ -28,9 +29,9 @@ Point nearest_pixel(Fixed h, Fixed v)
     return {int16_t((v + 0x8000) >> 16), int16_t((h + 0x8000) >> 16)};
 }
 
-void fill_list_well(const BrushSavePnt& first, const ListPainting& how)
+void fill_list_well(const BrushSavePnt& first, const ListPainting& how, bool clones_colour)
 {
-    stroke_state().well_colour = well_init(&first, how.colour, current_variant().clone_sample, true);
+    stroke_state().well_colour = well_init(&first, how.colour, clones_colour, true);
     const Point place = nearest_pixel(first.x + how.offset_h, first.y + how.offset_v);
     if (use_pixel_well())
         pixel_well_init(place);
@@ -146,15 +147,16 @@ RecordedStroke& recorded_stroke()
 bool paint_point_list(const StrokePointList& list, const ListPainting& how)
 {
     StrokeState& stroke = stroke_state();
-    const bool multi = current_variant().stroke_type == StrokeType::Multi;
-    if (list.IsEmpty() || (!multi && current_variant().clone_sample && !clone_points().clone_source))
+    // The copies of a Multi stroke bring their colour.
+    const bool clones_colour = current_variant().clone_sample && current_variant().stroke_type != StrokeType::Multi;
+    if (list.IsEmpty() || (clones_colour && !clone_points().clone_source))
         return false;
     stroke.offset_x = how.offset_h;
     stroke.offset_y = how.offset_v;
     stroke.displace_x = how.displace_h;
     stroke.displace_y = how.displace_v;
     stroke.stroke_colour = how.colour;
-    fill_list_well(list.Points().front(), how);
+    fill_list_well(list.Points().front(), how, clones_colour);
 
     stroke.replaying_list = true;
     const bool painted = paint_points(list.Points(), how);
@@ -186,6 +188,8 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
                                 .displace_v = FracMul(FracSin(angle), radius),
                                 .colour = colours.Next(),
                                 .check_abort = true});
+        if (stroke_state().abort_requested)
+            break;
     }
     stroke_flush_display();
     stroke_state().flush_enabled = true;
@@ -230,7 +234,7 @@ bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how)
 BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first)
 {
     RecordedStroke& recorded = recorded_stroke();
-    if (!recorded.use_stroke_data || recorded.list.IsEmpty() || stroke_state().replaying_list)
+    if (!recorded.use_stroke_data || !recorded.IsReady() || is_script_playing())
         return point;
     const std::vector<BrushSavePnt>& points = recorded.list.Points();
     if (first)

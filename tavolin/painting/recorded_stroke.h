@@ -36,7 +36,7 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
 // Paints the recorded stroke at a point of the document: its centre there, or its beginning.
 bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how);
 
-// The pen values of a live stroke while it takes them from the recorded one.
+// A point of a live stroke, with the recorded one's pen values while strokes take them from there.
 BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first);
 
 // --- Commands of the brush menu
@@ -44,6 +44,6 @@ void start_stroke_recording();
 void toggle_stroke_playback();
 void toggle_use_stroke_data();
 
-// Paints the recorded stroke at random places of the selection, all as one undo step. Without a count, until the
-// painter presses Escape.
+// Paints the recorded stroke at random places of the selection, all as one undo step. Without a count they cover
+// it closely, unless the painter stops them by Escape or a click.
 void auto_playback(std::optional<int32_t> count = std::nullopt);

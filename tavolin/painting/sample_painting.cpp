@@ -60,7 +60,7 @@ void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 {
     const ScriptRecordingPause pause;
     const AlertSilence silence;
-    if (!check_stroke_preconditions(StrokeCaller::Replay))
+    if (!check_stroke_preconditions(StrokeCaller::Script))
         return;
     stroke_begin_at(points.front());
     for (const BrushSavePnt& point : points.subspan(1))

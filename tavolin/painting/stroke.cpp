@@ -156,6 +156,18 @@ void sample_stroke_clone_color(Point document_point)
     stroke.clone_colour_hls = rgb_to_hls(stroke.clone_colour);
 }
 
+namespace
+{
+
+bool stroke_is_aborted()
+{
+    bool& aborted = stroke_state().abort_requested;
+    aborted = aborted || stroke_abort_pressed();
+    return aborted;
+}
+
+} // namespace
+
 void engine_first_point(const BrushSavePnt& point)
 {
     StrokeState& stroke = stroke_state();
@@ -164,21 +176,14 @@ void engine_first_point(const BrushSavePnt& point)
     stroke.stroke_rect = {};
     stroke.last_flush_ticks = TickCount();
     stroke.abort_requested = false;
-    const BrushSavePnt sample = with_stroke_data(point, true);
-    Bristlon_brush_first_point(&sample, stroke_params(), current_nozzle(), option_key_is_down());
+    Bristlon_brush_first_point(&point, stroke_params(), current_nozzle(), option_key_is_down());
 }
 
 void engine_next_point(const BrushSavePnt& point, bool check_abort)
 {
-    StrokeState& stroke = stroke_state();
-    if (stroke.abort_requested)
+    if (stroke_state().abort_requested || (check_abort && stroke_is_aborted()))
         return;
-    if (check_abort && stroke_abort_pressed()) {
-        stroke.abort_requested = true;
-        return;
-    }
-    const BrushSavePnt sample = with_stroke_data(point, false);
-    Bristlon_brush_next_point(&sample, stroke_params(), current_nozzle(), option_key_is_down());
+    Bristlon_brush_next_point(&point, stroke_params(), current_nozzle(), option_key_is_down());
 }
 
 void stroke_begin_at(BrushSavePnt document_point)
@@ -186,11 +191,11 @@ void stroke_begin_at(BrushSavePnt document_point)
     const StrokeCloneSource clone_source;
     StrokeState& stroke = stroke_state();
     stroke.active = false;
+    stroke.abort_requested = false;
     if (!prepare_paint_target() || needs_clone_source())
         return;
     stroke.active = true;
-    const BrushSavePnt point = in_target(document_point);
-    record_stroke_start(point);
+    const BrushSavePnt point = record_stroke_start(with_stroke_data(in_target(document_point), true));
     if (current_variant().stroke_type == StrokeType::Multi)
         start_multi_stroke(point, document_point);
     else
@@ -203,8 +208,9 @@ void stroke_continue_to(BrushSavePnt document_point)
     if (!stroke.active)
         return;
     const StrokeCloneSource clone_source;
-    const BrushSavePnt point = in_target(document_point);
-    record_stroke_point(point);
+    if (!stroke.multi_collect && stroke_is_aborted())
+        return;
+    const BrushSavePnt point = record_stroke_point(with_stroke_data(in_target(document_point), false));
     if (stroke.multi_collect) {
         stroke.collected.Append(point);
         show_collected_point(document_point, false);
@@ -212,7 +218,7 @@ void stroke_continue_to(BrushSavePnt document_point)
     }
     if (stroke.capture_points)
         recorded_stroke().list.Append(point);
-    engine_next_point(point, true);
+    engine_next_point(point, false);
 }
 
 void stroke_finish()

@@ -7,6 +7,7 @@
 #include "tavolin/document/document_view.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/frisket.h"
 
 namespace
@@ -42,7 +43,8 @@ bool stroke_abort_pressed()
 
 void draw_stroke_trace(canvas* document, Point pixel)
 {
-    if (DocumentView* const view = document->GetView()) {
+    DocumentView* const view = document->GetView();
+    if (view && !is_script_playing()) {
         const uint32_t black = 0;
         view->ShowPixels({pixel.v, pixel.h, int16_t(pixel.v + 1), int16_t(pixel.h + 1)}, &black);
     }
@@ -58,8 +60,8 @@ void warn_of_stroke_outside_selection()
 {
     const StrokeState& stroke = stroke_state();
     const picture* const target = stroke.paint_picture;
-    if (stroke.stroke_rect.empty || !target->selection_from_paths || !target->path_mode || target->selection_is_mask ||
-        paints_masks(current_variant().pen_type))
+    if (is_script_playing() || stroke.stroke_rect.empty || !target->selection_from_paths || !target->path_mode ||
+        target->selection_is_mask || paints_masks(current_variant().pen_type))
         return;
     if (!any_selection_path_marked(target) || is_beside(stroke.stroke_rect.rect, target->mask_bounds))
         caution_alert(kOutsideSelection);

@@ -151,6 +151,23 @@ const PointForm* form_of(uint16_t opcode)
 
 } // namespace
 
+BrushSavePnt PointRounding::Round(BrushSavePnt point)
+{
+    constexpr int32_t longest_pause = 255;
+    point.x &= ~0xFF;
+    point.y &= ~0xFF;
+    const uint8_t pressure = uint8_t(below_one(point.pressure) >> 8);
+    point.pressure = pressure == 255 ? one : pressure * 256;
+    for (const PenValue& value : pen_values)
+        point.*value.value = from_below_one(below_one(point.*value.value));
+
+    const int32_t pause = started ? std::clamp(point.time - true_time, 0, longest_pause) : 0;
+    kept_time = started ? kept_time + pause : point.time;
+    true_time = std::exchange(point.time, kept_time);
+    started = true;
+    return point;
+}
+
 void write_point_record(std::span<const BrushSavePnt> points,
                         const std::function<void(const void* data, int32_t byte_count, ScriptValueType type)>& put)
 {

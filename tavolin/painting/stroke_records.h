@@ -11,6 +11,18 @@
 
 inline constexpr size_t most_points_in_run = 20;
 
+// Brings the points of a stroke, one after the other, to values that a run keeps exactly.
+class PointRounding
+{
+public:
+    BrushSavePnt Round(BrushSavePnt point);
+
+private:
+    bool started = false;
+    int32_t true_time = 0;
+    int32_t kept_time = 0; // long pauses are cut short
+};
+
 // The record of 1 to most_points_in_run points, header and all, as values for `put`.
 void write_point_record(std::span<const BrushSavePnt> points,
                         const std::function<void(const void* data, int32_t byte_count, ScriptValueType type)>& put);

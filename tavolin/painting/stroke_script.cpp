@@ -1,6 +1,7 @@
 #include "tavolin/painting/stroke_script.h"
 
 #include "bristlon/engine/engine.h"
+#include "bristlon/store/methods.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
@@ -29,6 +30,12 @@ std::vector<BrushSavePnt>& waiting_points()
 {
     static std::vector<BrushSavePnt> points;
     return points;
+}
+
+PointRounding& point_rounding()
+{
+    static PointRounding rounding;
+    return rounding;
 }
 
 void record_waiting_points()
@@ -86,9 +93,12 @@ bool start_playback(ScriptPlaybackNode& node)
 {
     node.stroke_open = true;
     node.first_point_pending = true;
-    node.skip_points = false;
     get_variant_swap().SwapIn();
-    return check_stroke_preconditions(StrokeCaller::Replay);
+    const StrokeVerdict verdict = judge_stroke(StrokeCaller::Script);
+    node.skip_points = verdict != StrokeVerdict::Paint;
+    if (!node.skip_points)
+        set_pen_type();
+    return verdict != StrokeVerdict::Refuse;
 }
 
 bool replay_stroke_point(BrushSavePnt point, ScriptPlaybackNode& node)
@@ -179,18 +189,23 @@ const ScriptCommands commands = {stroke_start_command, point_command, stroke_end
 
 } // namespace
 
-void record_stroke_start(const BrushSavePnt& point)
+BrushSavePnt record_stroke_start(const BrushSavePnt& point)
 {
     waiting_points().clear();
+    point_rounding() = {};
     record_script_opcode(start_opcode);
-    record_stroke_point(point);
+    return record_stroke_point(point);
 }
 
-void record_stroke_point(const BrushSavePnt& point)
+BrushSavePnt record_stroke_point(const BrushSavePnt& point)
 {
-    waiting_points().push_back(point);
+    if (!is_script_recording())
+        return point;
+    const BrushSavePnt rounded = point_rounding().Round(point);
+    waiting_points().push_back(rounded);
     if (waiting_points().size() == most_points_in_run)
         record_waiting_points();
+    return rounded;
 }
 
 void record_stroke_end()

@@ -23,6 +23,7 @@ struct StrokeState {
     canvas* stroke_document = nullptr;
     channel_item* edit_channel = nullptr; // a channel or mask takes the stroke when its kind is 2 to 4
     bool undo_prepared = false;
+    int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it
 
     uint32_t last_flush_ticks = 0;
     DirtyRect stroke_rect;  // all dabs of the stroke

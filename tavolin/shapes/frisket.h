@@ -56,12 +56,19 @@ void frisket_list_copy(ListLink& target, const ListLink& source);
 bool frisket_list_has_flag(const ListLink& list, uint16_t flag);   // any of them, groups searched
 void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that are part of the selection
 
+bool frisket_compute_bounds(frisket& path); // with its children; false: there is nothing
+bool point_in_frisket(TNxPoint point, const frisket& path);
+bool frisket_cp_point_in(TNxPoint point, const frisket& path); // of a Bezier path
+
+// As seen on the screen. Holes run the other way round than the path that they are in.
+bool frisket_is_counterclockwise(const frisket& path);
+void frisket_set_winding(frisket& path, bool counterclockwise);
+
 // --- Of a picture
 void clear_picture_friskets(picture* holder);
 void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
 void set_frisket_draw_mode(int mode); // on the current document: 0 paint anywhere, 1 outside, 2 inside
 void set_frisket_outline_shown(DocumentView* view, bool shown);
-void rebuild_selection_from_friskets(picture* holder);             // renders the mask anew
-void trace_selection_outline(picture* holder, ListLink& outlines); // of the mask, as marked friskets
-bool any_selection_path_marked(const picture* holder);             // whether a frisket is part of the selection
-bool any_selection_path_on(const picture* holder);                 // or is picked
+void rebuild_selection_from_friskets(picture* holder); // renders the mask anew
+bool any_selection_path_marked(const picture* holder); // whether a frisket is part of the selection
+bool any_selection_path_on(const picture* holder);     // or is picked

@@ -1,0 +1,282 @@
+#include "tavolin/shapes/mask_tracing.h"
+
+#include "platform/toolbox/fixed.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/document/picture.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/outline_joiner.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace
+{
+
+constexpr Fixed one_pixel = 0x10000;
+constexpr int edge_value = 128; // of the mask; below it a pixel is selected
+constexpr int unselected = 255;
+
+enum TraceText : int16_t { kProgressTitle = 295, kPathName = 297, kGroupName = 302 };
+
+// The mask values of the four pixels around a point.
+struct Corners {
+    int top_left, top_right, bottom_left, bottom_right;
+
+    int Type() const
+    {
+        return (top_left < edge_value) * 8 + (top_right < edge_value) * 4 + (bottom_left < edge_value) * 2 +
+               (bottom_right < edge_value);
+    }
+};
+
+Fixed crossing(int from, int to)
+{
+    return (edge_value - from) * one_pixel / (to - from);
+}
+
+// Where the outline runs between four pixels, whose centres are the corners of a square.
+class OutlineCell
+{
+public:
+    OutlineCell(TNxPoint top_left_centre, const Corners& mask) : corner(top_left_centre), at(mask) {}
+
+    void AddTo(OutlineJoiner& outline) const
+    {
+        switch (at.Type()) {
+        case 1:
+        case 14:
+            return outline.Add(Right(), Bottom());
+        case 2:
+        case 13:
+            return outline.Add(Left(), Bottom());
+        case 3:
+        case 12:
+            return outline.Add(Left(), Right());
+        case 4:
+        case 11:
+            return outline.Add(Top(), Right());
+        case 5:
+        case 10:
+            return outline.Add(Top(), Bottom());
+        case 7:
+        case 8:
+            return outline.Add(Top(), Left());
+        case 6:
+            return AddSaddle(outline, falling() < rising());
+        case 9:
+            return AddSaddle(outline, rising() >= falling());
+        }
+    }
+
+private:
+    int falling() const { return std::abs(at.top_left - at.bottom_right); }
+    int rising() const { return std::abs(at.top_right - at.bottom_left); }
+
+    // Two selected pixels meet at a corner only: the more even pair stays together.
+    void AddSaddle(OutlineJoiner& outline, bool falling_pair) const
+    {
+        outline.Add(Top(), falling_pair ? Right() : Left());
+        outline.Add(falling_pair ? Left() : Right(), Bottom());
+    }
+
+    TNxPoint Top() const { return {corner.x + crossing(at.top_left, at.top_right), corner.y}; }
+    TNxPoint Left() const { return {corner.x, corner.y + crossing(at.top_left, at.bottom_left)}; }
+    TNxPoint Right() const { return {corner.x + one_pixel, corner.y + crossing(at.top_right, at.bottom_right)}; }
+    TNxPoint Bottom() const { return {corner.x + crossing(at.bottom_left, at.bottom_right), corner.y + one_pixel}; }
+
+    const TNxPoint corner;
+    const Corners at;
+};
+
+// --- From a closed outline to a path
+
+bool is_near_line(const TNxPoint& from, const TNxPoint& to, const TNxPoint& point)
+{
+    constexpr Fixed tolerance = one_pixel / 2;
+    const bool is_flat = std::abs(from.x - to.x) > std::abs(from.y - to.y);
+    const auto along = [is_flat](const TNxPoint& p) { return is_flat ? p.x : p.y; };
+    const auto across = [is_flat](const TNxPoint& p) { return is_flat ? p.y : p.x; };
+    Fixed line = across(from);
+    if (along(to) != along(from))
+        line += FracMul(across(to) - across(from), FracDiv(along(point) - along(from), along(to) - along(from)));
+    return std::abs(line - across(point)) <= tolerance;
+}
+
+// Marks the points between two others that a straight line can do without.
+void drop_needless(const std::vector<TNxPoint>& points, size_t first, size_t last, std::vector<bool>& needless)
+{
+    if (last - first < 3)
+        return;
+    const auto inner = points.begin() + ptrdiff_t(first) + 1, end = points.begin() + ptrdiff_t(last);
+    if (std::all_of(inner, end, [&](const TNxPoint& p) { return is_near_line(points[first], points[last], p); })) {
+        std::fill(needless.begin() + ptrdiff_t(first) + 1, needless.begin() + ptrdiff_t(last), true);
+        return;
+    }
+    const size_t middle = first + (last - first) / 2;
+    drop_needless(points, first, middle, needless);
+    drop_needless(points, middle, last, needless);
+}
+
+void simplify(std::vector<TNxPoint>& points)
+{
+    constexpr int passes = 9;
+    constexpr size_t span = 10;
+    for (int pass = 0; pass < passes; ++pass) {
+        std::vector<bool> needless(points.size(), false);
+        for (size_t first = 0; first + 1 < points.size(); first += span)
+            drop_needless(points, first, std::min(first + span, points.size() - 1), needless);
+        size_t kept = 0;
+        for (size_t i = 0; i < points.size(); ++i) {
+            if (!needless[i])
+                points[kept++] = points[i];
+        }
+        points.resize(kept);
+    }
+}
+
+bool are_in_line(const TNxPoint& a, const TNxPoint& b, const TNxPoint& c)
+{
+    return FixMul(b.x - a.x, c.y - b.y) == FixMul(c.x - b.x, b.y - a.y);
+}
+
+// Without repeated points, and without those in the middle of a line.
+std::vector<TNxPoint> polygon_of(const std::vector<TNxPoint>& outline)
+{
+    constexpr Fixed least_step = one_pixel / 16;
+    std::vector<TNxPoint> polygon;
+    for (const TNxPoint& point : outline) {
+        if (!polygon.empty() && std::abs(point.x - polygon.back().x) < least_step &&
+            std::abs(point.y - polygon.back().y) < least_step)
+            continue;
+        const size_t count = polygon.size();
+        if (count >= 2 && are_in_line(polygon[count - 2], polygon[count - 1], point))
+            polygon.back() = point;
+        else
+            polygon.push_back(point);
+    }
+    polygon.back() = polygon.front();
+    return polygon;
+}
+
+bool is_worth_keeping(const frisket& path)
+{
+    constexpr Fixed long_side = 2 * one_pixel - 1;
+    const Fixed width = path.bounds.GetWidth(), height = path.bounds.GetHeight();
+    return path.points.size() > 1 && (width > long_side || height > long_side || FixMul(width, height) >= one_pixel);
+}
+
+TNxStringUTF8 numbered_name(TraceText text, int number)
+{
+    std::wstring name;
+    get_ind_string_w(name, 1, text);
+    if (const size_t place = name.find(L"%d"); place != name.npos)
+        name.replace(place, 2, std::to_wstring(number));
+    return name;
+}
+
+TNxStringUTF8 next_name(TraceText text)
+{
+    static int count = 0;
+    return numbered_name(text, count++);
+}
+
+void add_path(frisket& group, std::vector<TNxPoint> outline)
+{
+    simplify(outline);
+    auto path = std::make_unique<frisket>();
+    path->points = polygon_of(outline);
+    path->flags = frisket_flag::active;
+    if (!frisket_compute_bounds(*path) || !is_worth_keeping(*path))
+        return;
+    path->name = next_name(kPathName);
+    list_append(&group.children, path.release());
+}
+
+// --- Holes
+
+void make_hole(frisket& path, frisket& hole)
+{
+    hole.flags |= frisket_flag::inverted;
+    list_remove(&hole);
+    list_append(&path.children, &hole);
+    frisket_set_winding(path, false);
+}
+
+// Paths inside others become their holes, from the last to the first.
+void nest_paths(frisket& group)
+{
+    ListLink* const end = &group.children;
+    for (ListLink* link = end->prev; link != end;) {
+        auto& path = static_cast<frisket&>(*link);
+        link = link->prev;
+        frisket_set_winding(path, false);
+        const TNxPoint place = path.points.front();
+        ListLink* around = link;
+        while (around != end && !point_in_frisket(place, static_cast<frisket&>(*around)))
+            around = around->prev;
+        if (around != end) {
+            make_hole(static_cast<frisket&>(*around), path);
+            continue;
+        }
+        for (ListLink* earlier = path.prev; earlier != end;) {
+            auto& other = static_cast<frisket&>(*earlier);
+            earlier = earlier->prev;
+            if (point_in_frisket(other.points.front(), path))
+                make_hole(path, other);
+        }
+        link = path.prev;
+    }
+}
+
+void trace_rows(const picture& source, const Rect& area, OutlineJoiner& outline)
+{
+    const int width = rect_width(area);
+    // One unselected pixel stands at either side of a row, and a row of them above and below.
+    std::vector<uint32_t> row(size_t(width), 0);
+    std::vector<int> above(size_t(width) + 2, unselected), here = above;
+    for (int v = area.top; v <= area.bottom; ++v) {
+        if (v < area.bottom) {
+            source.pixels->pb_get(v, area.left, width, row.data());
+            std::ranges::transform(row, here.begin() + 1, [](uint32_t pixel) { return int(pixel >> 24); });
+        } else {
+            std::ranges::fill(here, unselected);
+        }
+        for (int i = 0; i <= width; ++i) {
+            const TNxPoint centre = {(area.left + i) * one_pixel - one_pixel / 2, v * one_pixel - one_pixel / 2};
+            const size_t left = size_t(i), right = left + 1;
+            OutlineCell(centre, {above[left], above[right], here[left], here[right]}).AddTo(outline);
+        }
+        above.swap(here);
+        progress_update(float(v - area.top) / float(rect_height(area)), false);
+    }
+}
+
+} // namespace
+
+frisket* trace_mask_to_friskets(const picture& source, Rect area)
+{
+    area = common_rect(area, {0, 0, source.height, source.width});
+    if (is_empty_rect(area))
+        return nullptr;
+    auto* const group = new frisket;
+    group->group = true;
+    group->name = next_name(kGroupName);
+
+    std::wstring title;
+    get_ind_string_w(title, 1, kProgressTitle);
+    progress_begin(TNxStringUTF8(title).GetUTF8());
+    OutlineJoiner outline([group](std::vector<TNxPoint> closed) { add_path(*group, std::move(closed)); });
+    trace_rows(source, area, outline);
+    progress_end();
+
+    if (list_is_empty(&group->children)) {
+        frisket_dispose(group);
+        return nullptr;
+    }
+    nest_paths(*group);
+    frisket_compute_bounds(*group);
+    return group;
+}

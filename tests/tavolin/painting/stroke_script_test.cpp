@@ -1,0 +1,160 @@
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/path_strokes.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr uint32_t half_protected = 0x80000000;
+
+} // namespace
+
+class ScriptedPainter : public Painter
+{
+protected:
+    ScriptedPainter()
+    {
+        session_init();
+        StartRecording();
+    }
+
+    void StartRecording()
+    {
+        recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recording->live = true;
+    }
+
+    std::unique_ptr<ScriptSession> TakeScript()
+    {
+        session_finish(*recording);
+        return session_reopen(*recording);
+    }
+
+    // What a pen tells: places between pixels, changing pressure, a rest of ten seconds.
+    static std::vector<BrushSavePnt> PenPoints()
+    {
+        std::vector<BrushSavePnt> points;
+        for (int i = 0; i < 70; ++i) {
+            points.push_back(At(40.123 + 7.01 * i, 150 + 90 * std::sin(i * 0.31), 0.5 + 0.47 * std::sin(i * 0.7)));
+            points.back().time = i < 30 ? i : i + 600;
+            points.back().tilt = 1000 * i;
+            points.back().bearing = 0xFFFF;
+        }
+        return points;
+    }
+
+    void UndoAll() const
+    {
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+    }
+
+    // Plays what was painted on `target` since the start; `blank` is what it held before.
+    void ExpectSamePixelsWhenPlayed(const picture& target, const std::vector<uint32_t>& blank)
+    {
+        const std::vector<uint32_t> painted = Pixels(target);
+        std::unique_ptr<ScriptSession> script = TakeScript();
+        UndoAll();
+        ASSERT_EQ(Pixels(target), blank);
+        ASSERT_NE(painted, blank);
+        play_script_now(std::move(script), PlaybackMode::Script);
+        EXPECT_EQ(Pixels(target), painted);
+    }
+
+    std::unique_ptr<ScriptSession> recording;
+};
+
+TEST_F(ScriptedPainter, PlaysStrokesToTheSamePixels)
+{
+    BrushVariant pen = PlainBrush();
+    pen.min_radius_fraction = 0.1f;
+    pen.radius_animator = pen.opacity_animator = ExpressionSource::Pressure;
+    BrushVariant bristles = pen;
+    bristles.dab_type = DabType::CamelHair;
+    for (const BrushVariant& brush : {pen, bristles}) {
+        UndoAll();
+        Use(brush);
+        StartRecording();
+        const std::vector<uint32_t> blank = Pixels(*document);
+        Stroke(PenPoints());
+        Stroke({At(300, 20, 0.3), At(300.7, 280.2, 0.9)});
+        ExpectSamePixelsWhenPlayed(*document, blank);
+    }
+}
+
+TEST_F(ScriptedPainter, PlaysStrokesOnALayerThatWasMoved)
+{
+    layer* const target = AddLayer();
+    target->origin_h = 37;
+    target->origin_v = -12;
+    const std::vector<uint32_t> blank = Pixels(*target);
+    Stroke(PenPoints());
+    ExpectSamePixelsWhenPlayed(*target, blank);
+}
+
+TEST_F(ScriptedPainter, SkipsAStrokeWhoseCloneSourceIsGone)
+{
+    Stroke({At(50, 50), At(550, 50)});
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    undo_last(false);
+    const std::vector<uint32_t> blank = Pixels(*document);
+    current_variant().clone_sample = true;
+    clone_points().clone_source = nullptr;
+    play_script_now(std::move(script), PlaybackMode::Script);
+    EXPECT_EQ(Pixels(*document), blank);
+    EXPECT_EQ(document->history.LastUndoEntry(), nullptr);
+}
+
+TEST_F(ScriptedPainter, StrokesTheOutlineOfTheSelection)
+{
+    const std::vector<uint32_t> row(600, 0xFF000000), part(200, half_protected - 0x40000000);
+    for (int v = 0; v < document->height; ++v) {
+        document->pixels->pb_put_alpha(v, 0, 600, row.data());
+        if (v >= 100 && v < 200)
+            document->pixels->pb_put_alpha(v, 200, 200, part.data());
+    }
+    document->selection_active = document->selection_is_mask = true;
+    document->mask_bounds = {100, 200, 200, 400};
+    const std::vector<uint32_t> blank = Pixels(*document);
+    current_variant().damping = 0.75f;
+
+    stroke_selection();
+    for (const Point on_edge : {Point{100, 300}, Point{199, 300}, Point{150, 200}, Point{150, 399}})
+        EXPECT_EQ(Pixel(on_edge.h, on_edge.v), 0u) << on_edge.h << ' ' << on_edge.v;
+    EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
+    EXPECT_EQ(current_variant().damping, 0.75f);
+    ExpectSamePixelsWhenPlayed(*document, blank);
+    EXPECT_EQ(current_variant().damping, 0.75f);
+}
+
+TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    start_stroke_recording();
+    Stroke({At(100, 100), At(180, 140)});
+    undo_last(false);
+    ASSERT_TRUE(recorded_stroke().IsReady());
+
+    BrushVariant wide = PlainBrush(); // reaches far beyond the points
+    wide.radius = 60;
+    Use(wide);
+    auto_playback(12);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    EXPECT_NE(painted, blank);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+    EXPECT_EQ(document->history.LastUndoEntry(), nullptr);
+    redo_last();
+    EXPECT_EQ(Pixels(*document), painted);
+    recorded_stroke() = {};
+}
