@@ -20,7 +20,12 @@ enum class ReferenceKind : uint8_t { None = 0, Picture = 1, Pyramid = 2 };
 // An image layer, and the base of the layers with media or code of their own.
 struct layer : picture {
     // Turns wet media off while the layer is treated as plain pixels, and on again. Callers bracket with both.
-    virtual void SetPlainImageMode(bool plain) { (void)plain; }
+    virtual void SetPlainImageMode(bool /*plain*/) {}
+
+    // What a medium keeps beside the databases. They got so many more pixels at their left and top; or the layer is a
+    // copy, whose databases begin that far from those of its source.
+    virtual void DatabasesGrew(int /*dh*/, int /*dv*/) {}
+    virtual void CopyMedium(const layer& /*source*/, int /*dh*/, int /*dv*/) {}
 
     bool auto_method = false;        // made for painting: a brush may still choose the composite method
     bool mask_fit_suspended = false; // compositing leaves the layer mask's area alone

@@ -6,6 +6,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
@@ -149,6 +150,7 @@ cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
     LayerCopy copy(new_layer_like(source, target, area));
     if (!copy || !copy_planes(source, *copy))
         return nullptr;
+    copy->CopyMedium(source, source.origin_h - copy->origin_h, source.origin_v - copy->origin_v);
     copy_attributes(source, *copy);
     copy_selection_use(source, *copy);
     copy_places(source, *copy);

@@ -136,6 +136,7 @@ void move_database_origin(layer& object, int dh, int dv)
         MacOffsetRect(&note.area, int16_t(dh), int16_t(dv));
     if (!is_empty_rect(object.mask_bounds))
         MacOffsetRect(&object.mask_bounds, int16_t(dh), int16_t(dv));
+    object.DatabasesGrew(dh, dv);
 }
 
 void clip_bounds_to_databases(layer& object)
@@ -173,25 +174,33 @@ layer* new_layer(int height, int width, uint32_t fill)
     return made && init_layer_size(made, height, width, fill) ? made : nullptr;
 }
 
+bool init_layer_for_rect(layer* object, const picture& document, const Rect& area, uint32_t fill)
+{
+    const Rect wanted = grown_by_margin(area);
+    const Rect around = grown_by_margin(document.bounds);
+    Rect extent;
+    MacUnionRect(&wanted, &around, &extent);
+    if (rect_height(extent) > longest_side || rect_width(extent) > longest_side) {
+        release_cruiser(object);
+        return false;
+    }
+    if (!init_layer_size(object, rect_height(extent), rect_width(extent), fill))
+        return false;
+    object->content_h = int16_t(std::max<int>(area.left, 0) + margin);
+    object->content_v = int16_t(std::max<int>(area.top, 0) + margin);
+    object->extendable = true;
+    object->height = int16_t(object->pixels->GetYTiles() * tile_size);
+    object->width = int16_t(object->pixels->GetXTiles() * tile_size);
+    return true;
+}
+
 layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
 {
     if (!document)
         return new_layer(area.bottom - area.top, area.right - area.left, fill);
-    const Rect wanted = grown_by_margin(area);
-    const Rect around = grown_by_margin(document->bounds);
-    Rect extent;
-    MacUnionRect(&wanted, &around, &extent);
-    if (rect_height(extent) > longest_side || rect_width(extent) > longest_side)
-        return nullptr;
-    layer* made = new_layer(extent.bottom - extent.top, extent.right - extent.left, fill);
-    if (!made)
-        return nullptr;
-    made->content_h = int16_t(std::max<int>(area.left, 0) + margin);
-    made->content_v = int16_t(std::max<int>(area.top, 0) + margin);
-    made->extendable = true;
-    made->height = int16_t(made->pixels->GetYTiles() * tile_size);
-    made->width = int16_t(made->pixels->GetXTiles() * tile_size);
-    return made;
+    const busy_cursor busy;
+    auto* made = new (std::nothrow) layer;
+    return made && init_layer_for_rect(made, *document, area, fill) ? made : nullptr;
 }
 
 bool grow_layer_databases(layer* object, int document_height, int document_width)

@@ -19,8 +19,9 @@ layer* new_layer(int height, int width, uint32_t fill);
 // bounds, and its origin to the area's corner minus content_h and content_v. Without a document, as new_layer.
 layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill);
 
-// The sizing step of new_layer. On failure the object is released: false.
+// The sizing steps of both, for layers of any medium. On failure the object is released: false.
 bool init_layer_size(layer* object, int height, int width, uint32_t fill);
+bool init_layer_for_rect(layer* object, const picture& document, const Rect& area, uint32_t fill);
 
 // Brings `bounds` in line with what the layer holds.
 void layer_content_bounds(layer* object, bool skip_mask_fitting);

@@ -8,8 +8,9 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/layers_panel.h"
-#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -113,17 +114,10 @@ void collect_deletable(cruiser_group& holder, std::vector<cruiser*>& found)
 
 layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options)
 {
-    layer* const made = new_layer_for_rect(document, area, options.fill);
+    layer* const made =
+        options.water_color ? new_water_color_layer(document, &area) : new_layer_for_rect(document, area, options.fill);
     if (!made)
         return nullptr;
-    if (options.water_color) {
-        if (!new_database_ref(made->wet_plane, made, made->width, made->height, 0xFFFFFFFF)) {
-            release_cruiser(made);
-            return nullptr;
-        }
-        made->type = CruiserType::WaterColor;
-        made->composite_method = 1;
-    }
     const bool has_step = options.with_undo && prepare_undo_layers(int16_t(create_opcode), document);
     made->depth = 1;
     made->bounds = area;
@@ -146,6 +140,24 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
         finish_undo_step();
     layers_changed();
     return made;
+}
+
+void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current)
+{
+    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    made->depth = 1;
+    made->auto_method = made->masking_on = true;
+    set_default_layer_name(made, document);
+    list_insert_after(above_current ? place_above_current(*document) : document->members.prev, made);
+    if (has_step)
+        undo_entry_add_object(made);
+    select_layer(document, made, true, false, false);
+    note_layer_changed(document, made);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+    record_script_opcode(opcode);
+    finish_undo_step();
+    layers_changed();
 }
 
 layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)

@@ -28,6 +28,10 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
 // On the selected rectangle of the current document, else on all of it; tells the painter when it fails.
 layer* new_layer_command(bool water_color = false, bool above_current = false, uint32_t fill = clear_pixel);
 
+// Puts a finished layer of any medium into the document and makes it current. The undo step and the script record have
+// that opcode.
+void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current);
+
 // The template with its "%d" replaced by the number that follows those of all layers named so.
 TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template);
 void set_default_layer_name(cruiser* object, canvas* document);

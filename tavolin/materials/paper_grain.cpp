@@ -173,8 +173,12 @@ void get_grain_run(int16_t v, int16_t h, int16_t count, uint8_t* grain)
     const picture* const target = stroke_state().paint_picture;
     const int origin_v = target ? paint_target_origin_v(target) : 0;
     const int origin_h = target ? paint_target_origin_h(target) : 0;
-    for_grain_pieces(v + origin_v, h + origin_h, count,
-                     [&](const uint8_t* values, int piece) { grain = std::copy_n(values, piece, grain); });
+    get_document_grain_run(v + origin_v, h + origin_h, count, grain);
+}
+
+void get_document_grain_run(int v, int h, int count, uint8_t* grain)
+{
+    for_grain_pieces(v, h, count, [&](const uint8_t* values, int piece) { grain = std::copy_n(values, piece, grain); });
 }
 
 void get_grain_run_words(int16_t v, int16_t h, int16_t count, uint32_t* words)

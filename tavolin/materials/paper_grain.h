@@ -45,5 +45,6 @@ bool paper_grain_flag(); // directional grain
 // The grain below `count` pixels of what is painted on, from row `v` and column `h`. Without a paper nothing is
 // written.
 void get_grain_run(int16_t v, int16_t h, int16_t count, uint8_t* grain);
-// The same below pixels of the document, each value in all four bytes of a word.
+// The same below pixels of the document, also with each value in all four bytes of a word.
+void get_document_grain_run(int v, int h, int count, uint8_t* grain);
 void get_grain_run_words(int16_t v, int16_t h, int16_t count, uint32_t* words);

@@ -19,7 +19,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/composited_pixels.h"
 #include "tavolin/document/layer_combine.h"
-#include "tavolin/document/liquid_ink_buffers.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"

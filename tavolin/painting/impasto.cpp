@@ -45,14 +45,20 @@ bool ensure_impasto_depth_database(picture_record* target)
                             1, 0, highest_relief);
 }
 
+CEmap& impasto_map_of(canvas& document)
+{
+    if (!document.impasto_map) {
+        document.impasto_map = std::make_shared<emap_impasto>();
+        document.impasto_map->init_lightvec();
+        document.impasto_map->compute_map();
+    }
+    return *document.impasto_map;
+}
+
 bool ensure_impasto_map(canvas* document)
 {
     const bool is_new = !document->impasto_map;
-    if (is_new) {
-        document->impasto_map = std::make_shared<emap_impasto>();
-        document->impasto_map->init_lightvec();
-        document->impasto_map->compute_map();
-    }
+    impasto_map_of(*document);
     if (ensure_impasto_depth_database(document))
         return true;
     if (is_new)

@@ -9,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
@@ -203,8 +204,10 @@ void prepare_stroke_undo(int16_t name_id)
                                        : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id);
     if (!stroke.undo_prepared)
         return;
-    if (!on_document)
+    if (!on_document) {
         undo_entry_keep_layer_size();
+        undo_entry_save_wetness(stroke.paint_picture);
+    }
     const BrushVariant& variant = current_variant();
     if (is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection)
         undo_entry_save_selection(document);
@@ -260,7 +263,7 @@ bool has_water_color_layer(StrokeCaller)
             stop_alert(kNoWaterColorInChannel);
             return false;
         }
-        return current_layer_is(CruiserType::WaterColor) || create_water_color_layer();
+        return current_layer_is(CruiserType::WaterColor) || create_water_color_layer(false);
     }
     if (!current_layer_is(CruiserType::WaterColor))
         return true;
@@ -277,7 +280,7 @@ bool has_liquid_ink_layer(StrokeCaller)
             show_alert_message(kNoLiquidInkInChannel);
             return false;
         }
-        return current_layer_is(CruiserType::LiquidInk) || new_liquid_ink_layer(true, stroke_opcode);
+        return current_layer_is(CruiserType::LiquidInk) || new_liquid_ink_layer(false);
     }
     if (!current_layer_is(CruiserType::LiquidInk))
         return true;

@@ -2,10 +2,14 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "platform/toolbox/events.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer.h"
+#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/view_compositing.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/selection/layer_mask.h"
@@ -15,13 +19,21 @@ namespace
 
 constexpr uint32_t ticks_between_flushes = 1;
 
+// The look of a pixel depends on the ink to its right and below, too.
+void render_liquid_ink(liquid_ink_layer& target, DirtyRect& area)
+{
+    const Rect painted = area.rect;
+    area.Add({to_short(painted.top - 1), to_short(painted.left - 1), painted.bottom, painted.right});
+    target.RenderRect(&area.rect);
+}
+
 // Paint that flows looks different every time: it is rendered anew before it is shown.
 void render_flowing_paint(picture* target, DirtyRect& area)
 {
     if (target->type == CruiserType::WaterColor)
         flow_water_color(target, area);
     else if (target->type == CruiserType::LiquidInk)
-        render_liquid_ink(target, area.rect);
+        render_liquid_ink(static_cast<liquid_ink_layer&>(*target), area);
 }
 
 // The layer reaches as far as it was painted.
@@ -65,6 +77,9 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
     StrokeState& stroke = stroke_state();
     if (!stroke.paint_picture)
         return;
+    if (water_color_layer* const flowing = as_water_color(stroke.paint_picture);
+        flowing && (current_variant().wet || is_water_color_variant(current_variant())))
+        flowing->AddWetArea(*rect);
     stroke.stroke_rect.Add(*rect);
     stroke.pending_rect.Add(*rect);
     if (!stroke.flush_enabled || stroke.pending_rect.empty)

@@ -4,20 +4,31 @@
 
 #include <cstdint>
 
-// Layers for paint that flows. Each becomes the current one; false when it cannot be made.
-bool create_water_color_layer();
-bool new_liquid_ink_layer(bool make_current, int16_t name_id);
-
 struct DirtyRect;
 struct canvas;
 struct layer;
 struct picture;
 
-// Empty ones over a rectangle of a document, or all of it, that stand in no list yet; null when memory runs out.
+// Layers for paint that flows: watercolour, and liquid ink (tavolin/document/liquid_ink_layer.h).
+
+// A new one becomes the current layer; false when it cannot be made.
+bool create_water_color_layer(bool above_current);
+
+// An empty one over a rectangle of a document, or all of it, that stands in no list yet; null when memory runs out,
+// which the user has been told.
 layer* new_water_color_layer(canvas* document, const Rect* area);
-layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area);
+
+// Commands on the current layer when that is one of watercolour and not locked.
+void lift_canvas_to_water_color_layer(); // makes a layer if there is none
+void wet_entire_water_color_layer();
+void dry_water_color_layer();
 
 // One step of the flow of a watercolour layer, unless it waits for the end of the stroke, and its new look. The area
 // grows by what the paint reached.
 void flow_water_color(picture* target, DirtyRect& area);
-void render_liquid_ink(picture* target, const Rect& area);
+
+// While nobody paints, what the last stroke left wet flows on. False: nothing does.
+bool flow_idle_water_color();
+
+// Before a layer of wet paint changes: the newest undo step keeps where it is wet.
+void undo_entry_save_wetness(picture* target);

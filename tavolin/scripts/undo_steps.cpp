@@ -283,6 +283,22 @@ bool touch_tile_for_undo(IPictureDatabase* database, int16_t column, int16_t row
     return true;
 }
 
+UndoTwins undo_twins_of(const picture& target)
+{
+    const undo_stack_entry* step = open_undo_step();
+    const bool keeps_it = step && step->target == &target && step->pixels && !step->pixels->IsMask();
+    return keeps_it ? step->pixels->Twins() : UndoTwins{};
+}
+
+void keep_tiles_for_undo(const picture_database& database, IPictureDatabase* twin, const Rect& area)
+{
+    if (!twin || area.top >= area.bottom || area.left >= area.right)
+        return;
+    for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row)
+        for (int column = area.left / tile_size; column <= (area.right - 1) / tile_size; ++column)
+            unsaved_tiles += !database->TouchTile(twin, column, row);
+}
+
 int32_t tiles_without_undo_copy()
 {
     return unsaved_tiles;

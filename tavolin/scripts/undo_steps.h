@@ -5,6 +5,7 @@
 #include <cstdint>
 
 class IPictureDatabase;
+class picture_database;
 struct base_undo_stack_entry;
 struct canvas;
 struct channel_item;
@@ -12,6 +13,7 @@ struct cruiser;
 struct layer;
 struct picture;
 struct undo_stack_entry;
+struct UndoTwins;
 
 // Making undo steps. An action prepares a step before it changes anything, fills in what its kind needs,
 // makes the change and calls finish_undo_step. `name_id` is the opcode of its script command.
@@ -97,6 +99,12 @@ void undo_entry_keep_layer_size();
 // is null. True refuses the change: there is no step to save it in.
 bool touch_tile_for_undo(IPictureDatabase* database, int16_t tile_x, int16_t tile_y, bool undo_on,
                          IPictureDatabase* twin);
+
+// Where the newest step keeps what the tiles of a picture held; nowhere when it changes another one.
+UndoTwins undo_twins_of(const picture& target);
+
+// Keeps the tiles below a rectangle of a database, which are about to change, in its twin; null: nowhere.
+void keep_tiles_for_undo(const picture_database& database, IPictureDatabase* twin, const Rect& area);
 
 // Tiles that were refused, or not given back, since the last finished step.
 int32_t tiles_without_undo_copy();

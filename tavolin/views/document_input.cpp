@@ -5,6 +5,7 @@
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/space_bar.h"
@@ -16,6 +17,7 @@ namespace
 {
 
 constexpr uint32_t marquee_sleep = 4;
+constexpr uint32_t flow_sleep = 2;
 constexpr uint32_t quiet_sleep = 100;
 
 bool in_tool_area(const DocMouseEvent& event)
@@ -94,10 +96,16 @@ void document_key_down(const EventRecord& event)
 uint32_t document_idle_step()
 {
     DbryEditArea* const area = get_current_edit_area();
-    if (area && !is_document_busy())
-        area->RefreshLayerMarks();
-    if (!area || !area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
+    if (!area)
         return quiet_sleep;
+    uint32_t sleep = quiet_sleep;
+    if (!is_document_busy()) {
+        area->RefreshLayerMarks();
+        if (flow_idle_water_color())
+            sleep = flow_sleep;
+    }
+    if (!area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
+        return sleep;
     draw_selection_marquee(area, true);
-    return marquee_sleep;
+    return std::min(sleep, marquee_sleep);
 }

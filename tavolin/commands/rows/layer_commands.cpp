@@ -1,6 +1,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_order.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/wet_layers.h"
@@ -43,7 +44,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Drop_and_Select", 115, not_yet,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
     {"MenuLayers|Dry_Digital_Watercolor", 117, not_yet, when(kDocumentOpen, kPaintIsWet)},
-    {"MenuLayers|Dry_Watercolor_Layer", 118, not_yet,
+    {"MenuLayers|Dry_Watercolor_Layer", 118, run<dry_water_color_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
     {"MenuLayers|Duplicate_Layer", 119, run<duplicate_selected_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Enable_Layer_Mask", 686, run<toggle_layer_mask_enabled>,
@@ -56,7 +57,7 @@ constexpr CommandTableRow rows[] = {
      always.adjusted(check_channel_thumbnails<ThumbnailSetting::Large>)},
     {"MenuLayers|Layer_Attributes", 140, run<layer_attributes_command>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer)},
-    {"MenuLayers|Lift_Canvas_To_WC_Layer", 178, not_yet, when(kDocumentOpen)},
+    {"MenuLayers|Lift_Canvas_To_WC_Layer", 178, run<lift_canvas_to_water_color_layer>, when(kDocumentOpen)},
     {"MenuLayers|Lock", 555, run<toggle_layer_lock>, when(kHasCurrentLayer).titled(lock_menu_text)},
     {"MenuLayers|Medium_Thumbnail_Layer", 692, run<set_layer_thumbnail_setting, ThumbnailSetting::Medium>,
      always.adjusted(check_layer_thumbnails<ThumbnailSetting::Medium>)},
@@ -71,8 +72,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Move_to_Top", 207, run<move_current_layer, LayerStep::ToTop>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer)},
     {"MenuLayers|New_Layer", 216, run<new_layer_command, false, false, clear_pixel>, when(kDocumentOpen)},
-    {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true, int16_t(217)>, when(kDocumentOpen)},
-    {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer>, when(kDocumentOpen)},
+    {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true>, when(kDocumentOpen)},
+    {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer, true>, when(kDocumentOpen)},
     {"MenuLayers|No_Thumbnail_Layer", 690, run<set_layer_thumbnail_setting, ThumbnailSetting::None>,
      always.adjusted(check_layer_thumbnails<ThumbnailSetting::None>)},
     {"MenuLayers|No_Thumbnail_Mask", 694, run<set_channel_thumbnail_setting, ThumbnailSetting::None>,
@@ -87,7 +88,7 @@ constexpr CommandTableRow rows[] = {
      always.adjusted(check_channel_thumbnails<ThumbnailSetting::Small>)},
     {"MenuLayers|Ungroup", 609, run<ungroup_layers_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, kSelectedGroupsClosed)},
-    {"MenuLayers|Wet_Entire_WC_Layer", 615, not_yet,
+    {"MenuLayers|Wet_Entire_WC_Layer", 615, run<wet_entire_water_color_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
 
     {"MenuMasksPal|Channel_Attributes", 196, not_yet,

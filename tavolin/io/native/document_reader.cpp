@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/shape.h"
@@ -19,6 +20,7 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
@@ -143,9 +145,11 @@ private:
     void ReadFurtherChannels(picture& target, int top, int left)
     {
         if (record_->SeekChannel(2)) {
-            EnsureWetPaint(target);
+            if (target.type != CruiserType::WaterColor)
+                EnsureWetPaint(target);
             ReadRows(RowsInto(target.digital_wet_plane, top, left));
-            target.digital_wet->SetWetRect(&target);
+            if (target.digital_wet)
+                target.digital_wet->SetWetRect(&target);
         }
         int slot = 3;
         for (; record_->SeekChannel(slot) && record_->kind() == pixel_kind::mask; slot++) {
@@ -280,6 +284,10 @@ private:
         ReadFurtherChannels(*made, top, left);
         const int level = read_layer_parameters(*record_, *made);
         read_picture_resources(*record_, *made);
+        if (water_color_layer* const flowing = as_water_color(made.get()))
+            flowing->FindWetArea();
+        if (auto* const ink = dynamic_cast<liquid_ink_layer*>(made.get()))
+            read_ink_parameters(*record_, *ink);
 
         if (awaiting_source_) {
             GiveSource(std::move(made));

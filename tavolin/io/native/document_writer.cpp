@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
@@ -68,6 +69,15 @@ stored_area area_of(const picture& source)
             std::max(bounds.right - bounds.left, 1)};
 }
 
+// Wet paint of any kind, which has a channel of its own.
+bool has_paint_in_water(const picture& source)
+{
+    if (source.type != CruiserType::WaterColor || !database_ref_is_valid(source.digital_wet_plane))
+        return has_wet_paint(source);
+    int top, left, bottom, right;
+    return source.digital_wet_plane->FindDatabaseTileBounds(top, left, bottom, right, 0xFFFFFFFF);
+}
+
 class document_writer
 {
 public:
@@ -97,7 +107,7 @@ private:
     int64_t CountRows()
     {
         const auto rows_of = [](const picture& source) {
-            const int channels = 1 + database_ref_is_valid(source.wet_plane) + has_wet_paint(source) +
+            const int channels = 1 + database_ref_is_valid(source.wet_plane) + has_paint_in_water(source) +
                                  database_ref_is_valid(source.depth_plane) + list_count(&source.mask_channels);
             return int64_t(area_of(source).height) * channels;
         };
@@ -134,7 +144,7 @@ private:
         WriteChannel(writer, pixel_kind::colour, 0, area.height, rows_from(source.pixels));
         if (!source.is_canvas && database_ref_is_valid(source.wet_plane))
             WriteChannel(writer, pixel_kind::colour, 1, area.height, rows_from(source.wet_plane));
-        if (has_wet_paint(source))
+        if (has_paint_in_water(source))
             WriteChannel(writer, pixel_kind::colour, 2, area.height, rows_from(source.digital_wet_plane));
         int slot = 3;
         for (const mask_channel& channel : list_members<mask_channel>(source.mask_channels))
@@ -254,6 +264,8 @@ private:
         WriteChannels(writer, object);
         write_channel_resources(writer, object);
         write_layer_parameters(writer, object, level, document_.current_layer == &object);
+        if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(&object))
+            write_ink_parameters(writer, *ink);
         write_picture_resources(writer, object);
         return writer.Finish(has_next);
     }

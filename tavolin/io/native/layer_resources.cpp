@@ -1,13 +1,15 @@
 #include "platform/toolbox/text.h"
 #include "riplib/picture_database.h"
 #include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/document/layer.h"
+#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/shapes/frisket_block.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace
@@ -246,4 +248,61 @@ int read_layer_parameters(riff_record_reader& reader, cruiser& object)
         }
     }
     return std::max<int>(get_native<int16_t>(block, place_level), 1);
+}
+
+// --- Liquid ink
+
+namespace
+{
+
+constexpr size_t ink_size = 54;
+constexpr size_t old_ink_size = 53; // its numbers were stored in the byte order of another machine
+
+// Calls `field` with every value of the block and its place.
+template <class Ink, class Field>
+void for_ink_fields(Ink& ink, const Field& field)
+{
+    auto& reserve = ink.reserve;
+    field(0, ink.threshold);
+    field(4, ink.amount);
+    for (size_t i = 0; i < 2; ++i) {
+        field(8 + 4 * i, reserve.fractions[i]);
+        field(32 + 2 * i, reserve.twelve_bits[i]);
+        field(38 + i, reserve.bytes[i]);
+        field(50 + i, reserve.more_bytes[i]);
+    }
+    for (size_t i = 0; i < 4; ++i)
+        field(16 + 4 * i, reserve.words[i]);
+    field(36, reserve.value);
+    field(40, reserve.long_value);
+    for (size_t i = 0; i < 3; ++i)
+        field(44 + 2 * i, reserve.values[i]);
+}
+
+} // namespace
+
+void write_ink_parameters(riff_record_writer& writer, const liquid_ink_layer& ink)
+{
+    std::vector<uint8_t> block(ink_size);
+    for_ink_fields(ink, [&](size_t place, const auto& value) { put_native(block, place, value); });
+    block[52] = ink.reserve.flag;
+    writer.WriteResource(resource_type("LIPR"), 0, "", block);
+}
+
+void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink)
+{
+    std::vector<uint8_t> block = reader.ReadResource(resource_type("LIPR"));
+    if (block.size() < old_ink_size)
+        return;
+    if (block.size() == old_ink_size)
+        swap_resource_bytes(ByteOrderChange::ToFile, resource_type("LIPR"), int32_t(block.size()), block.data());
+    for_ink_fields(ink, [&](size_t place, auto& value) {
+        value = get_native<std::remove_reference_t<decltype(value)>>(block, place);
+    });
+    ink.reserve.flag = block[52] != 0;
+    const auto sound = [](float value, float least, float most) {
+        return std::isfinite(value) ? std::clamp(value, least, most) : 0;
+    };
+    ink.threshold = sound(ink.threshold, -0.5f, 2);
+    ink.amount = sound(ink.amount, 0, 10);
 }

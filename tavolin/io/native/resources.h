@@ -10,6 +10,7 @@ class riff_record_writer;
 struct canvas;
 struct cruiser;
 struct layer;
+struct liquid_ink_layer;
 struct mask_channel;
 struct picture;
 
@@ -40,6 +41,10 @@ void read_picture_resources(riff_record_reader& reader, picture& owner);
 // --- Of layers and groups. `level` is 1 for those that stand in the document itself.
 void write_layer_parameters(riff_record_writer& writer, const cruiser& object, int level, bool is_current);
 int read_layer_parameters(riff_record_reader& reader, cruiser& object); // the level
+
+// What a layer of liquid ink is like.
+void write_ink_parameters(riff_record_writer& writer, const liquid_ink_layer& ink);
+void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink);
 
 // --- Of the document
 void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview);

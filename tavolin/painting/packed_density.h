@@ -1,0 +1,42 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+// Pigment as watercolour layers keep it: three densities of 10 bits in a word, red in the highest, 0 without any.
+struct PackedDensity {
+    static constexpr uint32_t greatest = 1023;
+
+    constexpr PackedDensity() = default;
+    constexpr explicit PackedDensity(uint32_t word)
+        : red(word >> 20 & greatest), green(word >> 10 & greatest), blue(word & greatest)
+    {
+    }
+
+    // What goes beyond the greatest density is lost.
+    constexpr uint32_t Word() const
+    {
+        return std::min(red, greatest) << 20 | std::min(green, greatest) << 10 | std::min(blue, greatest);
+    }
+
+    uint32_t red = 0, green = 0, blue = 0;
+};
+
+constexpr PackedDensity operator+(const PackedDensity& a, const PackedDensity& b)
+{
+    PackedDensity sum;
+    sum.red = a.red + b.red;
+    sum.green = a.green + b.green;
+    sum.blue = a.blue + b.blue;
+    return sum;
+}
+
+// `b` is a part of `a`.
+constexpr PackedDensity operator-(const PackedDensity& a, const PackedDensity& b)
+{
+    PackedDensity rest;
+    rest.red = a.red - b.red;
+    rest.green = a.green - b.green;
+    rest.blue = a.blue - b.blue;
+    return rest;
+}

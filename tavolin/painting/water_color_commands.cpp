@@ -1,0 +1,310 @@
+#include "tavolin/painting/wet_layers.h"
+
+#include "platform/renderer/density_tables.h"
+#include "platform/toolbox/events.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_stack_entry.h"
+#include "tavolin/selection/layer_changes.h"
+
+#include <bit>
+#include <functional>
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t stroke_name = 1, playback_name = 72, path_stroke_name = 151, lift_name = 41;
+constexpr uint32_t clear_white = 0xFFFFFFFF;
+
+constexpr BareScriptCommand create_record = {"create_new_water_color_layer", 307, ScriptNeeds::Picture};
+constexpr BareScriptCommand dry_record = {"dry_water_color_layer", 321, ScriptNeeds::Picture};
+constexpr BareScriptCommand wet_record = {"wet_entire_water_color_layer", 322, ScriptNeeds::Picture};
+constexpr BareScriptCommand lift_record = {"load_background_into_water_color_layer", 323, ScriptNeeds::Picture};
+constexpr BareScriptCommand diffuse_record = {"diffuse_water_color_layer", 324, ScriptNeeds::Picture};
+
+water_color_layer* current_water_color_layer()
+{
+    const canvas* const document = current_document();
+    water_color_layer* const current = document ? as_water_color(document->current_layer) : nullptr;
+    return current && !(current->flags & cruiser_flag::locked) ? current : nullptr;
+}
+
+void show_flow(canvas& document, const water_color_layer& flowing, const Rect& area)
+{
+    const Rect shown = moved_rect(area, flowing.origin_h, flowing.origin_v);
+    invalidate_picture_rect(&document, &shown);
+}
+
+void flow_once(canvas& document, water_color_layer& flowing)
+{
+    Rect changed;
+    if (!flowing.DiffuseStep(changed))
+        return;
+    flowing.RenderDensity(&changed, true);
+    show_flow(document, flowing, changed);
+}
+
+// --- Changing a whole layer
+
+struct PixelRows {
+    std::vector<uint32_t> water, deposit, pigment;
+};
+
+bool is_all_zero(const std::vector<uint32_t>& row)
+{
+    return std::ranges::all_of(row, [](uint32_t word) { return word == 0; });
+}
+
+// Under an undo step that has the name of a stroke, so that the paint flows on afterwards.
+void change_rows(water_color_layer& changed, const std::function<void(int v, PixelRows& rows)>& change)
+{
+    canvas* const document = current_document();
+    const busy_cursor busy;
+    if (prepare_undo_layer(document, &changed, false, stroke_name)) {
+        undo_entry_keep_layer_size();
+        undo_entry_save_wetness(&changed);
+    }
+    changed.KeepFlowForUndo(changed.Whole());
+    const int count = changed.width;
+    PixelRows rows = {std::vector<uint32_t>(count), std::vector<uint32_t>(count), std::vector<uint32_t>(count)};
+    for (int v = 0; v < changed.height; ++v) {
+        changed.Water()->pb_get(v, 0, count, rows.water.data());
+        changed.Deposit()->pb_get(v, 0, count, rows.deposit.data());
+        changed.Pigment()->pb_get(v, 0, count, rows.pigment.data());
+        if (is_all_zero(rows.water) && is_all_zero(rows.deposit) && is_all_zero(rows.pigment))
+            continue;
+        change(v, rows);
+        changed.Water()->pb_put(v, 0, count, rows.water.data());
+        changed.Deposit()->pb_put(v, 0, count, rows.deposit.data());
+        changed.Pigment()->pb_put(v, 0, count, rows.pigment.data());
+    }
+}
+
+void finish_change(water_color_layer& changed, uint16_t opcode)
+{
+    canvas* const document = current_document();
+    const Rect whole = changed.Whole();
+    changed.RenderDensity(&whole, true);
+    finish_undo_step();
+    note_layer_changed(document, &changed);
+    mark_document_modified(document, true);
+    record_script_opcode(opcode);
+}
+
+// --- Lifting the canvas
+
+void add_canvas_densities(const canvas& document, const water_color_layer& target)
+{
+    const int16_t* const density = getAbsorptionTable();
+    const Rect common = common_rect({0, 0, document.height, document.width},
+                                    moved_rect(target.Whole(), target.origin_h, target.origin_v));
+    if (is_empty_rect(common))
+        return;
+    const int count = rect_width(common);
+    std::vector<uint32_t> colours(count), deposit(count);
+    for (int v = common.top; v < common.bottom; ++v) {
+        document.pixels->pb_get(v, common.left, count, colours.data());
+        target.Deposit()->pb_get(v - target.origin_v, common.left - target.origin_h, count, deposit.data());
+        for (int i = 0; i < count; ++i) {
+            PackedDensity lifted;
+            lifted.red = uint32_t(density[colours[i] >> 16 & 0xFF]);
+            lifted.green = uint32_t(density[colours[i] >> 8 & 0xFF]);
+            lifted.blue = uint32_t(density[colours[i] & 0xFF]);
+            deposit[i] = (PackedDensity(deposit[i]) + lifted).Word();
+        }
+        target.Deposit()->pb_put(v - target.origin_v, common.left - target.origin_h, count, deposit.data());
+    }
+}
+
+// Its selection, relief and wet paint stay.
+void clear_canvas(canvas& document)
+{
+    const std::vector<uint32_t> white(document.width, 0x00FFFFFF);
+    for (int v = 0; v < document.height; ++v)
+        document.pixels->pb_put_nomask(v, 0, document.width, white.data());
+}
+
+// --- Script commands
+
+bool create_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, create_record, create_command, [] { create_water_color_layer(false); });
+}
+
+bool dry_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, dry_record, dry_command, dry_water_color_layer);
+}
+
+bool wet_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, wet_record, wet_command, wet_entire_water_color_layer);
+}
+
+bool lift_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, lift_record, lift_command, lift_canvas_to_water_color_layer);
+}
+
+bool diffuse_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, diffuse_record, diffuse_command, [] {
+        canvas* const document = current_document();
+        if (water_color_layer* const flowing = as_water_color(document->current_layer))
+            flow_once(*document, *flowing);
+    });
+}
+
+const ScriptCommands commands = {create_command, dry_command, wet_command, lift_command, diffuse_command};
+
+} // namespace
+
+layer* new_water_color_layer(canvas* document, const Rect* area)
+{
+    if (!document)
+        document = current_document();
+    if (!document)
+        return nullptr;
+    const busy_cursor busy;
+    const Rect covered = area ? *area : document->bounds;
+    auto* const made = new (std::nothrow) water_color_layer;
+    if (made && init_layer_for_rect(made, *document, covered, clear_white)) {
+        made->bounds = covered;
+        made->origin_h = to_short(covered.left - made->content_h);
+        made->origin_v = to_short(covered.top - made->content_v);
+        if (make_water_color_databases(*made))
+            return made;
+        release_cruiser(made);
+    }
+    show_alert_message(message_out_of_memory);
+    return nullptr;
+}
+
+bool create_water_color_layer(bool above_current)
+{
+    canvas* const document = current_document();
+    auto* const made = static_cast<water_color_layer*>(new_water_color_layer(document, nullptr));
+    if (!made)
+        return false;
+    made->delay_step = current_variant().delayed_diffuse;
+    made->last_paint_ticks = TickCount();
+    add_new_layer(document, made, create_record.opcode, above_current);
+    return true;
+}
+
+void lift_canvas_to_water_color_layer()
+{
+    canvas* const document = current_document();
+    if (!document || (!current_water_color_layer() && !create_water_color_layer(false)))
+        return;
+    water_color_layer& target = *current_water_color_layer();
+    const busy_cursor busy;
+    const Rect canvas_area = {0, 0, document->height, document->width};
+    if (prepare_undo_rect_ex(document, canvas_area, false, lift_name) &&
+        !undo_entry_save_layer_pixels(
+            {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true})) {
+        show_alert_message(message_out_of_memory);
+        return;
+    }
+    undo_entry_save_layer_state(&target);
+    add_canvas_densities(*document, target);
+    clear_canvas(*document);
+    layer_content_bounds(&target, false);
+    target.RenderDensity(nullptr, false);
+    finish_undo_step();
+    note_layer_changed(document, &target);
+    invalidate_picture_rect(document, nullptr);
+    mark_document_modified(document, true);
+    record_script_opcode(lift_record.opcode);
+}
+
+void wet_entire_water_color_layer()
+{
+    water_color_layer* const target = current_water_color_layer();
+    if (!target)
+        return;
+    const float water_of_grain = current_variant().wetness / 255;
+    change_rows(*target, [&](int v, PixelRows& rows) {
+        const std::vector<uint8_t> grain = target->GrainRow(v, 0, target->width);
+        for (size_t i = 0; i < rows.water.size(); ++i)
+            rows.water[i] = std::bit_cast<uint32_t>(rows.deposit[i] ? float(grain[i]) * water_of_grain : 0.0f);
+        rows.pigment = rows.deposit;
+        std::ranges::fill(rows.deposit, 0);
+    });
+    target->wet = {false, target->Whole()};
+    finish_change(*target, wet_record.opcode);
+}
+
+void dry_water_color_layer()
+{
+    water_color_layer* const target = current_water_color_layer();
+    if (!target)
+        return;
+    change_rows(*target, [](int, PixelRows& rows) {
+        for (size_t i = 0; i < rows.water.size(); ++i) {
+            if (!rows.water[i])
+                continue;
+            rows.deposit[i] = (PackedDensity(rows.deposit[i]) + PackedDensity(rows.pigment[i])).Word();
+            rows.pigment[i] = rows.water[i] = 0;
+        }
+    });
+    target->wet = {};
+    finish_change(*target, dry_record.opcode);
+}
+
+void flow_water_color(picture* target, DirtyRect& area)
+{
+    auto& painted = static_cast<water_color_layer&>(*target);
+    if (!painted.wet.is_dry) {
+        painted.delay_step = current_variant().delayed_diffuse;
+        Rect changed;
+        if (painted.delay_step)
+            painted.last_paint_ticks = TickCount();
+        else if (painted.DiffuseStep(changed))
+            area.Add(changed);
+    }
+    painted.RenderDensity(&area.rect, true);
+}
+
+bool flow_idle_water_color()
+{
+    constexpr uint32_t rest_of_the_brush = 30;
+    canvas* const document = current_document();
+    water_color_layer* const flowing = document ? as_water_color(document->current_layer) : nullptr;
+    if (!flowing || flowing->wet.is_dry)
+        return false;
+    if (flowing->delay_step && TickCount() <= flowing->last_paint_ticks + rest_of_the_brush)
+        return true;
+    const undo_stack_entry* const newest = newest_undo_entry(document);
+    const bool is_its_stroke =
+        newest && newest->target == flowing &&
+        (newest_undo_step_is(UndoKind::Pixels, stroke_name) || newest_undo_step_is(UndoKind::Pixels, playback_name) ||
+         newest_undo_step_is(UndoKind::Pixels, path_stroke_name));
+    if (!is_its_stroke)
+        return false;
+    flow_once(*document, *flowing);
+    finish_undo_step();
+    if (flowing->wet.is_dry || !document->modified)
+        mark_document_modified(document, true);
+    return !flowing->wet.is_dry;
+}
+
+void undo_entry_save_wetness(picture* target)
+{
+    if (water_color_layer* const wet = as_water_color(target))
+        undo_entry_remember(wet->wet);
+}

@@ -1,0 +1,241 @@
+#include "tavolin/painting/water_color_flow.h"
+
+#include "bristlon/shared/random.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/water_color_layer.h"
+
+#include <bit>
+#include <cmath>
+#include <numbers>
+#include <span>
+
+namespace
+{
+
+struct Neighbour {
+    int direction; // one of 16
+    int h, v;
+};
+
+// In the order in which they are asked; the first of equal ones gets the water.
+constexpr Neighbour ring[] = {{0, 2, 0},   {1, 2, -1},  {2, 2, -2}, {3, 1, -2}, {4, 0, -2},  {5, -1, -2},
+                              {6, -2, -2}, {7, -2, -1}, {8, -2, 0}, {9, -2, 1}, {10, -2, 2}, {11, -1, 2},
+                              {12, 0, 2},  {13, 1, 2},  {14, 2, 2}, {15, 2, 1}};
+constexpr Neighbour nearest[] = {{4, 0, -1},  {0, 1, 0},  {12, 0, 1}, {8, -1, 0},
+                                 {6, -1, -1}, {2, 1, -1}, {14, 1, 1}, {10, -1, 1}};
+
+// Numbers from 0 to 1 that repeat after a while: a flow asks for millions.
+class Chances
+{
+public:
+    float Next()
+    {
+        if (next_ == numbers_.size())
+            next_ = 0;
+        return numbers_[next_++];
+    }
+
+private:
+    static std::vector<float> Make()
+    {
+        constexpr int count = 10000;
+        constexpr float unit = 1.0f / 2147483648.0f;
+        std::vector<float> numbers(count);
+        int32_t state = 1;
+        for (float& number : numbers)
+            number = std::min(float(random_state_next(state)) * unit, 0.99999994f);
+        return numbers;
+    }
+
+    const std::vector<float> numbers_ = Make();
+    size_t next_ = 0;
+};
+
+// The rows around the one that flows: as they were, and as they become.
+class FlowWindow
+{
+public:
+    struct Row {
+        int v = 0;
+        std::vector<uint32_t> pigment_before, pigment;
+        std::vector<float> water_before, water;
+        std::vector<uint8_t> grain;
+    };
+
+    FlowWindow(water_color_layer& layer, const Rect& area, int reach)
+        : layer_(layer),
+          left_(area.left - reach),
+          count_(rect_width(area) + 2 * reach),
+          reach_(reach),
+          rows_(size_t(2 * reach + 1))
+    {
+        for (int v = area.top - reach; v < area.top + reach; ++v)
+            Read(v);
+    }
+    ~FlowWindow()
+    {
+        for (const Row& row : rows_)
+            Write(row);
+    }
+    FlowWindow(const FlowWindow&) = delete;
+    FlowWindow& operator=(const FlowWindow&) = delete;
+
+    // To be called for one row after the other.
+    void MoveTo(int v)
+    {
+        Write(At(v + reach_));
+        Read(v + reach_);
+    }
+    Row& At(int v) { return rows_[size_t(v + 2 * int(rows_.size())) % rows_.size()]; }
+
+private:
+    void Read(int v)
+    {
+        Row& row = At(v);
+        row.v = v;
+        row.pigment.resize(count_);
+        row.water.resize(count_);
+        words_.resize(count_);
+        layer_.Pigment()->pb_get_extended(v, left_, count_, row.pigment.data());
+        layer_.Water()->pb_get_extended(v, left_, count_, words_.data());
+        std::ranges::transform(words_, row.water.begin(), [](uint32_t word) { return std::bit_cast<float>(word); });
+        row.pigment_before = row.pigment;
+        row.water_before = row.water;
+        row.grain = layer_.GrainRow(v, left_, count_);
+    }
+
+    // What flowed over the edge of the layer is lost.
+    void Write(const Row& row)
+    {
+        const bool has_changed = row.water != row.water_before || row.pigment != row.pigment_before;
+        if (!has_changed || row.v < 0 || row.v >= layer_.height)
+            return;
+        const int from = std::max(0, -left_), to = std::min(count_, layer_.width - left_);
+        words_.resize(count_);
+        std::ranges::transform(row.water, words_.begin(), [](float water) { return std::bit_cast<uint32_t>(water); });
+        layer_.Pigment()->pb_put(row.v, left_ + from, to - from, row.pigment.data() + from);
+        layer_.Water()->pb_put(row.v, left_ + from, to - from, words_.data() + from);
+    }
+
+    water_color_layer& layer_;
+    const int left_, count_, reach_;
+    std::vector<Row> rows_;
+    std::vector<uint32_t> words_;
+};
+
+class Flow
+{
+public:
+    explicit Flow(const BrushVariant& brush)
+        : amount_(std::clamp(brush.diffusion_amount, 0.0f, 1.0f)),
+          capillary_(brush.capillary_factor),
+          gust_(40 * brush.diffuse_direction_amount),
+          wind_(wind_weights(brush))
+    {
+    }
+
+    void Pixel(FlowWindow& window, int v, int i, std::span<const Neighbour> neighbours)
+    {
+        FlowWindow::Row& from = window.At(v);
+        const Neighbour* best = nullptr;
+        float best_score = 0;
+        for (const Neighbour& neighbour : neighbours) {
+            const FlowWindow::Row& to = window.At(v + neighbour.v);
+            const int there = i + neighbour.h;
+            const float score = Score(from.water_before[i] - to.water_before[there],
+                                      float(int(to.grain[there]) - from.grain[i]), neighbour.direction);
+            if (best && score <= best_score)
+                continue;
+            best = &neighbour;
+            best_score = score;
+        }
+        Move(from, i, window.At(v + best->v), i + best->h);
+    }
+
+private:
+    float Score(float water, float grain, int direction)
+    {
+        static Chances chances;
+        const float chance = chances.Next();
+        const float pull = water + grain * capillary_;
+        const float wind = wind_[size_t(direction)];
+        return wind > 0 && chance < wind ? chance + pull + gust_ : chance + pull;
+    }
+
+    void Move(FlowWindow::Row& from, int i, FlowWindow::Row& to, int there) const
+    {
+        const float water = from.water_before[i];
+        const float flow = (water - to.water_before[there]) * amount_;
+        if (!(flow > 0))
+            return;
+        if (from.pigment_before[i]) {
+            const auto share = uint32_t(std::lround(flow / water * 65536));
+            const PackedDensity whole(from.pigment_before[i]);
+            PackedDensity carried;
+            carried.red = whole.red * share >> 16;
+            carried.green = whole.green * share >> 16;
+            carried.blue = whole.blue * share >> 16;
+            from.pigment[i] = (PackedDensity(from.pigment[i]) - carried).Word();
+            to.pigment[there] = (PackedDensity(to.pigment[there]) + carried).Word();
+        }
+        from.water[i] -= flow;
+        to.water[there] += flow;
+    }
+
+    const float amount_, capillary_, gust_;
+    const WindWeights wind_;
+};
+
+} // namespace
+
+void flow_over_paper(water_color_layer& layer)
+{
+    if (layer.wet.is_dry)
+        return;
+    const BrushVariant& brush = current_variant();
+    const std::span<const Neighbour> neighbours =
+        brush.diffuse_accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring);
+    const int reach = brush.diffuse_accurate ? 1 : 2;
+    Rect area = layer.wet.area;
+    MacInsetRect(&area, int16_t(-reach), int16_t(-reach));
+    area = common_rect(area, layer.Whole());
+    if (is_empty_rect(area))
+        return;
+    layer.KeepFlowForUndo(area);
+    Flow flow(brush);
+    FlowWindow window(layer, area, reach);
+    for (int v = area.top; v < area.bottom; ++v) {
+        window.MoveTo(v);
+        const std::vector<float>& water = window.At(v).water_before;
+        for (int i = reach; i < int(water.size()) - reach; ++i)
+            if (water[i] > 0)
+                flow.Pixel(window, v, i, neighbours);
+    }
+    layer.wet.area = area;
+}
+
+WindWeights wind_weights(const BrushVariant& brush)
+{
+    constexpr double full_turn = 2 * std::numbers::pi;
+    constexpr int across[] = {2, 2, 2, 1, 0, -1, -2, -2, -2, -2, -2, -1, 0, 1, 2, 2};
+    const auto angle_of = [&](int direction) {
+        const double angle = std::atan2(across[(direction + 12) % 16], across[direction]);
+        return angle < 0 ? angle + full_turn : angle;
+    };
+    WindWeights weights = {};
+    double wind = std::fmod(double(brush.diffuse_direction), full_turn);
+    if (!(wind >= 0))
+        wind = wind < 0 ? wind + full_turn : 0;
+    const int step = brush.diffuse_accurate ? 2 : 1;
+    int before = 0;
+    while (before + step < 16 && angle_of(before + step) <= wind)
+        before += step;
+    const int behind = (before + step) % 16;
+    const double from = angle_of(before), to = behind ? angle_of(behind) : full_turn;
+    weights[size_t(before)] = float(1 - (wind - from) / (to - from));
+    weights[size_t(behind)] = 1 - weights[size_t(before)];
+    return weights;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "tavolin/document/layer.h"
+
+#include <cstdint>
+#include <vector>
+
+// A layer on which water carries pigment over the paper. Brushes put both into it; step by step the water evaporates,
+// leaves its pigment on the paper or takes some of it up again, and flows into its neighbours. The layer's pixels are
+// rendered from the densities of the pigment, packed as PackedDensity.
+//
+// Rectangles are in pixels of the layer.
+struct water_color_layer : layer {
+    water_color_layer();
+
+    void SetPlainImageMode(bool plain) override;
+    void DatabasesGrew(int dh, int dv) override;
+    void CopyMedium(const layer& source, int dh, int dv) override;
+
+    const picture_database& Water() const { return wet_plane; }           // a float, 0 when dry
+    const picture_database& Deposit() const { return depth_plane; }       // pigment on the paper
+    const picture_database& Pigment() const { return digital_wet_plane; } // in the water
+
+    // Where there may be water.
+    struct Wetness {
+        bool is_dry = true;
+        Rect area = {};
+    } wet;
+    void AddWetArea(const Rect& area);
+    void FindWetArea(); // from the water itself
+
+    bool delay_step = false; // the paint flows when the brush has rested
+    uint32_t last_paint_ticks = 0;
+
+    // Renders pixels anew; null: all that the layer covers. With `touch`, undo keeps those of the wet area.
+    void RenderDensity(const Rect* area, bool touch);
+
+    // One step of the flow. False, and an empty rectangle, when the layer is dry.
+    bool DiffuseStep(Rect& changed);
+
+    // Undo keeps what these databases hold below an area.
+    void KeepFlowForUndo(const Rect& area);
+
+    Rect Whole() const { return {0, 0, height, width}; }
+    std::vector<uint8_t> GrainRow(int v, int left, int count) const;
+
+private:
+    void Evaporate();
+};
+
+// The databases of a new layer; false: no memory.
+bool make_water_color_databases(water_color_layer& made);
+
+// The layer as one of watercolour; null when it is none.
+water_color_layer* as_water_color(cruiser* object);

@@ -1,0 +1,249 @@
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/water_color_flow.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include "riplib/picture_database.h"
+
+#include <bit>
+#include <numbers>
+#include <sstream>
+
+namespace
+{
+
+class WetLayers : public Painter
+{
+protected:
+    static BrushVariant WaterColorBrush()
+    {
+        BrushVariant brush = PlainBrush();
+        brush.pen_type = PaintMethod::GrainWetSubtractive;
+        brush.wet = true;
+        brush.wetness = 30;
+        brush.evaporation_threshold = 0.2f;
+        brush.dry_rate = 0.1f;
+        brush.diffusion_amount = 0.3f;
+        brush.opacity = 0.5f;
+        return brush;
+    }
+
+    static BrushVariant InkBrush()
+    {
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = DabType::LiquidInkAirbrush;
+        brush.liquid_ink_type = LiquidInkType::InkPlusColor;
+        return brush;
+    }
+
+    water_color_layer* WaterColor() const { return as_water_color(document->current_layer); }
+    liquid_ink_layer* Ink() const { return dynamic_cast<liquid_ink_layer*>(document->current_layer); }
+
+    void PaintInWater()
+    {
+        Use(WaterColorBrush());
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(100, 100), At(140, 110), At(200, 120)});
+    }
+
+    static std::vector<uint32_t> Words(const layer& source, const picture_database& database)
+    {
+        std::vector<uint32_t> words;
+        const Rect& bounds = source.bounds;
+        for (int v = bounds.top; v < bounds.bottom; ++v) {
+            std::vector<uint32_t> row(size_t(bounds.right - bounds.left));
+            database->pb_get_extended(v - source.origin_v, bounds.left - source.origin_h, int(row.size()), row.data());
+            words.insert(words.end(), row.begin(), row.end());
+        }
+        return words;
+    }
+
+    static int64_t RedPigment(const water_color_layer& source)
+    {
+        int64_t sum = 0;
+        for (const picture_database* plane : {&source.Deposit(), &source.Pigment()})
+            for (const uint32_t word : Words(source, *plane))
+                sum += PackedDensity(word).red;
+        return sum;
+    }
+
+    Owned<canvas> SaveAndOpen() const
+    {
+        std::stringstream stream;
+        EXPECT_EQ(write_riff_document(stream, *document, {}), 0);
+        return Owned<canvas>(read_riff_document(stream, L"", {}));
+    }
+};
+
+} // namespace
+
+TEST_F(WetLayers, WaterColorMakesItsLayerFlowsAndDriesWithoutLosingPigment)
+{
+    PaintInWater();
+    water_color_layer* const painted = WaterColor();
+    ASSERT_TRUE(painted);
+    EXPECT_FALSE(painted->wet.is_dry);
+    EXPECT_EQ(painted->composite_method, 1);
+    const int64_t pigment = RedPigment(*painted);
+    EXPECT_GT(pigment, 1000);
+
+    painted->bounds = document->bounds;
+    Rect changed;
+    int steps = 0;
+    while (painted->DiffuseStep(changed) && ++steps < 1000) {
+    }
+    EXPECT_GT(steps, 3);
+    EXPECT_LT(steps, 1000);
+    EXPECT_TRUE(painted->wet.is_dry);
+    EXPECT_EQ(RedPigment(*painted), pigment);
+    for (const uint32_t word : Words(*painted, painted->Pigment()))
+        ASSERT_EQ(word, 0u);
+    EXPECT_FALSE(painted->DiffuseStep(changed));
+}
+
+TEST_F(WetLayers, UndoTakesAStrokeBackWithItsWater)
+{
+    PaintInWater();
+    water_color_layer* const painted = WaterColor();
+    ASSERT_TRUE(painted);
+    for (int step = 0; step < 5; ++step)
+        flow_idle_water_color();
+    painted->bounds = document->bounds;
+    const std::vector<uint32_t> look = Words(*painted, painted->pixels);
+    const std::vector<uint32_t> water = Words(*painted, painted->Water());
+    const bool was_dry = painted->wet.is_dry;
+
+    undo_last(false);
+    painted->bounds = document->bounds;
+    for (const picture_database* plane : {&painted->Water(), &painted->Deposit(), &painted->Pigment()})
+        for (const uint32_t word : Words(*painted, *plane))
+            ASSERT_EQ(word, 0u);
+    for (const uint32_t pixel : Words(*painted, painted->pixels))
+        ASSERT_EQ(pixel, 0xFFFFFFFFu);
+    EXPECT_TRUE(painted->wet.is_dry);
+
+    redo_last();
+    painted->bounds = document->bounds;
+    EXPECT_EQ(Words(*painted, painted->pixels), look);
+    EXPECT_EQ(Words(*painted, painted->Water()), water);
+    EXPECT_EQ(painted->wet.is_dry, was_dry);
+}
+
+TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
+{
+    PaintInWater();
+    ASSERT_TRUE(WaterColor());
+    ASSERT_TRUE(set_current_layer(document, nullptr));
+    Use(InkBrush());
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(300, 100), At(340, 110)});
+    ASSERT_TRUE(Ink());
+    Ink()->threshold = 0.25f;
+    Ink()->amount = 1.5f;
+
+    const Owned<canvas> opened = SaveAndOpen();
+    ASSERT_TRUE(opened);
+    const auto& water = *as_water_color(static_cast<cruiser*>(document->members.next));
+    const auto* const opened_water = as_water_color(static_cast<cruiser*>(opened->members.next));
+    ASSERT_TRUE(opened_water);
+    for (const auto plane : {&layer::pixels, &layer::wet_plane, &layer::depth_plane, &layer::digital_wet_plane})
+        EXPECT_EQ(Words(*opened_water, opened_water->*plane), Words(water, water.*plane));
+    EXPECT_EQ(opened_water->wet.is_dry, water.wet.is_dry);
+
+    const auto* const opened_ink = dynamic_cast<liquid_ink_layer*>(static_cast<cruiser*>(opened->members.prev));
+    ASSERT_TRUE(opened_ink);
+    EXPECT_EQ(Words(*opened_ink, opened_ink->Ink()), Words(*Ink(), Ink()->Ink()));
+    EXPECT_EQ(Words(*opened_ink, opened_ink->InkColour()), Words(*Ink(), Ink()->InkColour()));
+    EXPECT_EQ(opened_ink->threshold, 0.25f);
+    EXPECT_EQ(opened_ink->amount, 1.5f);
+    EXPECT_EQ(opened_ink->reserve.twelve_bits[1], 2867);
+}
+
+TEST_F(WetLayers, LiftingTheCanvasIsOneStepThatUndoTakesBackWhole)
+{
+    ASSERT_TRUE(create_water_color_layer(false));
+    const std::vector<uint32_t> red(600, 0x00FF0000);
+    document->pixels->pb_put(20, 0, 600, red.data());
+    lift_canvas_to_water_color_layer();
+    EXPECT_EQ(Pixel(5, 20), 0x00FFFFFFu);
+    const water_color_layer& lifted = *WaterColor();
+    uint32_t pixel = lifted.pixels->GetPixel(20 - lifted.origin_v, 5 - lifted.origin_h);
+    EXPECT_EQ(pixel, 0x00FF0000u);
+
+    undo_last(false);
+    EXPECT_EQ(Pixel(5, 20), 0x00FF0000u);
+    pixel = lifted.pixels->GetPixel(20 - lifted.origin_v, 5 - lifted.origin_h);
+    EXPECT_EQ(pixel, 0xFFFFFFFFu);
+}
+
+TEST_F(WetLayers, WettingAndDryingAMovedLayerReachesAllOfIt)
+{
+    PaintInWater();
+    dry_water_color_layer();
+    water_color_layer& moved = *WaterColor();
+    const int64_t pigment = RedPigment(moved);
+    moved.origin_h = int16_t(moved.origin_h + 70);
+    moved.bounds.left = int16_t(moved.bounds.left + 70);
+    moved.bounds.right = int16_t(moved.bounds.right + 70);
+
+    wet_entire_water_color_layer();
+    EXPECT_FALSE(moved.wet.is_dry);
+    for (const uint32_t word : Words(moved, moved.Deposit()))
+        ASSERT_EQ(word, 0u);
+    dry_water_color_layer();
+    EXPECT_TRUE(moved.wet.is_dry);
+    EXPECT_EQ(RedPigment(moved), pigment);
+}
+
+TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
+{
+    ASSERT_TRUE(new_liquid_ink_layer(false));
+    liquid_ink_layer& ink = *Ink();
+    const Rect area = {0, 0, 10, 10};
+    ink.RenderRect(&area);
+    EXPECT_EQ(ink.pixels->GetPixel(5, 5) >> 24, 0xFFu);
+
+    // The level runs through the middle of the cells between columns 4 and 5.
+    for (int v = 0; v < 12; ++v) {
+        std::vector<uint32_t> heights(12, std::bit_cast<uint32_t>(-0.25f)), colour(12, 0x00336699);
+        std::fill(heights.begin() + 5, heights.end(), std::bit_cast<uint32_t>(0.25f));
+        ink.Ink()->pb_put(v, 0, 12, heights.data());
+        ink.InkColour()->pb_put(v, 0, 12, colour.data());
+    }
+    ink.RenderRect(&area);
+    EXPECT_EQ(ink.pixels->GetPixel(5, 3) >> 24, 0xFFu);
+    EXPECT_EQ(ink.pixels->GetPixel(5, 4), 0x80336699u);
+    EXPECT_EQ(ink.pixels->GetPixel(5, 5), 0x00336699u);
+}
+
+TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
+{
+    constexpr float turn = 2 * std::numbers::pi_v<float>;
+    BrushVariant brush;
+    const struct {
+        float angle;
+        int first;
+        float weight;
+    } cases[] = {{0, 0, 1},          {turn / 8, 2, 1}, {turn / 4, 4, 1},
+                 {-turn / 4, 12, 1}, {turn, 0, 1},     {turn * 31 / 32, 15, 0.42f}};
+    for (const auto& expected : cases) {
+        brush.diffuse_direction = expected.angle;
+        const WindWeights weights = wind_weights(brush);
+        EXPECT_NEAR(weights[size_t(expected.first)], expected.weight, 0.01f) << expected.angle;
+        float sum = 0;
+        for (const float weight : weights) {
+            EXPECT_GE(weight, 0);
+            sum += weight;
+        }
+        EXPECT_NEAR(sum, 1, 1e-5f);
+    }
+}
