@@ -144,11 +144,7 @@ public:
     Surface Frame() override { return frame.Pixels(); }
     void Present(std::span<const RECT> parts) override { frame.Show(parts); }
 
-    std::vector<MonitorInfo> Monitors() override
-    {
-        const RECT bounds{0, 0, size.cx, size.cy};
-        return {{bounds, bounds, true, {}}};
-    }
+    std::vector<MonitorInfo> Monitors() override { return monitors_under(connection, {0, 0, size.cx, size.cy}); }
 
     double PixelsPerInch() override { return pixels_per_inch(connection); }
     bool PenIsPresent() override { return pens.AnyPen(); }

@@ -5,6 +5,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xresource.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/Xrandr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -162,6 +163,29 @@ RECT work_area(const Connection& connection)
     int32_t values[4];
     std::memcpy(values, area.bytes.data(), sizeof values);
     return {values[0], values[1], values[0] + values[2], values[1] + values[3]};
+}
+
+std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window)
+{
+    int left = 0, top = 0, count = 0;
+    Window child;
+    XTranslateCoordinates(connection.display, connection.window, connection.root, 0, 0, &left, &top, &child);
+    XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
+    std::vector<MonitorInfo> shown;
+    for (int i = 0; i < count; ++i) {
+        const XRRMonitorInfo& monitor = all[i];
+        const RECT part{std::max(monitor.x - left, window.left), std::max(monitor.y - top, window.top),
+                        std::min(monitor.x + monitor.width - left, window.right),
+                        std::min(monitor.y + monitor.height - top, window.bottom)};
+        if (part.left < part.right && part.top < part.bottom)
+            shown.push_back({part, part, monitor.primary != 0, {}});
+    }
+    XRRFreeMonitors(all);
+    std::ranges::stable_partition(shown, &MonitorInfo::primary);
+    if (shown.empty())
+        shown.push_back({window, window, true, {}});
+    shown.front().primary = true;
+    return shown;
 }
 
 // What the user has set for all programs.

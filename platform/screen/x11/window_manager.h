@@ -1,10 +1,12 @@
 #pragma once
 
+#include "platform/screen/screen.h"
 #include "platform/screen/surface.h"
 #include "platform/screen/x11/connection.h"
 #include "platform/windows/handles.h"
 
 #include <string>
+#include <vector>
 
 namespace x11
 {
@@ -34,5 +36,7 @@ private:
 };
 
 RECT work_area(const Connection& connection);
+// What the monitors show of the window; in its coordinates, the primary one first. All of it when none shows any.
+std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window);
 double pixels_per_inch(const Connection& connection);
 } // namespace x11

@@ -3,6 +3,7 @@
 #include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/app/localization/number_punctuation.h"
 #include "tavolin/app/localization/resource_folders.h"
+#include "tavolin/app/monitors/monitor_manager.h"
 
 AppServices& AppServices::Instance()
 {
@@ -13,6 +14,22 @@ AppServices& AppServices::Instance()
 bool AppServices::FindResourceFile(const TNxStringUTF8& name, TNxStringUTF8& path) const
 {
     return find_resource_folder(name, path);
+}
+
+double AppServices::GetScreenDpi() const
+{
+    return MonitorManager::Instance().ScreenDpi();
+}
+
+double AppServices::GetMenuHeight() const
+{
+    return MonitorManager::Instance().MenuHeight();
+}
+
+Rect AppServices::GetMonitorRect(bool first) const
+{
+    MonitorManager& monitors = MonitorManager::Instance();
+    return first ? monitors.MonitorRect(0) : monitors.MainMonitorRect();
 }
 
 std::string AppServices::GetApplicationDefault(const std::string& key) const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+
 #include <string>
 
 class TNxStringUTF8;
@@ -16,5 +18,8 @@ public:
     std::wstring GetSimpleProductName() const { return L"Tavolin"; }
     std::wstring GetFullProductName() const { return L"Mivex(R) Tavolin(TM)"; }
     std::wstring GetProductYear() const { return L"2010"; }
+    double GetScreenDpi() const;
+    double GetMenuHeight() const;
+    Rect GetMonitorRect(bool first) const;                           // else the one that shows the program
     std::string GetApplicationDefault(const std::string& key) const; // empty when it is missing
 };

@@ -72,7 +72,6 @@ void MonitorManager::Refresh()
     for (const Monitor& monitor : monitors)
         bounds.push_back(monitor.bounds);
     Qmw_CalculateGrayRgn(bounds);
-    display_changed = false;
 }
 
 Rect MonitorManager::MonitorRect(int number) const
@@ -92,8 +91,9 @@ int MonitorManager::MonitorIndexForRect(const Rect& rect) const
     return int(most - monitors.begin());
 }
 
-Rect MonitorManager::MainMonitorRect() const
+Rect MonitorManager::MainMonitorRect()
 {
+    Refresh(); // the window may have been moved
     constexpr int corner_width = 500, corner_height = 50;
     RECT frame = {};
     GetWindowRect(program_windows().main, &frame);
@@ -142,7 +142,7 @@ bool MonitorManager::FitRectToDesktop(Rect& rect, bool whole) const
     return true;
 }
 
-void MonitorManager::CenterWindowOnMainMonitor(HWND window) const
+void MonitorManager::CenterWindowOnMainMonitor(HWND window)
 {
     constexpr int left_of_centre = 9;
     const Rect monitor = MainMonitorRect();

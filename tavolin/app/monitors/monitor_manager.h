@@ -13,26 +13,24 @@ class MonitorManager
 public:
     static MonitorManager& Instance();
 
-    void Refresh(); // asks the desktop again; forgets that the display changed
+    void Refresh(); // asks the desktop again
 
     int Count() const { return int(monitors.size()); }
     Rect MonitorRect(int number) const;              // empty for others
     std::wstring ProfileName(int number) const;      // colour profile; empty: none known
     int MonitorIndexForRect(const Rect& rect) const; // the one that shows most of it; 0 when none does
     Rect MonitorRectForRect(const Rect& rect) const { return MonitorRect(MonitorIndexForRect(rect)); }
-    Rect MainMonitorRect() const; // where the program is
+    Rect MainMonitorRect(); // where the program is now; asks the desktop again
     Rect DesktopBounds() const;
 
     // Both tell whether they moved the rectangle.
     bool FitRectToMonitor(Rect& rect) const;
     bool FitRectToDesktop(Rect& rect, bool whole) const; // or as soon as any part of it can be seen
 
-    void CenterWindowOnMainMonitor(HWND window) const;
+    void CenterWindowOnMainMonitor(HWND window);
 
     double ScreenDpi() const;
     double MenuHeight() const;
-
-    bool display_changed = false; // the windows have yet to follow
 
 private:
     MonitorManager() { Refresh(); }

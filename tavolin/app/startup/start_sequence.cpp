@@ -25,6 +25,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/commands/program_menus.h"
+#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/interface/palette_layouts.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/materials/contents_manager.h"
@@ -81,6 +82,7 @@ bool load_character_table()
 bool load_named_sources()
 {
     create_global_sources();
+    Framework::create_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();
     return true;
 }

@@ -1,0 +1,19 @@
+#include "tavolin/app/binding/events.h"
+#include "tavolin/framework/services/click_responders.h"
+#include "tavolin/painting/brush_values.h"
+#include "tests/tavolin/painting/painter.h"
+
+using ClickResponders = Painter;
+
+TEST_F(ClickResponders, TakeTheTextOfTheButton)
+{
+    struct SizeButton : Framework::IClickSender {
+        std::wstring GetValueText() const override { return L"24"; }
+    };
+    Framework::create_click_responders();
+    DataBinding::Event click(DataBinding::EventKind::Click);
+    ASSERT_TRUE(DataBinding::bind_event_to_responder("event-responder:brush-size-selector-click", click));
+    const SizeButton button;
+    click.Fire(intptr_t(&button));
+    EXPECT_EQ(brush_radius(), 12);
+}
