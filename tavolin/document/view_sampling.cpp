@@ -23,49 +23,72 @@ uint64_t rounded_up_quotient(uint64_t value, uint64_t divisor)
     return (value + divisor - 1) / divisor;
 }
 
-// Sums over some rows or columns of a tile. Colours are weighed by opacity.
+// Of the pixels of a square, or of one of its columns. Colours are weighed by opacity.
 struct ChannelSums {
-    uint32_t transparency[longest_run];
-    uint32_t red[longest_run];
-    uint32_t green[longest_run];
-    uint32_t blue[longest_run];
+    uint32_t blue, green, red, transparency;
+
+    void operator+=(const ChannelSums& more)
+    {
+        blue += more.blue;
+        green += more.green;
+        red += more.red;
+        transparency += more.transparency;
+    }
 };
 
-[[FOR_WIDE_VECTORS]] void add_row(const uint32_t* pixels, int count, uint32_t always_opaque, ChannelSums& sums)
+constexpr int lanes = 8;
+using Lanes [[gnu::vector_size(lanes * sizeof(uint32_t))]] = uint32_t;
+
+// Adds up each of `count` columns of pixels.
+[[FOR_WIDE_VECTORS]] void add_columns(const uint32_t* first_row, int stride, int rows, int count,
+                                      uint32_t always_opaque, ChannelSums* sums)
 {
-    for (int i = 0; i < count; ++i) {
-        const uint32_t transparency = pixels[i] >> 24;
-        const uint32_t weight = 255 - (transparency & ~always_opaque);
-        sums.transparency[i] += transparency;
-        sums.red[i] += weight * (pixels[i] >> 16 & 0xFF);
-        sums.green[i] += weight * (pixels[i] >> 8 & 0xFF);
-        sums.blue[i] += weight * (pixels[i] & 0xFF);
+    const int together = std::min(lanes, count);
+    for (int done = 0; done < count; done += lanes) {
+        const int from = std::min(done, count - together); // the last columns may be added up twice
+        Lanes blue = {}, green = {}, red = {}, transparency = {};
+        for (int v = 0; v < rows; ++v) {
+            Lanes pixels = {};
+            if (together == lanes)
+                std::memcpy(&pixels, first_row + v * stride + from, sizeof pixels);
+            else
+                std::memcpy(&pixels, first_row + v * stride, size_t(together) * sizeof(uint32_t));
+            const Lanes clear = pixels >> 24;
+            const Lanes weight = 255 - (clear & ~always_opaque);
+            transparency += clear;
+            red += weight * (pixels >> 16 & 0xFF);
+            green += weight * (pixels >> 8 & 0xFF);
+            blue += weight * (pixels & 0xFF);
+        }
+        for (int i = 0; i < together; ++i)
+            sums[from + i] = {blue[i], green[i], red[i], transparency[i]};
     }
 }
 
-void add_squares(const ChannelSums& columns, const int* first, int side, int count, ChannelSums& sums)
+// Squares side by side, or overlapping: `offsets` leads to the first column of each.
+void add_squares(const ChannelSums* columns, const int* offsets, int side, int count, ChannelSums* sums)
 {
-    for (int i = 0; i < count; ++i)
-        for (int h = first[i] - first[0]; h < first[i] - first[0] + side; ++h) {
-            sums.transparency[i] += columns.transparency[h];
-            sums.red[i] += columns.red[h];
-            sums.green[i] += columns.green[h];
-            sums.blue[i] += columns.blue[h];
-        }
+    for (int i = 0; i < count; ++i) {
+        const ChannelSums* const first = columns + (offsets[i] - offsets[0]);
+        ChannelSums sum = first[0];
+        for (int h = 1; h < side; ++h)
+            sum += first[h];
+        sums[i] = sum;
+    }
 }
 
 // Quotients below 256 of numbers below 2^24 are exact in single precision once they are cut.
-[[FOR_WIDE_VECTORS]] void take_means(const ChannelSums& sums, int pixels, uint32_t always_opaque, int count,
+[[FOR_WIDE_VECTORS]] void take_means(const ChannelSums* sums, int pixels, uint32_t always_opaque, int count,
                                      uint32_t* out)
 {
     const uint32_t most = uint32_t(pixels) * 255;
     for (int i = 0; i < count; ++i) {
-        const uint32_t weight = most - (sums.transparency[i] & ~always_opaque);
+        const uint32_t weight = most - (sums[i].transparency & ~always_opaque);
         const float divisor = weight ? float(int(weight)) : 1.0f;
-        const uint32_t transparency = uint32_t(int(float(int(sums.transparency[i])) / float(pixels)));
-        const uint32_t red = uint32_t(int(float(int(sums.red[i])) / divisor));
-        const uint32_t green = uint32_t(int(float(int(sums.green[i])) / divisor));
-        const uint32_t blue = uint32_t(int(float(int(sums.blue[i])) / divisor));
+        const uint32_t transparency = uint32_t(int(float(int(sums[i].transparency)) / float(pixels)));
+        const uint32_t red = uint32_t(int(float(int(sums[i].red)) / divisor));
+        const uint32_t green = uint32_t(int(float(int(sums[i].green)) / divisor));
+        const uint32_t blue = uint32_t(int(float(int(sums[i].blue)) / divisor));
         out[i] = weight ? transparency << 24 | red << 16 | green << 8 | blue : clear_white;
     }
 }
@@ -80,18 +103,19 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
         return;
     if (reduction < 2) {
         side_ = 2;
-        group_ = reduction < 1.5 ? 4 : 2;
-        squares_per_pixel_ = rounded_up_quotient(one * group_, group_ + 1);
+        group_shift_ = reduction < 1.5 ? 2 : 1;
+        squares_per_pixel_ = rounded_up_quotient(one << group_shift_, (1 << group_shift_) + 1);
     } else {
         side_ = square_sides[int(std::min(reduction, 16.0))];
         squares_per_pixel_ = rounded_up_quotient(one, side_);
     }
 }
 
-int ViewSampler::SquareAt(int64_t position, int length) const
+// `scaled` is a position times the squares per pixel.
+int ViewSampler::SquareOf(uint64_t scaled, int length) const
 {
-    const int index = int(uint64_t(position) * squares_per_pixel_ >> 48);
-    const int square = group_ ? index + index / group_ : index * side_;
+    const int index = int(scaled >> 48);
+    const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
     return std::min(square, std::max(length - side_, 0));
 }
 
@@ -100,35 +124,36 @@ void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan,
                                  uint32_t* out) const
 {
     int columns[longest_run];
-    for (int i = 0; i < count; ++i, x += scan.across_x)
-        columns[i] = SquareAt(x, tile.columns);
+    uint64_t scaled = uint64_t(x) * squares_per_pixel_;
+    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
+        columns[i] = SquareOf(scaled, tile.columns);
     const int width = columns[count - 1] - columns[0] + side_;
-    const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + columns[0];
+    const uint32_t* const row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + columns[0];
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
-    ChannelSums down = {}, squares = {};
-    for (int v = 0; v < side_; ++v, row += tile.stride)
-        add_row(row, width, always_opaque, down);
+    ChannelSums down[longest_run], squares[longest_run];
+    add_columns(row, tile.stride, side_, width, always_opaque, down);
     add_squares(down, columns, side_, count, squares);
     take_means(squares, side_ * side_, always_opaque, count, out);
 }
 
-// Squares that lie anywhere: their first pixels are added up, then their second ones.
+// Squares that lie anywhere: the pixels of each are copied into a column.
 void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                   uint32_t* out) const
 {
-    int squares[longest_run];
-    for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
-        squares[i] = SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
-    ChannelSums sums = {};
-    uint32_t pixels[longest_run];
-    for (int v = 0; v < side_; ++v)
-        for (int h = 0; h < side_; ++h) {
-            for (int i = 0; i < count; ++i)
-                pixels[i] = tile.pixels[squares[i] + v * tile.stride + h];
-            add_row(pixels, count, always_opaque, sums);
+    uint32_t columns[longest_side * longest_side][lanes];
+    ChannelSums squares[longest_run];
+    for (int done = 0; done < count; done += lanes) {
+        const int together = std::min(lanes, count - done);
+        for (int i = 0; i < together; ++i, x += scan.across_x, y += scan.across_y) {
+            const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
+            for (int v = 0, place = 0; v < side_; ++v, row += tile.stride)
+                for (int h = 0; h < side_; ++h)
+                    columns[place++][i] = row[h];
         }
-    take_means(sums, side_ * side_, always_opaque, count, out);
+        add_columns(columns[0], lanes, side_ * side_, together, always_opaque, squares + done);
+    }
+    take_means(squares, side_ * side_, always_opaque, count, out);
 }
 
 const uint32_t* ViewSampler::Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const

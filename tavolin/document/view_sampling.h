@@ -36,14 +36,18 @@ public:
 
 private:
     // The first row or column, of `length`, of the square that shows a position.
-    int SquareAt(int64_t position, int length = tile_size) const;
+    int SquareAt(int64_t position, int length = tile_size) const
+    {
+        return SquareOf(uint64_t(position) * squares_per_pixel_, length);
+    }
+    int SquareOf(uint64_t scaled, int length) const;
     void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                         uint32_t* out) const;
     void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                          uint32_t* out) const;
 
     int side_ = 1;                   // of the squares
-    int group_ = 0;                  // squares that overlap: so many for one pixel more; 0: they stand side by side
+    int group_shift_ = 0;            // squares that overlap: 2 or 4 for one pixel more; 0: they stand side by side
     uint64_t squares_per_pixel_ = 0; // in 2^-32
     bool ignore_transparency_;
 };

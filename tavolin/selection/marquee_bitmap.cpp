@@ -14,13 +14,14 @@ namespace
 {
 
 constexpr uint32_t ticks_between_steps = 4;
-constexpr int band_rows = 40;
+constexpr int cell_side = 32; // the outline is drawn in those cells of the window that it meets
 constexpr int ruler_width = 15;
 constexpr uint8_t stripes[8] = {0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E, 0x3C, 0x78};
 
 // The bitmap follows whichever view was drawn last.
 struct MarqueeAnimation {
     std::optional<OutlineBits> outline;
+    std::vector<Rect> parts; // of the window, around the outline
     const canvas* document = nullptr;
     uint32_t last_step = 0;
     int phase = 0;
@@ -50,19 +51,40 @@ OutlineBits outline_in_window(const canvas& document, const Rect& area)
     return bits;
 }
 
-// Paints the outline white, and inverts where a stripe crosses it.
-void draw_striped(OutlineBits& outline, GrafPort& window, int phase)
+// What the outline meets, cell by cell; neighbours of one height joined.
+std::vector<Rect> parts_with_outline(OutlineBits& outline)
 {
+    std::vector<Rect> parts;
     const Rect& area = outline.Area();
+    for (int top = area.top; top < area.bottom; top += cell_side)
+        for (int left = area.left; left < area.right; left += cell_side) {
+            const Rect part = outline.BoundsInCell(left, top, std::min<int>(top + cell_side, area.bottom));
+            if (is_empty_rect(part))
+                continue;
+            if (!parts.empty() && parts.back().top == part.top && parts.back().bottom == part.bottom &&
+                parts.back().right == part.left)
+                parts.back().right = part.right;
+            else
+                parts.push_back(part);
+        }
+    return parts;
+}
+
+// Paints the outline white, and inverts where a stripe crosses it.
+void draw_striped(OutlineBits& outline, const std::vector<Rect>& parts, GrafPort& window, int phase)
+{
     const PixMap lines = outline.Map();
-    CopyBits(&lines, *window.portPixMap, &area, &area, srcBic, nullptr);
-    for (int top = area.top; top < area.bottom; top += band_rows) {
-        OutlineBits band({int16_t(top), area.left, int16_t(std::min<int>(top + band_rows, area.bottom)), area.right});
-        for (int v = top; v < band.Area().bottom; ++v)
-            std::transform(outline.Row(v), outline.Row(v) + outline.RowBytes(), band.Row(v),
+    for (const Rect& part : parts) {
+        CopyBits(&lines, *window.portPixMap, &part, &part, srcBic, nullptr);
+        OutlineBits crossed(part);
+        const int first_byte = (part.left - outline.Area().left) / 8;
+        for (int v = part.top; v < part.bottom; ++v) {
+            const uint8_t* const row = outline.Row(v) + first_byte;
+            std::transform(row, row + (rect_width(part) + 7) / 8, crossed.Row(v),
                            [stripe = stripes[(v + phase) & 7]](uint8_t bits) { return uint8_t(bits & stripe); });
-        const PixMap striped = band.Map();
-        CopyBits(&striped, *window.portPixMap, &band.Area(), &band.Area(), srcXor, nullptr);
+        }
+        const PixMap striped = crossed.Map();
+        CopyBits(&striped, *window.portPixMap, &part, &part, srcXor, nullptr);
     }
 }
 
@@ -100,6 +122,23 @@ void OutlineBits::Set(int h, int v)
         Row(v)[(h - area_.left) / 8] |= 0x80 >> (h - area_.left) % 8;
 }
 
+Rect OutlineBits::BoundsInCell(int left, int top, int bottom)
+{
+    const int first = (left - area_.left) / 8;
+    Rect bounds = {int16_t(bottom), int16_t(left + cell_side), int16_t(top), int16_t(left)};
+    for (int v = top; v < bottom; ++v)
+        for (int byte = 0; byte < cell_side / 8; ++byte) {
+            if (Row(v)[first + byte] == 0)
+                continue;
+            bounds.top = std::min(bounds.top, int16_t(v));
+            bounds.bottom = int16_t(v + 1);
+            bounds.left = std::min(bounds.left, int16_t(left + byte * 8));
+            bounds.right = std::max(bounds.right, int16_t(left + byte * 8 + 8));
+        }
+    bounds.right = std::min(bounds.right, area_.right);
+    return bounds;
+}
+
 void OutlineBits::Line(Point from, Point to)
 {
     const int across = to.h - from.h, down = to.v - from.v;
@@ -123,11 +162,12 @@ void draw_selection_marquee(DocumentView* view, bool advance)
 
     if (!state.outline || state.document != &document || state.outline->Area() != area) {
         state.outline = outline_in_window(document, area);
+        state.parts = parts_with_outline(*state.outline);
         state.document = &document;
         advance = false;
     }
     const PortInUse window(document.window);
-    draw_striped(*state.outline, *document.window, state.phase);
+    draw_striped(*state.outline, state.parts, *document.window, state.phase);
     if (advance)
         state.phase = (state.phase + 1) % 8;
 }

@@ -15,6 +15,8 @@ public:
     explicit OutlineBits(const Rect& area);
 
     void Line(Point from, Point to); // parts outside are left out
+    // Around the bits in 32 columns from `left`, a multiple of 32 into the area; columns go by eights.
+    Rect BoundsInCell(int left, int top, int bottom);
     PixMap Map();
     const Rect& Area() const { return area_; }
     int RowBytes() const { return row_bytes_; }
