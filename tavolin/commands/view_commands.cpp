@@ -37,12 +37,6 @@ void switch_marquee()
         set_marquee_visible_recorded(document->GetView(), !document->marquee_shown);
 }
 
-void end_selection()
-{
-    if (canvas* document = current_document())
-        clear_selection(document);
-}
-
 void float_selection()
 {
     float_with(false);

@@ -4,7 +4,6 @@
 
 void switch_tracing_paper();
 void switch_marquee();
-void end_selection();
 
 // Lifts the selected pixels into a layer, or copies of them.
 void float_selection();

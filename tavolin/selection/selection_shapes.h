@@ -17,6 +17,9 @@ enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2 };
 using CoverageRow = std::function<void(int row, int column, int count, uint8_t* coverage)>;
 void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
 
+// After the mask was changed otherwise: finds its outline, and ends the undo step.
+void show_new_selection(canvas* document);
+
 // The outline is in pixels of the document; its edge is soft.
 void select_shape(canvas* document, const Path& outline, SelectionMode mode);
 

@@ -1,0 +1,103 @@
+#include "tavolin/selection/selection_commands.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr BareScriptCommand deselect_record = {"remove_selection", 327, ScriptNeeds::Picture};
+constexpr BareScriptCommand reselect_record = {"reselect", 328, ScriptNeeds::Picture};
+constexpr BareScriptCommand invert_record = {"invert_selection", 279,
+                                             ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
+
+bool deselect_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, deselect_record, deselect_command, deselect);
+}
+
+bool reselect_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, reselect_record, reselect_command, reselect);
+}
+
+bool invert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, invert_record, invert_command, invert_selection);
+}
+
+const ScriptCommands commands = {deselect_command, reselect_command, invert_command};
+
+} // namespace
+
+void select_all()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    select_covered(
+        document, {0, 0, document->height, document->width},
+        [](int, int, int count, uint8_t* coverage) { std::fill_n(coverage, count, uint8_t(255)); },
+        SelectionMode::Replace);
+    update_last_effect_items();
+}
+
+void deselect()
+{
+    canvas* const document = current_document();
+    if (!picture_has_selection(document))
+        return;
+    prepare_undo_selection(document, int16_t(deselect_record.opcode));
+    document->removed_selection = capture_selection(document, false);
+    {
+        const ScriptRecordingPause one_record;
+        clear_selection(document);
+    }
+    finish_undo_step();
+    record_script_opcode(deselect_record.opcode);
+}
+
+void reselect()
+{
+    canvas* const document = current_document();
+    if (!document || !document->removed_selection)
+        return;
+    prepare_undo_with_selection(document, nullptr, int16_t(reselect_record.opcode));
+    Rect whole = {0, 0, document->height, document->width};
+    clear_selection_mask_rect(document, whole, false);
+    restore_selection(*document->removed_selection);
+    show_new_selection(document);
+    if (document->selection_is_rect)
+        document->op_rect = document->mask_bounds;
+    record_script_opcode(reselect_record.opcode);
+    update_last_effect_items();
+}
+
+void invert_selection()
+{
+    canvas* const document = current_document();
+    if (!picture_has_selection(document))
+        return;
+    prepare_undo_with_selection(document, nullptr, int16_t(invert_record.opcode));
+    clear_picture_friskets(document);
+    std::vector<uint32_t> pixels(size_t(document->width));
+    for (int row = 0; row < document->height; ++row) {
+        document->pixels->pb_get(row, 0, document->width, pixels.data());
+        for (uint32_t& pixel : pixels)
+            pixel ^= 0xFF000000;
+        document->pixels->pb_put_alpha(row, 0, document->width, pixels.data());
+    }
+    document->selection_is_rect = false;
+    show_new_selection(document);
+    record_script_opcode(invert_record.opcode);
+    update_last_effect_items();
+}

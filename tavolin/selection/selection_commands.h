@@ -1,0 +1,8 @@
+#pragma once
+
+// The Select menu, on the current document. Each command makes one undo step, and scripts know all but the first.
+
+void select_all();
+void deselect(); // the selection can come back
+void reselect();
+void invert_selection();
