@@ -140,6 +140,12 @@ bool save_variant_as(const std::string& name, bool with_colours)
     return write_brush(brush, named_variant(brush.variant, with_colours));
 }
 
+bool current_variant_can_go()
+{
+    const BrushName brush = current_brush();
+    return !brush.variant.empty() && is_there(own_file(brush, VariantFile::Definition));
+}
+
 bool delete_current_variant()
 {
     const BrushName brush = current_brush();

@@ -8,7 +8,8 @@
 // The current brush, as it is now, under a name of its current category; it is the current one afterwards.
 bool save_variant_as(const std::string& name, bool with_colours);
 
-// A shipped brush of the same name comes back.
+// A shipped brush of the same name comes back. Shipped brushes themselves stay.
+bool current_variant_can_go();
 bool delete_current_variant();
 
 // The changes of the current brush become its definition.

@@ -2,6 +2,8 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -75,6 +77,16 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
     graphics.DrawBitmap(wheel, float(place.left), float(place.top));
     if (!grey)
         DrawMarkers(graphics, place);
+}
+
+std::wstring CColorWheelBuddy::HelpText() const
+{
+    if (!wheel_tells_numbers())
+        return {};
+    std::wstring text;
+    for (int i = 0; i < 3; ++i)
+        text += (i ? L"  " : L"") + color_readout_label(i) + L' ' + color_readout_text(i);
+    return text;
 }
 
 void CColorWheelBuddy::PaintWheel(int size)

@@ -10,6 +10,7 @@ public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     bool Key(const EventRecord& event, const RECT& place) override; // arrows move the colour through the triangle
+    std::wstring HelpText() const override;                         // the selected colour in numbers
 
 private:
     void PaintWheel(int size);

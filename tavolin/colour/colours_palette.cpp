@@ -7,6 +7,7 @@
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_wheel.h"
+#include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
@@ -20,6 +21,7 @@ namespace
 enum ColourObject : int16_t { kAdditionalColor = 4, kMainColor = 136, kReadout = 212, kSwapColors = 307 };
 
 constexpr int margin = 10, gap = 6, swatch_width = 46, row_height = 36, swap_size = 28;
+constexpr int corner_size = 28, menu_size = 22;
 
 std::wstring colour_text(const wchar_t* key)
 {
@@ -121,30 +123,74 @@ public:
     std::wstring HelpText() const override { return colour_text(L"Readout"); }
 };
 
+// Its text follows the colour.
+class WheelItem : public PanelItem
+{
+public:
+    WheelItem() : PanelItem(kMainColor, std::make_unique<CColorWheelBuddy>()) {}
+
+    void Redraw(bool now) override
+    {
+        PanelItem::Redraw(now);
+        if (Palette() && wheel_tells_numbers())
+            Palette()->UpdateHelpText(*this);
+    }
+};
+
 } // namespace
 
 ColoursPalette::ColoursPalette()
 {
-    wheel = Add(std::make_unique<PanelItem>(kMainColor, std::make_unique<CColorWheelBuddy>()));
+    wheel = Add(std::make_unique<WheelItem>());
     main_swatch = Add(std::make_unique<Swatch>(kMainColor, true));
     additional_swatch = Add(std::make_unique<Swatch>(kAdditionalColor, false));
     swap_button = Add(std::make_unique<ButtonItem>(
         "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, kSwapColors));
     readout = Add(std::make_unique<Readout>());
+    menu_button = Add(std::make_unique<PaletteMenuButton>(kColoursMenu));
 }
 
 int ColoursPalette::HeightFor(int width)
 {
+    switch (colours_form()) {
+    case ColoursForm::WithoutNumbers:
+        return width;
+    case ColoursForm::WithoutWheel:
+        return theme::scaled(2 * margin) + theme::scaled(row_height);
+    case ColoursForm::Whole:
+        break;
+    }
     return width + theme::scaled(gap) + theme::scaled(row_height);
 }
 
 void ColoursPalette::Layout(int width, int)
 {
-    const int edge = theme::scaled(margin), between = theme::scaled(gap);
-    const int wheel_size = width - 2 * edge;
-    wheel->SetPlace({edge, edge, edge + wheel_size, edge + wheel_size});
+    const int edge = theme::scaled(margin);
+    const RECT wheel_place = {edge, edge, width - edge, width - edge};
+    const ColoursForm form = colours_form();
+    wheel->SetShown(form != ColoursForm::WithoutWheel);
+    readout->SetShown(form != ColoursForm::WithoutNumbers);
+    wheel->SetPlace(wheel_place);
+    if (form == ColoursForm::WithoutNumbers)
+        LayoutCorners(wheel_place);
+    else
+        LayoutRow(form == ColoursForm::Whole ? wheel_place.bottom + theme::scaled(gap) : edge, width);
+}
 
-    const int top = edge + wheel_size + between, bottom = top + theme::scaled(row_height);
+void ColoursPalette::LayoutCorners(const RECT& wheel_place)
+{
+    const auto& [left, top, right, bottom] = wheel_place;
+    const int size = theme::scaled(corner_size), menu = theme::scaled(menu_size);
+    main_swatch->SetPlace({left, bottom - size, left + size, bottom});
+    additional_swatch->SetPlace({right - size, bottom - size, right, bottom});
+    swap_button->SetPlace({left, top, left + size, top + size});
+    menu_button->SetPlace({right - menu, top, right, top + menu});
+}
+
+void ColoursPalette::LayoutRow(int top, int width)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap), menu = theme::scaled(menu_size);
+    const int bottom = top + theme::scaled(row_height);
     const int swatch = theme::scaled(swatch_width), button = theme::scaled(swap_size);
     int left = edge;
     main_swatch->SetPlace({left, top, left + swatch, bottom});
@@ -153,7 +199,14 @@ void ColoursPalette::Layout(int width, int)
     left += swatch + between;
     swap_button->SetPlace({left, top + (bottom - top - button) / 2, left + button, top + (bottom - top + button) / 2});
     left += button + 2 * between;
-    readout->SetPlace({left, top, width - edge, bottom});
+    int right = width - edge;
+    if (wheel->IsShown()) {
+        menu_button->SetPlace({right - menu, edge, right, edge + menu}); // beside the ring
+    } else {
+        menu_button->SetPlace({right - menu, top, right, top + menu});
+        right -= menu + between;
+    }
+    readout->SetPlace({left, top, right, bottom});
 }
 
 void redraw_color_objects()

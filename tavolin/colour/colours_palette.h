@@ -1,8 +1,9 @@
 #pragma once
 
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
-// The colour wheel, and the painter's two colours below it.
+// The colour wheel, and the painter's two colours below it. Its form is in colours_form.h.
 class ColoursPalette : public PaletteWindow
 {
 public:
@@ -12,11 +13,16 @@ public:
 
 protected:
     void Layout(int width, int height) override;
+    int16_t MenuKind() const override { return kColoursMenu; }
 
 private:
+    void LayoutCorners(const RECT& wheel_place); // beside the ring
+    void LayoutRow(int top, int width);
+
     PaletteItem* wheel;
     PaletteItem* main_swatch;
     PaletteItem* additional_swatch;
     PaletteItem* swap_button;
     PaletteItem* readout;
+    PaletteItem* menu_button;
 };

@@ -2,6 +2,8 @@
 
 #include "platform/windows/messages.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_values.h"
 
 #include <algorithm>
@@ -44,6 +46,14 @@ void step_brush_grain(int steps)
 {
     set_brush_grain(stepped(brush_grain(), steps));
     commit_brush_grain();
+}
+
+void toggle_clone_color()
+{
+    const uint16_t control = find_brush_control("use_clone_color");
+    set_brush_control(control, !brush_control_value(control));
+    commit_brush_control(control);
+    redraw_color_objects();
 }
 
 void choose_brush_opacity(int percent)

@@ -6,3 +6,5 @@ void step_brush_size(int steps);    // of one pixel
 void step_brush_opacity(int steps); // of one percent, like the next
 void step_brush_grain(int steps);
 void choose_brush_opacity(int percent);
+
+void toggle_clone_color(); // the brush takes its colours from the clone source, or from the painter

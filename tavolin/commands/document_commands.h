@@ -10,7 +10,7 @@ void open_recent_document(const CommandRequest& request); // the item of the men
 void save_command();
 void save_as_command();
 void save_next_version(); // beside the older ones, under a name with the next number
-void revert_command(); // asks first
+void revert_command();    // asks first
 bool revert_to_saved();
 
 void quit_command();

@@ -8,7 +8,7 @@ void update_last_effect_items();
 // Tells menu items and buttons that are bound to a state of the program (see ui_conditions.h) what it is now: 0 no,
 // 1 yes; 2 changes nothing. Palettes tell by their visibility ids whether they are shown.
 void set_ui_state(int16_t state, int32_t value);
-int16_t told_ui_state(int16_t state); // the last value; 0 before
+int16_t told_ui_state(int16_t state); // the last value; before, 0 or 2
 
 // Brings everything that is bound to any state up to date.
 void refresh_ui_state();

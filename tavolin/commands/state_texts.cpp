@@ -1,6 +1,7 @@
 #include "tavolin/commands/state_texts.h"
 
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/colour_readout.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/ui_conditions.h"
@@ -10,9 +11,6 @@
 
 namespace
 {
-
-constexpr int16_t layers_window = 62;
-constexpr int16_t sketch_pad_window = 63;
 
 std::wstring choose(bool first, const wchar_t* text, const wchar_t* otherwise)
 {
@@ -153,12 +151,12 @@ std::wstring palettes_menu_text()
 
 std::wstring layers_menu_text()
 {
-    return choose(told_ui_state(layers_window), L"Hide Layers", L"Show Layers");
+    return choose(told_ui_state(kLayersWindowShown) == 1, L"Hide Layers", L"Show Layers");
 }
 
 std::wstring sketch_pad_menu_text()
 {
-    return choose(told_ui_state(sketch_pad_window), L"Hide Sketch Pad", L"Show Sketch Pad");
+    return choose(told_ui_state(kSketchPadShown) == 1, L"Hide Sketch Pad", L"Show Sketch Pad");
 }
 
 std::wstring color_set_menu_text()
@@ -171,9 +169,20 @@ std::wstring brush_creator_menu_text()
     return general_text(L"Show Brush Creator");
 }
 
+std::wstring palette_menu_text(int16_t visibility_id, const std::string& command)
+{
+    if (command.empty())
+        return {};
+    std::wstring text = choose(holds(visibility_id), L"Hide {0}", L"Show {0}");
+    if (const size_t place = text.find(L"{0}"); place != text.npos)
+        text.replace(place, 3, lookup_menu_label(command));
+    return text;
+}
+
 std::wstring color_display_menu_text()
 {
-    return choose(query_ui_condition(kColourDisplayMode) == 0, L"Display as HSV", L"Display as RGB");
+    return choose(query_ui_condition(kColourDisplayMode) != int16_t(ColourReadout::HueSaturationValue),
+                  L"Display as HSV", L"Display as RGB");
 }
 
 std::wstring color_set_display_menu_text()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // Texts of items that show or hide something, or switch between two things: what choosing them would do now.
@@ -31,6 +32,7 @@ std::wstring layers_menu_text();
 std::wstring sketch_pad_menu_text();
 std::wstring color_set_menu_text();
 std::wstring brush_creator_menu_text();
+std::wstring palette_menu_text(int16_t visibility_id, const std::string& command); // empty without a command
 
 std::wstring color_display_menu_text();
 std::wstring color_set_display_menu_text();

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/menus.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/registered_menus.h"
@@ -26,6 +27,16 @@ struct Binding {
 struct UiStates {
     std::array<std::vector<Binding>, ui_condition_count> bindings;
     std::array<int16_t, ui_condition_count> told = {};
+
+    UiStates()
+    {
+        // These mean nothing before their owners speak.
+        for (const int16_t state : {kLayerLocked, kLayersWindowShown, kSketchPadShown, kPropertyBarShown,
+                                    kColourSetShown, kHasPrintPreview, kPluginCanRunAgain, kPluginChosen})
+            told[size_t(state)] = 2;
+        std::fill(told.begin() + kNewFile, told.begin() + kSecondLastEffect + 1, int16_t(2));
+        std::fill(told.begin() + kFirstPaletteShown, told.begin() + kLastPaletteShown + 1, int16_t(2));
+    }
 };
 
 UiStates& ui_states()
@@ -62,6 +73,8 @@ constexpr StateText state_texts[] = {
     {kTracingPaperShown, tracing_paper_menu_text},
     {kMarqueeShown, marquee_menu_text},
     {kLayerLocked, lock_menu_text},
+    {kLayersWindowShown, layers_menu_text},
+    {kSketchPadShown, sketch_pad_menu_text},
     {kLayerIndicatorsShown, layer_indicators_menu_text},
     {kOnlyShapesSelected, shape_attributes_menu_text},
     {kShapeMarqueeShown, shape_marquee_menu_text},
@@ -81,16 +94,26 @@ constexpr StateText state_texts[] = {
     {kHasLayerMask, layer_mask_menu_text},
 };
 
-void retitle_control(int16_t condition, const BoundControl& control)
+std::wstring text_of_state(int16_t condition, int command)
 {
+    if (condition >= kFirstPaletteShown && condition <= kLastPaletteShown)
+        return palette_menu_text(condition, GetCommandKeyById(command));
     const auto found = std::ranges::find(state_texts, condition, &StateText::condition);
-    const std::wstring text = found == std::end(state_texts) ? std::wstring() : found->text();
+    return found == std::end(state_texts) ? std::wstring() : found->text();
+}
+
+void retitle(const Binding& binding, int16_t condition)
+{
+    const BoundControl& control = binding.control;
+    const std::wstring text = text_of_state(condition, binding.command);
     if (text.empty())
         return;
     if (control.object)
         control.object->SetTitle(text);
     else
         set_menu_item_text(GetMenuHandle(control.menu_id), control.item, text);
+    if (condition == kTracingPaperShown && !control.object && !tracing_paper_available())
+        enable_control(control, false);
 }
 
 void apply(const Binding& binding, int16_t condition, bool holds)
@@ -107,7 +130,7 @@ void apply(const Binding& binding, int16_t condition, bool holds)
         check_control(binding.control, holds == (binding.effect == UiEffect::CheckWhen));
         break;
     case UiEffect::Retitle:
-        retitle_control(condition, binding.control);
+        retitle(binding, condition);
         break;
     }
 }

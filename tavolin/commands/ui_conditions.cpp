@@ -4,9 +4,13 @@
 #include "bristlon/wet/digital_wet.h"
 #include "platform/not_built.h"
 #include "platform/toolbox/scrap.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colours_form.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/selected_layers.h"
 #include "tavolin/document/canvas.h"
@@ -92,9 +96,8 @@ Answered ask_document(int16_t condition, canvas* document)
     case kGuidesShown:
         return document && document->guides.shown;
     case kGridShown:
-        return document && grid_is_shown() && !perspective_grid_is_shown();
     case kPerspectiveGridShown:
-        return document && perspective_grid_is_shown();
+        return document && grid_is_shown();
     case kSnapsToGrid:
         return document && snaps_to_grid();
     default:
@@ -131,8 +134,8 @@ Answered ask_document_contents(int16_t condition, canvas& document)
     case kTextLayer:
         return current && current->type == CruiserType::Text;
     case kNotPlainLayer:
-        return !current || current->type != CruiserType::Image ||
-               is_reference_layer(*static_cast<const layer*>(current));
+        return current &&
+               (current->type != CruiserType::Image || is_reference_layer(*static_cast<const layer*>(current)));
     case kSelectionIsPixels:
         return !any_selection_path_marked(&document);
     case kSelectionHasPath:
@@ -337,7 +340,15 @@ Answered ask_program(int16_t condition)
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
     case kCanPaste:
-        return clipboard_has_text();
+        return !feature_enabled("Drafton-UI") && clipboard_has_text();
+    case kStandardColours:
+        return colours_form() != ColoursForm::WithoutNumbers;
+    case kCompactColours:
+        return colours_form() == ColoursForm::WithoutNumbers;
+    case kColourDisplayMode:
+        return int16_t(color_readout_mode());
+    case kVariantCanGo:
+        return current_variant_can_go();
     case kTransformTool:
         return current_tool_kind() == ToolKind::Transform;
     default:

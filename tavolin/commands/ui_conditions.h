@@ -73,6 +73,8 @@ enum UiCondition : int16_t {
     kToolboxShown = 59,
     kBrushSelectorShown = 60,
     kPropertyBarShown = 61,
+    kLayersWindowShown = 62, // of the small edition, like the next
+    kSketchPadShown = 63,
     kStandardColours = 64,
     kCompactColours = 65,
     kRgbColours = 66,
@@ -105,7 +107,7 @@ enum UiCondition : int16_t {
     kSnapsToGuides = 91,
     kGuidesShown = 92,
     kGridShown = 93,
-    kPerspectiveGridShown = 94, // the same question; its items have other names
+    kPerspectiveGridShown = 94, // the same question; its items have other texts
     kSnapsToGrid = 95,
     kFullScreen = 96,
     kAnnotationsShown = 97,
@@ -141,6 +143,8 @@ enum UiCondition : int16_t {
     kInfoShowsPage = 125,
 
     // Palettes, by their visibility ids, which go from 126 to 169
+    kFirstPaletteShown = 126,
+    kLastPaletteShown = 169,
     kColoursPaletteShown = 126,
     kPapersPaletteShown = 154,
     kLayersPaletteShown = 150,

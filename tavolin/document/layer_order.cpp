@@ -218,6 +218,18 @@ bool ungroup_selected()
     return true;
 }
 
+void select_all_layers()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    for (cruiser& member : list_members<cruiser>(document->members))
+        if (!member.selected)
+            select_layer(document, &member, false, true, false);
+    refresh_channels_palette();
+    update_layer_controls(true);
+}
+
 void deselect_all_layers()
 {
     canvas* const document = current_document();

@@ -14,6 +14,7 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step);
 bool group_selected_layers();
 bool ungroup_selected();
 
+void select_all_layers();
 void deselect_all_layers();
 void toggle_layer_lock(); // of the current layer
 

@@ -28,8 +28,8 @@ bool snapping = true;
 
 void show_grid_change()
 {
-    set_ui_state(grid_state, grid_is_shown() && !current_grid().perspective);
-    set_ui_state(perspective_grid_state, perspective_grid_is_shown());
+    set_ui_state(grid_state, grid_is_shown());
+    set_ui_state(perspective_grid_state, grid_is_shown());
     if (shown && tracing_paper_on())
         toggle_tracing_paper(false);
     redraw_all_documents();
@@ -151,8 +151,9 @@ bool snaps_to_grid()
 
 void toggle_grid()
 {
-    bool& perspective = current_grid().perspective;
-    if (!std::exchange(perspective, false))
+    const bool replaces_other = shown && current_grid().perspective;
+    current_grid().perspective = false;
+    if (!replaces_other)
         shown = !shown;
     show_grid_change();
 }

@@ -209,6 +209,7 @@ LayersPalette::LayersPalette()
         toggles.push_back(Add(std::make_unique<ButtonItem>(
             toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
             toggle.object)));
+    toggles.push_back(Add(std::make_unique<PaletteMenuButton>(kLayersMenu)));
 }
 
 void LayersPalette::Layout(int width, int height)

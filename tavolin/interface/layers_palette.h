@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
 // The layers of the current document: how the current one is laid over the others, the list, and what can be done.
@@ -10,6 +11,7 @@ public:
 
 protected:
     void Layout(int width, int height) override;
+    int16_t MenuKind() const override { return kLayersMenu; }
 
 private:
     PaletteItem* method;

@@ -9,6 +9,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/palette_menu.h"
 
 #include <algorithm>
 #include <ranges>
@@ -28,7 +29,11 @@ struct PaletteWindow::Record : WindowKindRec {
 
     static void Click(WindowKindRec& record, const EventRecord& event)
     {
-        if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->IsEnabled())
+        if (event.modifiers & controlKey) {
+            Point place = event.where;
+            LocalToGlobal(&place);
+            open_palette_menu(PaletteOf(record).MenuKind(), place);
+        } else if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->IsEnabled())
             item->Click(event);
     }
 
@@ -111,6 +116,11 @@ void PaletteWindow::DrawGround(Graphics& graphics, int width, int height)
     graphics.FrameRect({0, 0, width, height}, theme::soft_border);
 }
 
+int16_t PaletteWindow::MenuKind() const
+{
+    return kNoPaletteMenu;
+}
+
 void PaletteWindow::RedrawItem(const PaletteItem& item, bool now)
 {
     if (!IsShown())
@@ -166,14 +176,16 @@ bool PaletteWindow::KeyAt(Point screen_point, const EventRecord& event)
     return item && item->Key(event);
 }
 
-// Anew for every layout: what the mouse may rest on is told once.
+// Anew for every layout: what the mouse may rest on is told once, the uppermost first.
 void PaletteWindow::MakeHelp()
 {
     if (help)
         DestroyWindow(help);
     help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, window->native, 0, nullptr,
                            nullptr);
-    for (const auto& item : items) {
+    for (const auto& item : items | std::views::reverse) {
+        if (!item->IsShown())
+            continue;
         const std::wstring text = item->HelpText();
         TOOLINFO tool;
         tool.window = window->native;

@@ -40,6 +40,7 @@ protected:
     // Gives every item its place.
     virtual void Layout(int width, int height) = 0;
     virtual void DrawGround(Graphics& graphics, int width, int height);
+    virtual int16_t MenuKind() const; // see palette_menu.h
 
 private:
     struct Record;

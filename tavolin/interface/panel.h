@@ -20,6 +20,7 @@ public:
     virtual void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) = 0;
     virtual void Scroll(int /*rows*/, const RECT& /*place*/) {}
     virtual bool Key(const EventRecord& /*event*/, const RECT& /*place*/) { return false; } // true: taken
+    virtual std::wstring HelpText() const { return {}; }
 };
 
 class PanelItem : public PaletteItem
@@ -33,6 +34,7 @@ public:
     CPalettedBuddy& Panel() { return *panel; }
 
     void Draw(Graphics& graphics) override { panel->Draw(graphics, Place()); }
+    std::wstring HelpText() const override { return panel->HelpText(); }
     void Click(const EventRecord& event) override
     {
         panel->Click(event, Place(), [this] { Redraw(true); });

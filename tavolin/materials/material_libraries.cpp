@@ -4,6 +4,7 @@
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/materials/library_kinds.h"
 
 #include <algorithm>
 #include <array>
@@ -71,7 +72,7 @@ std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, cons
     fs::create_directories(folder, error);
     const fs::path path = folder / to_path(name);
     return !fs::exists(path, error) && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type)
-                                                                                      : nullptr;
+                                                                                     : nullptr;
 }
 
 } // namespace
@@ -90,8 +91,8 @@ bool use_default_libraries(MaterialKind kind)
     if (!pair.base)
         return false;
     pair.name = pair.base->GetFileName();
-    pair.user =
-        open_or_make_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder), description, pair.name);
+    pair.user = open_or_make_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder),
+                                       description, pair.name);
     if (!pair.user)
         return false;
     pair_of(kind) = std::move(pair);
@@ -114,6 +115,13 @@ bool open_default_libraries(MaterialKind kind)
         return false;
     DataBinding::write_preference_text(description_of(kind).preference, {});
     return true;
+}
+
+bool open_other_library(MaterialKind kind)
+{
+    const std::optional<std::wstring> path =
+        open_library_dialog(kind == MaterialKind::Patterns ? LibraryKind::Patterns : LibraryKind::Nozzles);
+    return path && use_library_file(kind, *path);
 }
 
 bool use_last_libraries(MaterialKind kind)

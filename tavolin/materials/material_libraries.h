@@ -26,6 +26,7 @@ bool use_default_libraries(MaterialKind kind);
 // Another base library. It comes back at the next start.
 bool use_library_file(MaterialKind kind, const std::wstring& path);
 bool open_default_libraries(MaterialKind kind); // and again the default one from the next start on
+bool open_other_library(MaterialKind kind);     // asks which
 
 // Start-up step: the pair as it was used last.
 bool use_last_libraries(MaterialKind kind);

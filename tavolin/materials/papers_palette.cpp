@@ -18,7 +18,7 @@ namespace
 
 enum PaperObject : int16_t { kBrightness = 245, kContrast = 247, kInverted = 250, kScale = 254 };
 
-constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36;
+constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28;
 
 std::wstring paper_text(const wchar_t* key)
 {
@@ -79,7 +79,8 @@ PapersPalette::PapersPalette()
           PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25, 4}))),
       brightness(Add(std::make_unique<SettingSlider>(
           L"Brightness", kBrightness,
-          PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25, 1})))
+          PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25, 1}))),
+      menu_button(Add(std::make_unique<PaletteMenuButton>(kPapersMenu)))
 {
 }
 
@@ -93,9 +94,10 @@ void PapersPalette::Layout(int width, int)
     const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = top + theme::scaled(selector_height);
-    const int button = bottom - top;
-    selector->SetPlace({edge, top, right - button - between, bottom});
-    invert->SetPlace({right - button, top, right, bottom});
+    const int button = theme::scaled(button_size);
+    selector->SetPlace({edge, top, right - 2 * button - between, bottom});
+    invert->SetPlace({right - 2 * button, top, right - button, bottom});
+    menu_button->SetPlace({right - button, top, right, bottom});
 
     const auto next_row = [&] {
         top = bottom + between;

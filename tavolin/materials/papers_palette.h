@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
 // The paper that is painted on, and how its grain is set.
@@ -12,6 +13,7 @@ public:
 
 protected:
     void Layout(int width, int height) override;
+    int16_t MenuKind() const override { return kPapersMenu; }
 
 private:
     PaletteItem* selector;
@@ -19,4 +21,5 @@ private:
     PaletteItem* scale;
     PaletteItem* contrast;
     PaletteItem* brightness;
+    PaletteItem* menu_button;
 };

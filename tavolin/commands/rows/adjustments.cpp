@@ -3,6 +3,7 @@
 #include "platform/toolbox/menus.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -60,6 +61,12 @@ void adjust_tracing_paper(CommandState& state)
 void adjust_tracing_paper_switch(CommandState& state)
 {
     state.enabled = tracing_paper_available();
+}
+
+void adjust_proofing(CommandState& state)
+{
+    canvas* const document = current_document();
+    state.checked = document && colours_of(*document).IsProofing();
 }
 
 void adjust_layers_palette(CommandState& state)

@@ -11,3 +11,4 @@ void adjust_float(CommandState& state);
 void adjust_tracing_paper(CommandState& state);
 void adjust_tracing_paper_switch(CommandState& state);
 void adjust_layers_palette(CommandState& state);
+void adjust_proofing(CommandState& state);

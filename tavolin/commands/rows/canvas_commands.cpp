@@ -1,3 +1,4 @@
+#include "tavolin/colour/paper_colour.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
@@ -13,7 +14,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|CM_AssignProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|CM_ColorProofingSettings"},
-    {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>, when(kDocumentOpen).even_modal()},
+    {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
+     when(kDocumentOpen).adjusted(adjust_proofing).even_modal()},
     {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|Canvas_Size", 45, not_yet,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
@@ -30,7 +32,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Rotate_90_Left", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_90_Right", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Set_Paper_Color", 447, not_yet, when(kDocumentOpen)},
+    {"MenuCanvas|Set_Paper_Color", 447, run<set_paper_color_command>, when(kDocumentOpen)},
     {"MenuCanvas|Surface_Lighting", 160, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Tracing_Paper", 601, run<switch_tracing_paper>, always.adjusted(adjust_tracing_paper)},
 

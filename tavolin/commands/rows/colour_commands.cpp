@@ -1,19 +1,45 @@
+#include "tavolin/app/localization/string_table.h"
 #include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colours_form.h"
+#include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 
 namespace
 {
 
+std::wstring wheel_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Color Wheel", key);
+}
+
+// One of the halves is always shown.
+void adjust_color_wheel(CommandState& state)
+{
+    state.enabled = colours_form() != ColoursForm::WithoutNumbers;
+    state.title = wheel_text(colours_form() == ColoursForm::WithoutWheel ? L"Show Wheel" : L"Hide Wheel");
+}
+
+void adjust_color_info(CommandState& state)
+{
+    state.enabled = colours_form() != ColoursForm::WithoutWheel;
+    state.title = wheel_text(colours_form() == ColoursForm::WithoutNumbers ? L"Show Info" : L"Hide Info");
+}
+
+std::wstring wheel_tooltips_menu_text()
+{
+    return wheel_text(wheel_tells_numbers() ? L"Hide Tooltip" : L"Show Tooltip");
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuColorsPal|Display_as_HSV", 558,
      run_with<display_as_hsv_command, [](const CommandRequest& request) { display_as_hsv_command(request.modifiers); }>,
      always.titled(color_display_menu_text)},
-    {"MenuColorsPal|Show_Hide_Color_Info", 830},
-    {"MenuColorsPal|Show_Hide_Color_TTip", 831},
-    {"MenuColorsPal|Show_Hide_Color_Wheel", 829},
-    {"MenuColorsPal|Small_Colors", 72, not_yet, always.checked(kCompactColours)},
-    {"MenuColorsPal|Standard_Colors", 511, not_yet, always.checked(kStandardColours)},
-    {"MenuColorsPal|Use_Clone_Color", 596, not_yet, always.checked(kUsesCloneColour)},
+    {"MenuColorsPal|Show_Hide_Color_Info", 830, run<toggle_color_info>, always.adjusted(adjust_color_info)},
+    {"MenuColorsPal|Show_Hide_Color_TTip", 831, run<toggle_wheel_tooltips>, always.titled(wheel_tooltips_menu_text)},
+    {"MenuColorsPal|Show_Hide_Color_Wheel", 829, run<toggle_color_wheel>, always.adjusted(adjust_color_wheel)},
+    {"MenuColorsPal|Small_Colors", 72, run<small_colors_command>, always.checked(kCompactColours)},
+    {"MenuColorsPal|Standard_Colors", 511, run<standard_colors_command>, always.checked(kStandardColours)},
+    {"MenuColorsPal|Use_Clone_Color", 596, run<toggle_clone_color>, always.checked(kUsesCloneColour)},
 
     {"MenuColorSetPal|Append_Color_Set", 721},
     {"MenuColorSetPal|Display_Name", 106, not_yet, always.checked(kColourSetNames)},

@@ -5,6 +5,7 @@
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection_commands.h"
 
 namespace
 {
@@ -27,17 +28,17 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Redo", 268, run<redo_last>, when(kCanPaint, kCanRedo, !kTransformPending).titled(redo_menu_text)},
     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending).titled(undo_menu_text)},
 
-    {"MenuSelect|All", 298, not_yet, when(kDocumentOpen)},
+    {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
     {"MenuSelect|Auto_Select", 25, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Convert_To_Shape", 75, not_yet, when(kHasSelection, unless(kAlternateView), !kTransformTool)},
     {"MenuSelect|Feather", 133, not_yet, when(kHasSelection, !kTransformTool)},
     {"MenuSelect|Float", 138, run_with<float_selection_to_layer, float_selection>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
-    {"MenuSelect|Invert", 169, not_yet, when(kHasSelection)},
+    {"MenuSelect|Invert", 169, run<invert_selection>, when(kHasSelection)},
     {"MenuSelect|Load_Selection", 183, not_yet, when(kDocumentOpen, kSelectionCanLoad)},
-    {"MenuSelect|None", 103, run<end_selection>, when(kHasSelection)},
-    {"MenuSelect|Reselect", 271, not_yet, when(kDocumentOpen, kSelectionCanReturn)},
+    {"MenuSelect|None", 103, run<deselect>, when(kHasSelection)},
+    {"MenuSelect|Reselect", 271, run<reselect>, when(kDocumentOpen, kSelectionCanReturn)},
     {"MenuSelect|Save_Selection", 290, not_yet, when(kDocumentOpen, kHasSelection)},
     {"MenuSelect|Select_Group_Content", 845, not_yet,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, !kTransformTool)},

@@ -1,4 +1,5 @@
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
 
@@ -27,7 +28,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuGradientsPal|Open_Grad_Library", 226},
     {"MenuGradientsPal|Open_Images_Library"},
     {"MenuGradientsPal|Open_Paper_Library", no_number, run<run_open_paper_library>},
-    {"MenuGradientsPal|Open_Pattern_Lib"},
+    {"MenuGradientsPal|Open_Pattern_Lib", no_number, run<open_other_library, MaterialKind::Patterns>},
     {"MenuGradientsPal|Open_Selections_Lib", 709},
     {"MenuGradientsPal|Save_Gradient", 286},
 

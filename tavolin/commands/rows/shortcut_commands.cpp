@@ -2,10 +2,12 @@
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
+#include "tavolin/document/layer_order.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/views/document_windows.h"
+#include "tavolin/views/tracing_paper.h"
 
 namespace
 {
@@ -55,7 +57,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
     {"MenuOther|Previous_FrameNode", no_number, not_yet, when(kDocumentOpen)},
     {"MenuOther|Save_Look", 218},
-    {"MenuOther|Select_All_Layers", 299, not_yet, when(kDocumentOpen, kHasLayers, !kTransformTool)},
+    {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, not_yet, when(kDocumentOpen, kReferenceLayer)},
     {"MenuOther|Set_Opacity_to_10%", no_number, run<choose_brush_opacity, 10>},
     {"MenuOther|Set_Opacity_to_100%", no_number, run<choose_brush_opacity, 100>},
@@ -69,7 +71,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
     {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>},
     {"MenuOther|Swap_colors", 516, run<swap_colors>},
-    {"MenuOther|Toggle_Impasto", 559, not_yet, always.titled(impasto_menu_text)},
+    {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, always.titled(impasto_menu_text)},
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
     {"MenuOther|TransformDuplicate", 847, not_yet,

@@ -2,6 +2,7 @@
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
+#include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
 
@@ -79,10 +80,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenBrushLooksLibrary", 223},
     {"MenuUnknown|OpenDefaultGradLibrary", 231},
     {"MenuUnknown|OpenDefaultLooksLibrary", 230},
-    {"MenuUnknown|OpenDefaultNozzleLibrary"},
+    {"MenuUnknown|OpenDefaultNozzleLibrary", no_number, run<open_default_libraries, MaterialKind::Nozzles>},
     {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},
-    {"MenuUnknown|OpenDefaultPatternLib"},
-    {"MenuUnknown|OpenNozzleLibrary"},
+    {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_libraries, MaterialKind::Patterns>},
+    {"MenuUnknown|OpenNozzleLibrary", no_number, run<open_other_library, MaterialKind::Nozzles>},
     {"MenuUnknown|SourceImageSelect"},
     {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},
     {"MenuUnknown|UnderpaintingApply", 748},

@@ -1,3 +1,4 @@
+#include "tavolin/commands/document_menus.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
@@ -27,7 +28,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|Save_Layout", no_number, run<save_palette_layout>},
     {"MenuWindow|Screen_Mode_Toggle", 580, run<toggle_screen_mode>,
      when(kDocumentOpen).checked(kFullScreen).even_modal()},
-    {"MenuWindow|SetCurrentImage"},
+    {"MenuWindow|SetCurrentImage", no_number,
+     run<[](const CommandRequest& request) { choose_document_item(request.menu_id, request.item); }>},
     {"MenuWindow|ShowHide_Airbrush", no_number, not_yet, always.palette(142)},
     {"MenuWindow|ShowHide_Angle", no_number, not_yet, always.palette(133)},
     {"MenuWindow|ShowHide_Artists'_Oils", no_number, not_yet, always.palette(146)},

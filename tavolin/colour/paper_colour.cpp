@@ -1,0 +1,66 @@
+#include "tavolin/colour/paper_colour.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/scripts/script_text.h"
+
+namespace
+{
+
+constexpr ScriptRecordHeader record = {294, 0, 12};
+
+void set_paper_color(uint32_t rgb)
+{
+    if (canvas* const document = current_document()) {
+        document->paper_color = rgb;
+        mark_document_modified(document, true);
+    }
+    record_script_header(record);
+    record_script_long(int32_t(rgb));
+}
+
+bool parse(const ScriptCall& call)
+{
+    int16_t red = 0, green = 0, blue = 0;
+    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
+        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, record);
+    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    return true;
+}
+
+bool paper_color_command(const ScriptCall& call)
+{
+    int32_t rgb = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("set_paper_color", paper_color_command);
+        register_script_opcode(record.opcode, paper_color_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse(call);
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, rgb) &&
+               script_print_line("set_paper_color red " + std::to_string(rgb >> 16 & 0xFF) + " green " +
+                                 std::to_string(rgb >> 8 & 0xFF) + " blue " + std::to_string(rgb & 0xFF));
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, rgb))
+            return false;
+        set_paper_color(uint32_t(rgb) & 0xFFFFFF);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {paper_color_command};
+
+} // namespace
+
+void set_paper_color_command()
+{
+    set_paper_color(current_colors().main.rgb);
+}
