@@ -9,8 +9,10 @@
 #include "tavolin/colour/colour_wheel.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/painting/engine_state.h"
 
 #include <cstdlib>
@@ -147,7 +149,7 @@ ColoursPalette::ColoursPalette()
     swap_button = Add(std::make_unique<ButtonItem>(
         "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, kSwapColors));
     readout = Add(std::make_unique<Readout>());
-    menu_button = Add(std::make_unique<PaletteMenuButton>(kColoursMenu));
+    menu_button = Add(std::make_unique<PaletteMenuButton>(colour_text(L"Menu")));
 }
 
 int ColoursPalette::HeightFor(int width)
@@ -161,6 +163,12 @@ int ColoursPalette::HeightFor(int width)
         break;
     }
     return width + theme::scaled(gap) + theme::scaled(row_height);
+}
+
+MenuHandle ColoursPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 17;
+    return get_palette_menu(palette_kind);
 }
 
 void ColoursPalette::Layout(int width, int)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
 // The colour wheel, and the painter's two colours below it. Its form is in colours_form.h.
@@ -10,10 +9,10 @@ public:
     ColoursPalette();
 
     static int HeightFor(int width);
+    MenuHandle Menu() const override;
 
 protected:
     void Layout(int width, int height) override;
-    int16_t MenuKind() const override { return kColoursMenu; }
 
 private:
     void LayoutCorners(const RECT& wheel_place); // beside the ring

@@ -41,8 +41,10 @@ void DoMenuCommand(ConstPascal name, palette_obj* sender, int32_t, uint16_t modi
 {
     const std::string command = pstring_to_string(name);
     const int number = FindMenuCommandIdByName(command.c_str());
-    if (is_value_command(number))
-        run_value_command(number, sender);
-    else
+    if (run_value_command(number, sender))
+        return;
+    if (find_command(number))
         run_named_command(command, modifiers);
+    else if (sender)
+        take_value_of(*sender);
 }

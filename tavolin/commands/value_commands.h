@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cstdint>
+
 class palette_obj;
 
-// Commands that take their value from the object that sends them.
-bool is_value_command(int number);
+// Commands that take their value from the object that sends them. False: there is none of that number.
+bool run_value_command(int number, const palette_obj* sender);
 
-// Does nothing when the sender holds no value of the kind.
-void run_value_command(int number, palette_obj* sender);
+// Objects that show a value of the brush need no command: what they hold becomes the value.
+void take_value_of(const palette_obj& sender);

@@ -3,17 +3,16 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/menus.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_menus.h"
-#include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_selector.h"
@@ -127,25 +126,6 @@ private:
     }
 };
 
-// What can be done with brushes, as in the menu bar.
-class BrushMenuButton : public ButtonItem
-{
-public:
-    BrushMenuButton() : ButtonItem("PaletteMenu", bar_text(L"Menu"), {}, kMenu) {}
-
-protected:
-    void Perform(const EventRecord& event) override
-    {
-        const MenuHandle menu = find_menu_item("MenuPalettes|Brush_Palette").menu;
-        if (!menu)
-            return;
-        update_menu_items(menu);
-        Point corner = {int16_t(Place().bottom + 1), int16_t(Place().left)};
-        LocalToGlobal(&corner);
-        do_dynamic_menu_hit(PopUpMenuSelect(menu, corner.v, corner.h, 0), event.modifiers);
-    }
-};
-
 // Moves through sizes by factors: small ones need finer steps.
 class SizeSlider : public SliderItem
 {
@@ -211,7 +191,7 @@ int16_t show_property_section(int16_t section)
 BrushSelectorBar::BrushSelectorBar()
     : category(Add(std::make_unique<CBrushCategorySelector>())),
       variant(Add(std::make_unique<CVariantSelector>())),
-      menu(Add(std::make_unique<BrushMenuButton>())),
+      menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), kMenu))),
       size(Add(std::make_unique<SizeSlider>())),
       opacity(Add(std::make_unique<OpacitySlider>())),
       paper(Add(make_paper_selector())),
@@ -232,6 +212,11 @@ BrushSelectorBar::~BrushSelectorBar()
 int BrushSelectorBar::Height()
 {
     return theme::scaled(bar_height);
+}
+
+MenuHandle BrushSelectorBar::Menu() const
+{
+    return find_menu_item("MenuPalettes|Brush_Palette").menu;
 }
 
 void BrushSelectorBar::Layout(int, int height)

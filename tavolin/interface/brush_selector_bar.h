@@ -11,6 +11,7 @@ public:
     ~BrushSelectorBar() override;
 
     static int Height();
+    MenuHandle Menu() const override;
 
 protected:
     void Layout(int width, int height) override;

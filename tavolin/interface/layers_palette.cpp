@@ -4,6 +4,7 @@
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/command_menus.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
@@ -15,6 +16,7 @@
 #include "tavolin/interface/layer_controls.h"
 #include "tavolin/interface/layer_list.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -209,7 +211,13 @@ LayersPalette::LayersPalette()
         toggles.push_back(Add(std::make_unique<ButtonItem>(
             toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
             toggle.object)));
-    toggles.push_back(Add(std::make_unique<PaletteMenuButton>(kLayersMenu)));
+    toggles.push_back(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))));
+}
+
+MenuHandle LayersPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 28;
+    return get_palette_menu(palette_kind);
 }
 
 void LayersPalette::Layout(int width, int height)

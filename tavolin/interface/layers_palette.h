@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
 // The layers of the current document: how the current one is laid over the others, the list, and what can be done.
@@ -8,10 +7,10 @@ class LayersPalette : public PaletteWindow
 {
 public:
     LayersPalette();
+    MenuHandle Menu() const override;
 
 protected:
     void Layout(int width, int height) override;
-    int16_t MenuKind() const override { return kLayersMenu; }
 
 private:
     PaletteItem* method;

@@ -1,15 +1,11 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
+#include "tavolin/interface/palette_object.h"
 
 #include <cstdint>
 
-class palette_obj;
-
 // Interface objects by the id of what they show; several may have one id, and ids may have several names. What was set
 // while nobody had the id is kept, and given to the first object that comes.
-
-constexpr int16_t kNoObjectId = -1;
 
 void register_interface_object(bool add, int16_t id, palette_obj* object); // not owned
 palette_obj* find_object_by_id(int16_t id);                                // the first, or null

@@ -16,7 +16,7 @@ public:
     explicit PaletteItem(int16_t object_id = kNoObjectId) : object_id(object_id) {}
     ~PaletteItem() override { register_interface_object(false, object_id, this); }
 
-    int16_t ObjectId() const { return object_id; }
+    int16_t ObjectId() const override { return object_id; }
     const RECT& Place() const { return place; }
     void SetPlace(const RECT& new_place) { place = new_place; }
     bool IsEnabled() const { return enabled; }

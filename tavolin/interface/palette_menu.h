@@ -1,19 +1,14 @@
 #pragma once
 
+#include "platform/toolbox/menus.h"
 #include "tavolin/interface/button_item.h"
 
-// The menus of palettes, by the kind of the palette (see get_palette_menu). A menu opens from its button, and where the
-// right mouse button is pressed in the palette.
-enum PaletteKind : int16_t { kNoPaletteMenu = 0, kColoursMenu = 17, kPapersMenu = 18, kLayersMenu = 28 };
-
-void open_palette_menu(int16_t kind, Point screen_point);
-
+// A palette's menu opens from this button, and where the right mouse button is pressed in the palette.
 class PaletteMenuButton : public ButtonItem
 {
 public:
-    explicit PaletteMenuButton(int16_t kind);
+    explicit PaletteMenuButton(std::wstring help, int16_t object_id = kNoObjectId);
     void Click(const EventRecord& event) override; // at the press
-
-private:
-    const int16_t kind;
 };
+
+void open_palette_menu(MenuHandle menu, Point screen_point); // may be null

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string>
 
+constexpr int16_t kNoObjectId = -1;
+
 // Something of the interface that shows a value or changes it: a slider, a button, a check box, a text. What it does
 // not hold it ignores. Callers ask the `Has…` test before they read.
 class palette_obj
@@ -14,6 +16,8 @@ public:
     virtual ~palette_obj() = default;
     palette_obj(const palette_obj&) = delete;
     palette_obj& operator=(const palette_obj&) = delete;
+
+    virtual int16_t ObjectId() const { return kNoObjectId; } // of what it shows
 
     virtual bool HasFixedValue() const { return false; }
     virtual bool HasShortValue() const { return false; }

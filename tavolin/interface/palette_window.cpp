@@ -32,7 +32,7 @@ struct PaletteWindow::Record : WindowKindRec {
         if (event.modifiers & controlKey) {
             Point place = event.where;
             LocalToGlobal(&place);
-            open_palette_menu(PaletteOf(record).MenuKind(), place);
+            open_palette_menu(PaletteOf(record).Menu(), place);
         } else if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->IsEnabled())
             item->Click(event);
     }
@@ -114,11 +114,6 @@ void PaletteWindow::DrawGround(Graphics& graphics, int width, int height)
 {
     graphics.FillRect({0, 0, width, height}, theme::face);
     graphics.FrameRect({0, 0, width, height}, theme::soft_border);
-}
-
-int16_t PaletteWindow::MenuKind() const
-{
-    return kNoPaletteMenu;
 }
 
 void PaletteWindow::RedrawItem(const PaletteItem& item, bool now)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/interface/palette_item.h"
 
@@ -20,6 +21,7 @@ public:
     void SetBounds(const RECT& on_screen);
     void Show(bool show);
     bool IsShown() const;
+    virtual MenuHandle Menu() const { return nullptr; } // see palette_menu.h
 
     void RedrawItem(const PaletteItem& item, bool now);
     void UpdateHelpText(const PaletteItem& item);
@@ -40,7 +42,6 @@ protected:
     // Gives every item its place.
     virtual void Layout(int width, int height) = 0;
     virtual void DrawGround(Graphics& graphics, int width, int height);
-    virtual int16_t MenuKind() const; // see palette_menu.h
 
 private:
     struct Record;

@@ -6,6 +6,8 @@
 #include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/colour/colours_palette.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/brush_selector_bar.h"
 #include "tavolin/interface/layers_palette.h"
@@ -132,6 +134,15 @@ RECT dock_palettes(const RECT& inside)
     return docking.free;
 }
 
+void tell_what_is_shown()
+{
+    constexpr int16_t states[] = {kToolboxShown, kBrushSelectorShown, kColoursPaletteShown, kLayersPaletteShown,
+                                  kPapersPaletteShown};
+    for (const ClassicPalette palette : all_palettes)
+        set_ui_state(states[size_t(palette)], is_palette_shown(palette));
+    set_ui_state(kPalettesShown, !palettes_are_hidden());
+}
+
 // The wheel over a palette; elsewhere it is for the documents.
 Err scroll_palette(void*, EventRef event, void*)
 {
@@ -175,6 +186,7 @@ void show_palette(ClassicPalette palette, bool show)
     palettes->chosen[size_t(palette)].SetValue(show);
     window_of(palette).Show(show);
     arrange_palette_windows();
+    tell_what_is_shown();
 }
 
 bool palettes_are_hidden()
@@ -190,6 +202,7 @@ void hide_palettes(bool hide)
     for (const ClassicPalette palette : all_palettes)
         window_of(palette).Show(!hide && (is_chosen(palette) || !any_chosen));
     arrange_palette_windows();
+    tell_what_is_shown();
 }
 
 void arrange_palette_windows()

@@ -2,8 +2,10 @@
 
 #include "platform/drawing/theme.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -80,13 +82,19 @@ PapersPalette::PapersPalette()
       brightness(Add(std::make_unique<SettingSlider>(
           L"Brightness", kBrightness,
           PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25, 1}))),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(kPapersMenu)))
+      menu_button(Add(std::make_unique<PaletteMenuButton>(paper_text(L"Menu"))))
 {
 }
 
 int PapersPalette::Height()
 {
     return theme::scaled(2 * margin + selector_height + 2 * (gap + slider_height));
+}
+
+MenuHandle PapersPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 18;
+    return get_palette_menu(palette_kind);
 }
 
 void PapersPalette::Layout(int width, int)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/palette_window.h"
 
 // The paper that is painted on, and how its grain is set.
@@ -10,10 +9,10 @@ public:
     PapersPalette();
 
     static int Height();
+    MenuHandle Menu() const override;
 
 protected:
     void Layout(int width, int height) override;
-    int16_t MenuKind() const override { return kPapersMenu; }
 
 private:
     PaletteItem* selector;

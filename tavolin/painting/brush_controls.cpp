@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_kind_controls.h"
 #include "tavolin/painting/dab_preview.h"
@@ -345,6 +346,25 @@ int16_t menu_item(const BrushControl& control, Fixed value)
     return int16_t(value - counts_from_one);
 }
 
+// The other way round.
+Fixed value_of_menu_item(const BrushControl& control, int16_t item)
+{
+    if (std::holds_alternative<uint16_t V::*>(control.field))
+        return (item != 1 ? ImpastoDrawFlags::DrawColor : 0) | (item > 0 ? ImpastoDrawFlags::DrawDepth : 0);
+    return item - menu_item(control, 0);
+}
+
+std::optional<Fixed> value_held_by(const palette_obj& object, const BrushControl& control)
+{
+    if (control.IsWide() && object.HasFixedValue())
+        return object.GetFixedValue();
+    if (control.form == CheckBox && object.HasStateValue())
+        return object.GetState();
+    if (control.form == PopUp && object.HasShortValue())
+        return value_of_menu_item(control, object.GetShortValue());
+    return {};
+}
+
 void show_control(const BrushControl& control, const V& variant)
 {
     if (control.object < 0)
@@ -535,6 +555,21 @@ void commit_brush_control(uint16_t id)
     enable_brush_controls(variant);
     if (&variant == &current_variant())
         take_effect(*control);
+}
+
+bool set_brush_control_from(const palette_obj& object)
+{
+    if (object.ObjectId() == kNoObjectId)
+        return false;
+    const auto control = std::find_if(std::begin(brush_controls), std::end(brush_controls),
+                                      [&](const auto& one) { return one.object == object.ObjectId(); });
+    const std::optional<Fixed> value =
+        control == std::end(brush_controls) ? std::nullopt : value_held_by(object, *control);
+    if (!value)
+        return false;
+    set_brush_control(control->id, *value);
+    commit_brush_control(control->id);
+    return true;
 }
 
 std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& variant, const BrushVariant& reference)

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+class palette_obj;
 struct BrushVariant;
 
 // Every value of a brush that a painter can change has a number and a name, which scripts use too. Values are 16.16 in
@@ -23,6 +24,9 @@ void set_brush_control(uint16_t id, Fixed value);
 
 // When it is let go: the engine takes the value over, and it is written into scripts.
 void commit_brush_control(uint16_t id);
+
+// An interface object sets what it shows, as a painter would. False: it shows no control, or holds no value.
+bool set_brush_control_from(const palette_obj& object);
 
 // What the controls would be set to, to make one brush of another.
 struct BrushControlChange {

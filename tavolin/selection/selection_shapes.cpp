@@ -115,16 +115,14 @@ void select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     }
     bool fills_area = true;
     std::vector<uint8_t> coverage(size_t(rect_width(area)));
-    bool is_rect = mode == SelectionMode::Replace || !had_selection;
     for (int row = area.top; row < area.bottom; ++row) {
         read(row, area.left, rect_width(area), coverage.data());
         fills_area = fills_area && std::ranges::all_of(coverage, [](uint8_t inside) { return inside == 255; });
         combine_row(*document, row, area, coverage.data(), mode);
-        is_rect = is_rect && std::ranges::count(coverage, 255) == rect_width(area);
     }
-    if (is_rect)
+    document->selection_is_rect = starts_anew && fills_area;
+    if (document->selection_is_rect)
         document->op_rect = area;
-    document->selection_is_rect = is_rect;
     show_new_selection(document);
 }
 
@@ -133,9 +131,6 @@ void show_new_selection(canvas* document)
     document->selection_active = true;
     recompute_selection_marquee(nullptr);
     document->selection_active = document->selection_is_mask;
-    document->selection_is_rect = document->selection_active && starts_anew && fills_area;
-    if (document->selection_is_rect)
-        document->op_rect = area;
     set_frisket_draw_mode(document->selection_is_mask ? 2 : 0);
     if (document->view) {
         document->view->Invalidate();

@@ -30,6 +30,7 @@ public:
     void SetCommandName(const std::string& command) { m_command = command; }
     void SetObjectId(int16_t id); // and registers the object
 
+    int16_t ObjectId() const override { return m_objectId; }
     bool HasFixedValue() const override;
     bool HasShortValue() const override;
     bool HasStateValue() const override;

@@ -1,5 +1,6 @@
 #include "tavolin/painting/brush_controls.h"
 
+#include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_text.h"
@@ -93,4 +94,28 @@ TEST_F(BrushControls, KeepTheWindWithinOneTurn)
     ASSERT_TRUE(wind->proc({.mode = ScriptMode::PlayBack, .session = reader.get(), .header = header}));
     EXPECT_FLOAT_EQ(current_variant().diffuse_direction, 6.2831855f);
     EXPECT_EQ(wind_direction_text(), "359");
+}
+
+TEST_F(BrushControls, TakeWhatAnInterfaceObjectHolds)
+{
+    struct Object : palette_obj {
+        explicit Object(int16_t id) : id(id) {}
+        int16_t ObjectId() const override { return id; }
+        bool HasFixedValue() const override { return !holds_item; }
+        bool HasShortValue() const override { return holds_item; }
+        Fixed GetFixedValue() const override { return 0x8000; }
+        int16_t GetShortValue() const override { return 2; }
+        const int16_t id;
+        bool holds_item = false;
+    };
+    Object jitter(152);
+    EXPECT_TRUE(set_brush_control_from(jitter));
+    EXPECT_EQ(current_variant().jitter, 0.5f);
+
+    Object draw_to(216);
+    EXPECT_FALSE(set_brush_control_from(draw_to)); // a pop-up without an item
+    draw_to.holds_item = true;
+    EXPECT_TRUE(set_brush_control_from(draw_to));
+    EXPECT_EQ(current_variant().z_drawing_mask & 3, ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth);
+    EXPECT_FALSE(set_brush_control_from(Object(kNoObjectId)));
 }
