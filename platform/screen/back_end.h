@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/screen/cursor.h"
+#include "platform/screen/fingers.h"
 #include "platform/screen/pen.h"
 #include "platform/screen/screen.h"
 
@@ -13,13 +14,14 @@
 // What a screen needs from the system below it. Inside the platform only.
 
 struct ScreenInput {
-    enum class Kind { MouseMove, ButtonDown, ButtonUp, Wheel, KeyDown, KeyUp, Drop, Close, Resize, Activate };
+    enum class Kind { MouseMove, ButtonDown, ButtonUp, Wheel, KeyDown, KeyUp, Drop, Close, Resize, Activate, Gesture };
 
     Kind kind = Kind::MouseMove;
     uint32_t time = 0;
     POINT place{};                     // of the pointer
-    int key = 0;                       // VK_ code of the button or key
-    int amount = 0;                    // wheel: 120 a step; activate: 0 or 1
+    int key = 0;                       // VK_ code of the button or key; gesture: its kind
+    int amount = 0;                    // wheel: 120 a step; activate: 0 or 1; gesture: as in Gesture
+    bool begins = false;               // the gesture
     std::wstring text{};               // what the key types
     std::vector<std::wstring> paths{}; // dropped files
 };
@@ -86,7 +88,11 @@ uint8_t* screen_keys(); // 256 of them
 
 void post_screen_input(ScreenInput input);
 void post_pen_sample(const PenSample& sample);
+void post_finger(const FingerChange& change); // becomes input of the mouse, or a gesture
 std::deque<ScreenInput>& waiting_screen_input();
+
+// Sleeps until input comes or the time is over; below 0: without end.
+void wait_for_screen_input(int milliseconds);
 
 // Shows what has changed, but not more often than a display can follow.
 void present_screen_now_and_then();

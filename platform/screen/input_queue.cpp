@@ -40,6 +40,19 @@ PenQueue& pen_queue()
     static PenQueue queue;
     return queue;
 }
+
+Fingers fingers;
+
+// Steps of a gesture that nobody has seen yet give way to the newest.
+void drop_older_step(std::deque<ScreenInput>& waiting, const ScreenInput& step)
+{
+    for (auto older = waiting.rbegin(); older != waiting.rend() && older->kind == ScreenInput::Kind::Gesture; ++older)
+        if (older->key == step.key) {
+            if (!older->begins)
+                waiting.erase(std::next(older).base());
+            return;
+        }
+}
 } // namespace
 
 ScreenBackEnd& screen_back_end()
@@ -51,6 +64,7 @@ ScreenBackEnd& screen_back_end()
 void use_screen_back_end(ScreenBackEnd* back_end)
 {
     current_back_end = back_end;
+    fingers = {};
     const SIZE size = screen_back_end().Size();
     redraw_screen({0, 0, size.cx, size.cy});
 }
@@ -74,12 +88,14 @@ void ScreenBackEnd::Pause(int milliseconds)
 void fetch_screen_input()
 {
     screen_back_end().FetchInput();
+    fingers.LetPressCount();
     present_screen_now_and_then();
 }
 
 void glance_at_screen_input()
 {
     screen_back_end().Glance();
+    fingers.LetPressCount();
     present_screen_now_and_then();
 }
 
@@ -101,7 +117,21 @@ void post_screen_input(ScreenInput input)
     if (input.kind == ScreenInput::Kind::MouseMove && !waiting.empty() &&
         waiting.back().kind == ScreenInput::Kind::MouseMove)
         waiting.pop_back();
+    else if (input.kind == ScreenInput::Kind::Gesture && !input.begins)
+        drop_older_step(waiting, input);
     waiting.push_back(std::move(input));
+}
+
+void post_finger(const FingerChange& change)
+{
+    fingers.Take(change);
+}
+
+void wait_for_screen_input(int milliseconds)
+{
+    if (const std::optional<int> press = fingers.PressCountsIn(); press && (milliseconds < 0 || *press < milliseconds))
+        milliseconds = *press;
+    screen_back_end().Wait(milliseconds);
 }
 
 void post_pen_sample(const PenSample& sample)

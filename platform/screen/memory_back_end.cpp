@@ -19,8 +19,14 @@ MemoryBackEnd::MemoryBackEnd(int32_t width, int32_t height)
 void MemoryBackEnd::FetchInput()
 {
     glances = 0;
-    if (script.empty())
-        return;
+    // A finger may do something that means nothing yet.
+    while (!script.empty() && !TakeStep()) {
+    }
+}
+
+// False: nobody would notice.
+bool MemoryBackEnd::TakeStep()
+{
     waited = 0;
     Step step = std::move(script.front());
     script.pop_front();
@@ -30,11 +36,16 @@ void MemoryBackEnd::FetchInput()
             step.sample->time = uint32_t(time);
         if (step.input)
             step.input->time = uint32_t(time);
+        if (step.finger)
+            step.finger->sample.time = uint32_t(time);
     }
     if (step.sample)
         post_pen_sample(*step.sample);
     if (step.input)
         post_screen_input(*step.input);
+    if (step.finger)
+        post_finger(*step.finger);
+    return !step.finger || !waiting_screen_input().empty();
 }
 
 void MemoryBackEnd::Glance()

@@ -16,6 +16,7 @@ public:
     struct Step {
         std::optional<ScreenInput> input;
         std::optional<PenSample> sample;
+        std::optional<FingerChange> finger{};
     };
 
     MemoryBackEnd(int32_t width, int32_t height);
@@ -44,6 +45,8 @@ public:
     const NativeCursor* cursor = nullptr;
 
 private:
+    bool TakeStep();
+
     int32_t width, height;
     std::vector<uint32_t> pixels;
     int glances = 0;

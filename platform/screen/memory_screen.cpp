@@ -139,6 +139,38 @@ void MemoryScreen::Pen(const PenSample& sample)
         Post({.kind = sample.down ? Kind::ButtonDown : Kind::ButtonUp, .key = VK_LBUTTON});
 }
 
+void MemoryScreen::PostFinger(int finger, bool down, bool moves)
+{
+    using Phase = FingerChange::Phase;
+    const POINT place = fingers.at(finger);
+    PenSample sample;
+    sample.time = uint32_t(back_end->time);
+    sample.x = place.x;
+    sample.y = place.y;
+    sample.device = PenDevice::Touch;
+    sample.down = down;
+    sample.buttons = down;
+    back_end->script.push_back({{},
+                                {},
+                                FingerChange{!down   ? Phase::Up
+                                             : moves ? Phase::Move
+                                                     : Phase::Down,
+                                             finger, sample}});
+}
+
+void MemoryScreen::Touch(int finger, int32_t x, int32_t y)
+{
+    const bool moves = fingers.contains(finger);
+    fingers[finger] = {x, y};
+    PostFinger(finger, true, moves);
+}
+
+void MemoryScreen::LiftFinger(int finger)
+{
+    PostFinger(finger, false, false);
+    fingers.erase(finger);
+}
+
 void MemoryScreen::DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths)
 {
     pointer = {x, y};

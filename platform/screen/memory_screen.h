@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -37,7 +38,9 @@ public:
     void ReleaseKey(int key);
     void TypeKey(int key, const std::wstring& text = {});
     void TypeText(const std::wstring& text);
-    void Pen(const PenSample& sample); // also moves the pointer and presses its button
+    void Pen(const PenSample& sample);            // also moves the pointer and presses its button
+    void Touch(int finger, int32_t x, int32_t y); // puts a finger down, or moves it
+    void LiftFinger(int finger);
     void DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths);
     void CloseButton();
     void Resize(int32_t width, int32_t height);
@@ -61,8 +64,10 @@ public:
 private:
     void Post(struct ScreenInput input);
     void PostSample(bool down);
+    void PostFinger(int finger, bool down, bool moves);
 
     std::unique_ptr<class MemoryBackEnd> back_end;
-    POINT pointer{}; // where the posted input has led it
+    std::map<int, POINT> fingers; // that are down
+    POINT pointer{};              // where the posted input has led it
     bool pen_down = false;
 };

@@ -93,62 +93,16 @@ bool TrackMouseEvent(HWND window, UINT what); // one WM_MOUSELEAVE
 
 uint32_t GetDoubleClickTime();
 
-// Fingers arrive as pen samples and mouse messages; there are no gestures.
-constexpr uint32_t GID_ZOOM = 3, GID_PAN = 4, GID_ROTATE = 5;
-constexpr uint32_t GF_BEGIN = 1, GF_INERTIA = 2, GF_END = 4;
-constexpr uint32_t GC_PAN = 1;
-constexpr uint32_t GC_PAN_WITH_GUTTER = 2;
-constexpr uint32_t GC_PAN_WITH_INERTIA = 4;
-constexpr uint32_t GC_PAN_WITH_SINGLE_FINGER_VERTICALLY = 8;
-constexpr uint32_t GC_PAN_WITH_SINGLE_FINGER_HORIZONTALLY = 16;
-constexpr uint32_t TOUCHEVENTF_DOWN = 1, TOUCHEVENTF_MOVE = 2, TOUCHEVENTF_UP = 4, TOUCHEVENTF_PRIMARY = 8;
-
-struct GESTUREINFO {
-    uint32_t flags, id;
-    POINT place;
-    uint64_t argument;
+// One finger on a touch screen is the mouse. What two of them do comes as WM_GESTURE, to the window below them.
+enum class GestureKind : uint8_t { Pan, Zoom, Turn };
+struct Gesture {
+    GestureKind kind;
+    bool begins;    // the first of its kind since the fingers came down
+    POINT place;    // between the fingers, on the screen
+    int32_t amount; // zoom: their distance in pixels; turn: since it began, counter-clockwise, 16.16 radians
 };
-struct GESTURECONFIG {
-    uint32_t id, want, block;
-};
-struct TOUCHINPUT {
-    int32_t x, y; // hundredths of a pixel
-    uint32_t id, flags, time;
-};
-
-inline bool RegisterTouchWindow(HWND, uint32_t)
+constexpr WPARAM gesture_wparam(GestureKind kind, bool begins)
 {
-    return false;
+    return WPARAM(kind) | (begins ? 0x100 : 0);
 }
-inline bool UnregisterTouchWindow(HWND)
-{
-    return false;
-}
-inline bool GetTouchInputInfo(LPARAM, UINT, TOUCHINPUT*)
-{
-    return false;
-}
-inline bool CloseTouchInputHandle(LPARAM)
-{
-    return false;
-}
-inline bool RegisterGestureHandlerWindow(HWND)
-{
-    return false;
-}
-inline bool UnregisterGestureHandlerWindow(HWND)
-{
-    return false;
-}
-inline bool SetGestureConfig(HWND, UINT, const GESTURECONFIG*)
-{
-    return false;
-}
-inline bool GetGestureInfo(LPARAM, GESTUREINFO*)
-{
-    return false;
-}
-inline bool CloseGestureInfoHandle(LPARAM)
-{
-    return false;
-}
+Gesture gesture_of(WPARAM w, LPARAM l);

@@ -219,6 +219,18 @@ std::optional<MSG> wheel_message(const ScreenInput& input)
                        input);
 }
 
+// To the window where the fingers began.
+std::optional<MSG> gesture_message(const ScreenInput& input)
+{
+    static HWND below = nullptr;
+    if (input.begins)
+        below = hit_window(input.place).window;
+    if (!live_window(below))
+        return {};
+    const uint64_t l = uint64_t(uint32_t(input.amount)) << 32 | pack_words(input.place.x, input.place.y);
+    return message_for(below, WM_GESTURE, gesture_wparam(GestureKind(input.key), input.begins), LPARAM(l), input);
+}
+
 std::optional<MSG> key_message(const ScreenInput& input, bool was_down)
 {
     const WindowSystem& system = window_system();
@@ -344,6 +356,8 @@ bool may_admit(const MessageFilter& filter, const ScreenInput& input)
         return filter.Admits(WM_KEYUP) || filter.Admits(WM_SYSKEYUP);
     case Kind::Drop:
         return filter.Admits(WM_DROPFILES);
+    case Kind::Gesture:
+        return filter.Admits(WM_GESTURE);
     case Kind::Close:
         return closing_accepted && !is_modal_state() && filter.Admits(WM_SYSCOMMAND);
     default:
@@ -374,6 +388,8 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
         return key_message(input, was_down);
     case Kind::Drop:
         return drop_message(input);
+    case Kind::Gesture:
+        return gesture_message(input);
     case Kind::Close:
         if (NativeWindow* frame = window_system().main_frame; frame && frame->Enabled())
             return message_for(frame, WM_SYSCOMMAND, SC_CLOSE, 0, input);
@@ -388,6 +404,11 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
         return {};
     }
     return {};
+}
+
+Gesture gesture_of(WPARAM w, LPARAM l)
+{
+    return {GestureKind(w & 0xFF), (w & 0x100) != 0, message_point(l), int32_t(uint64_t(l) >> 32)};
 }
 
 bool TranslateMessage(const MSG* message)

@@ -64,7 +64,7 @@ void MessageQueue::Wait(int64_t milliseconds)
             return;
     }
     if (milliseconds != 0 && waiting_screen_input().empty())
-        screen_back_end().Wait(int(std::min<int64_t>(milliseconds, INT32_MAX)));
+        wait_for_screen_input(int(std::min<int64_t>(milliseconds, INT32_MAX)));
 }
 
 void MessageQueue::Post(const MSG& message)

@@ -333,9 +333,10 @@ private:
 
     void TakeDevice(const XIDeviceEvent& event)
     {
-        const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
-        if (touch && !FollowsFinger(event))
+        if (event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd) {
+            TakeFinger(event);
             return;
+        }
         const bool press = event.evtype == XI_ButtonPress;
         const bool wheel = (press || event.evtype == XI_ButtonRelease) && event.detail >= 4 && event.detail <= 7;
         pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
@@ -347,24 +348,22 @@ private:
         PenSample sample = pens.Sample(event);
         sample.time = LocalTime(event.time);
         post_pen_sample(sample);
-        if (event.evtype == XI_Motion || touch)
+        if (event.evtype == XI_Motion)
             Post(Kind::MouseMove, event.time);
-        const int key = touch ? int(VK_LBUTTON) : button_key(event.detail);
-        if (key != 0 && (press || event.evtype == XI_TouchBegin))
-            Post(Kind::ButtonDown, event.time, key);
-        else if (key != 0 && (event.evtype == XI_ButtonRelease || event.evtype == XI_TouchEnd))
-            Post(Kind::ButtonUp, event.time, key);
+        else if (const int key = button_key(event.detail))
+            Post(press ? Kind::ButtonDown : Kind::ButtonUp, event.time, key);
     }
 
-    // Only the first finger moves the pointer.
-    bool FollowsFinger(const XIDeviceEvent& event)
+    void TakeFinger(const XIDeviceEvent& event)
     {
-        if (event.evtype == XI_TouchBegin && finger == 0)
-            finger = event.detail;
-        const bool follows = finger == event.detail;
-        if (follows && event.evtype == XI_TouchEnd)
-            finger = 0;
-        return follows;
+        using Phase = FingerChange::Phase;
+        PenSample sample = pens.Sample(event);
+        sample.time = LocalTime(event.time);
+        const Phase phase = event.evtype == XI_TouchBegin ? Phase::Down
+                            : event.evtype == XI_TouchEnd ? Phase::Up
+                                                          : Phase::Move;
+        post_finger({phase, event.detail, sample});
+        pointer = screen_pointer();
     }
 
     const Connection connection;
@@ -378,7 +377,6 @@ private:
     int wake_up;
     SIZE size{};
     POINT pointer{};
-    int finger = 0;
     bool clocks_compared = false;
     uint32_t time_difference = 0;
 };

@@ -1,0 +1,156 @@
+#include "platform/screen/fingers.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
+#include "platform/windows/input.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using Kind = ScreenInput::Kind;
+
+namespace
+{
+constexpr double turn_of_circle = 2 * std::numbers::pi;
+constexpr int patience = 100; // milliseconds in which a second finger may follow
+
+// How far fingers go before it means something; pixels at the usual scale.
+constexpr int least_way = 12, least_pan = 6, least_zoom = 14;
+constexpr double least_turn = 0.07; // radians
+
+ScreenInput input_at(const PenSample& sample, Kind kind)
+{
+    ScreenInput input;
+    input.kind = kind;
+    input.time = sample.time;
+    input.place = {int32_t(std::floor(sample.x)), int32_t(std::floor(sample.y))};
+    if (kind != Kind::MouseMove)
+        input.key = VK_LBUTTON;
+    return input;
+}
+
+void move_mouse(const PenSample& sample)
+{
+    post_pen_sample(sample);
+    post_screen_input(input_at(sample, Kind::MouseMove));
+}
+
+double way(const PenSample& from, const PenSample& to)
+{
+    return std::hypot(to.x - from.x, to.y - from.y);
+}
+
+// By the shorter way round.
+double turned(double from, double to)
+{
+    return std::remainder(to - from, turn_of_circle);
+}
+} // namespace
+
+void Fingers::Take(const FingerChange& change)
+{
+    using Phase = FingerChange::Phase;
+    const PenSample& sample = change.sample;
+    auto finger = std::ranges::find(fingers, change.finger, &Finger::number);
+    if (change.phase == Phase::Down && finger == fingers.end())
+        finger = fingers.insert(fingers.end(), {change.finger, 0, 0});
+    if (finger == fingers.end())
+        return;
+    finger->x = sample.x;
+    finger->y = sample.y;
+    const bool first = finger == fingers.begin();
+    const bool leads = first || (meaning == Meaning::Gesture && finger == fingers.begin() + 1);
+
+    if (change.phase == Phase::Down) {
+        if (meaning == Meaning::Nothing) {
+            meaning = Meaning::Undecided;
+            held = {sample};
+        } else if (meaning == Meaning::Undecided)
+            BeginGesture();
+        return;
+    }
+    if (meaning == Meaning::Undecided && first) {
+        held.push_back(sample);
+        if (change.phase == Phase::Up || way(held.front(), sample) > theme::scaled(least_way))
+            ActAsMouse();
+    } else if (meaning == Meaning::Mouse && first)
+        move_mouse(sample);
+    else if (meaning == Meaning::Gesture && leads && change.phase == Phase::Move)
+        FollowGesture();
+
+    if (change.phase != Phase::Up)
+        return;
+    if (meaning == Meaning::Mouse && first)
+        post_screen_input(input_at(sample, Kind::ButtonUp));
+    if (leads)
+        meaning = Meaning::Over; // the fingers that stay have no part in anything new
+    fingers.erase(finger);
+    if (fingers.empty())
+        meaning = Meaning::Nothing;
+}
+
+std::optional<int> Fingers::PressCountsIn() const
+{
+    if (meaning != Meaning::Undecided)
+        return {};
+    const auto waited = int32_t(uint32_t(clock_milliseconds()) - held.front().time);
+    return std::clamp(patience - waited, 0, patience);
+}
+
+void Fingers::LetPressCount()
+{
+    if (PressCountsIn() == 0)
+        ActAsMouse();
+}
+
+void Fingers::ActAsMouse()
+{
+    meaning = Meaning::Mouse;
+    for (size_t i = 0; i < held.size(); ++i) {
+        move_mouse(held[i]);
+        if (i == 0)
+            post_screen_input(input_at(held[i], Kind::ButtonDown));
+    }
+    held.clear();
+}
+
+Fingers::Pair Fingers::MeasurePair() const
+{
+    const Finger &a = fingers[0], &b = fingers[1];
+    return {(a.x + b.x) / 2, (a.y + b.y) / 2, std::hypot(b.x - a.x, b.y - a.y), std::atan2(a.y - b.y, b.x - a.x)};
+}
+
+void Fingers::BeginGesture()
+{
+    meaning = Meaning::Gesture;
+    held.clear();
+    zoom = pan = turn = {false, MeasurePair()};
+}
+
+void Fingers::FollowGesture()
+{
+    const Pair now = MeasurePair();
+    const auto follow = [&now](Motion& motion, GestureKind kind, double by, double least, auto value) {
+        const bool begins = !motion.running && std::abs(by) >= least;
+        if (begins)
+            motion = {true, now};
+        if (!motion.running)
+            return;
+        ScreenInput input;
+        input.kind = Kind::Gesture;
+        input.time = uint32_t(clock_milliseconds());
+        input.place = {int32_t(std::lround(now.x)), int32_t(std::lround(now.y))};
+        input.key = int(kind);
+        input.begins = begins;
+        input.amount = int(std::lround(value()));
+        post_screen_input(std::move(input));
+    };
+    follow(pan, GestureKind::Pan, std::hypot(now.x - pan.start.x, now.y - pan.start.y), theme::scaled(least_pan),
+           [] { return 0.0; });
+    follow(zoom, GestureKind::Zoom, now.distance - zoom.start.distance, theme::scaled(least_zoom),
+           [&] { return now.distance; });
+    follow(turn, GestureKind::Turn, turned(turn.start.angle, now.angle), least_turn,
+           [&] { return turned(turn.start.angle, now.angle) * 0x10000; });
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "platform/screen/pen.h"
+
+#include <optional>
+#include <vector>
+
+// What the fingers on a touch screen mean. One is the mouse with its left button down; two that come down together
+// make gestures. Inside the platform only.
+
+struct FingerChange {
+    enum class Phase { Down, Move, Up };
+
+    Phase phase = Phase::Down;
+    int finger = 0;
+    PenSample sample{}; // where it is
+};
+
+class Fingers
+{
+public:
+    void Take(const FingerChange& change);
+
+    // The press of a first finger waits for a second one, without losing any of its way. Milliseconds until it counts
+    // by itself; none: no press waits.
+    std::optional<int> PressCountsIn() const;
+    void LetPressCount(); // when its time is over
+
+private:
+    enum class Meaning { Nothing, Undecided, Mouse, Gesture, Over };
+    struct Finger {
+        int number;
+        double x, y;
+    };
+    // Two fingers as one: their middle, distance and direction.
+    struct Pair {
+        double x = 0, y = 0, distance = 0, angle = 0;
+    };
+    struct Motion {
+        bool running = false;
+        Pair start;
+    };
+
+    void ActAsMouse();
+    void BeginGesture();
+    void FollowGesture();
+    Pair MeasurePair() const;
+
+    Meaning meaning = Meaning::Nothing;
+    std::vector<Finger> fingers; // in the order in which they came down
+    std::vector<PenSample> held; // of the first, while undecided
+    Motion zoom, pan, turn;
+};
