@@ -28,6 +28,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_overlays.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/edit_area.h"
 
@@ -89,6 +90,10 @@ Answered ask_document(int16_t condition, canvas* document)
         return document != nullptr;
     case kSnapsToRulers:
         return document && document->ruler.snap;
+    case kLayerIndicatorsShown:
+        return layer_indicators_shown();
+    case kShapeMarqueeShown:
+        return shape_marquee_shown();
     case kRulersShown:
         return document && document->ruler.shown;
     case kHasGuides:

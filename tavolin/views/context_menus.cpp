@@ -6,16 +6,15 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_items.h"
-#include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_texts.h"
-#include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_picking.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/pop_up_menu.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
@@ -26,7 +25,6 @@
 namespace
 {
 
-constexpr int16_t context_menu_id = 1500;
 constexpr int16_t menu_cursor = 406;
 constexpr int16_t interface_texts = 400; // string list
 constexpr int16_t canvas_text = 123;
@@ -136,44 +134,20 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
     }
 }
 
-// A pop-up as long as it is needed.
-class PopUpMenu : public Framework::Menu
+int16_t choose_item(const PopUpMenu& menu, Point screen_point)
 {
-public:
-    PopUpMenu() : Menu(context_menu_id, L"") { insert_menu(*this, false); }
-    ~PopUpMenu()
-    {
-        MacDeleteMenu(context_menu_id);
-        DisposeMenu(GetHandle());
-    }
-    PopUpMenu(const PopUpMenu&) = delete;
-
-    int16_t Count() const { return CountMenuItems(GetHandle()); }
-    void Add(const std::wstring& text) { InsertItem(text, Count()); }
-
-    // The chosen item, or 0.
-    int16_t Choose(Point screen_point) const
-    {
-        set_cursor(menu_cursor);
-        return int16_t(PopUpMenuSelect(GetHandle(), screen_point.v, screen_point.h, 0));
-    }
-};
+    set_cursor(menu_cursor);
+    return menu.Choose(screen_point);
+}
 
 void add_item(PopUpMenu& menu, const ToolMenuItem& item)
 {
-    if (item.key == line) {
-        menu.InsertSeparator(menu.Count());
-        return;
-    }
-    menu.Add(lookup_menu_string(item.key));
-    if (item.run)
-        return;
-    const CommandTableRow* row = find_command(item.key);
-    const CommandState state = row ? row->State() : CommandState{false, {}, {}};
-    if (!state.enabled)
-        DisableItem(menu.GetHandle(), menu.Count());
-    if (!state.title.empty())
-        set_menu_item_text(menu.GetHandle(), menu.Count(), state.title);
+    if (item.key == line)
+        menu.AddLine();
+    else if (item.run)
+        menu.Add(lookup_menu_string(item.key));
+    else
+        menu.AddCommand(item.key);
 }
 
 void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point screen_point)
@@ -187,10 +161,10 @@ void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point
         variants = current_brush_variants();
     for (const BrushListItem& variant : variants) {
         menu.Add(utf8_to_w(variant.label));
-        CheckItem(menu.GetHandle(), menu.Count(), variant.name == current_brush().variant);
+        menu.Check(menu.Count(), variant.name == current_brush().variant);
     }
 
-    const size_t chosen = size_t(menu.Choose(screen_point));
+    const size_t chosen = size_t(choose_item(menu, screen_point));
     if (chosen > items.size()) {
         select_brush_variant(current_brush().category, variants[chosen - items.size() - 1].name);
         take_up_brush();
@@ -212,7 +186,7 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
     std::wstring canvas_name;
     get_ind_string_w(canvas_name, interface_texts, canvas_text);
     menu.Add(canvas_name);
-    const size_t chosen = size_t(menu.Choose(screen_point));
+    const size_t chosen = size_t(choose_item(menu, screen_point));
     if (chosen > layers.size())
         clear_current_layer(document, true);
     else if (chosen > 0)

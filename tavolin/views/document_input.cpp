@@ -1,13 +1,21 @@
 #include "tavolin/views/document_input.h"
 
 #include "bristlon/store/well.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/brushes/methods.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/marquee.h"
-#include "tavolin/views/edit_area.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/views/brush_creator_pad.h"
+#include "tavolin/views/document_window.h"
 #include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -19,6 +27,55 @@ namespace
 constexpr uint32_t marquee_sleep = 4;
 constexpr uint32_t flow_sleep = 2;
 constexpr uint32_t quiet_sleep = 100;
+
+enum Keys : uint32_t { kOption = optionKey, kCommand = cmdKey, kOptionShift = optionKey | shiftKey };
+
+// Whether the current tool takes up the colour under the pointer, also from a document that is not the current one.
+bool picks_colour(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    switch (current_tool_kind()) {
+    case ToolKind::Brush:
+        return keys == kOption && !is_cloning_method(current_variant());
+    case ToolKind::LayerAdjuster:
+        return keys == kOptionShift;
+    case ToolKind::Crop:
+        return keys == kOption;
+    case ToolKind::ShapeRectangle:
+    case ToolKind::ShapeOval:
+    case ToolKind::Text:
+    case ToolKind::PaintBucket:
+        return keys == kOption || keys == kCommand;
+    case ToolKind::Dropper:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void show_pointer_place(Point place)
+{
+    constexpr int16_t pointer_readout = 357;
+    static Point shown = {-1, -1};
+    if (place == shown)
+        return;
+    shown = place;
+    uint8_t text[256];
+    wide_to_pascal(std::to_wstring(place.h) + L", " + std::to_wstring(place.v), text);
+    SetObjectsText(pointer_readout, text, true);
+}
+
+// Shift with 1, 2 or 3: where a selection lets the brush paint.
+bool choose_drawing_mode(const EventRecord& event)
+{
+    constexpr uint32_t first_key = 18, last_key = 20; // of the digits
+    const uint32_t key = event.message >> 8 & 0xFF, character = event.message & 0xFF;
+    if (event.modifiers & (cmdKey | controlKey) || key < first_key || key > last_key ||
+        (character >= '0' && character <= '3') || !get_current_edit_area())
+        return false;
+    set_frisket_draw_mode(int(key - first_key));
+    return true;
+}
 
 bool in_tool_area(const DocMouseEvent& event)
 {
@@ -33,9 +90,21 @@ bool is_document_busy()
     return current_tool().HasPainted() || color_pick_is_tracked();
 }
 
+bool pick_from_other_document(const DocMouseEvent& event)
+{
+    if (!picks_colour(event))
+        return false;
+    pick_color_at_click(event, current_tool_kind() == ToolKind::Brush && use_multi_color_loading());
+    return true;
+}
+
 void edit_area_mouse_down(const DocMouseEvent& event)
 {
+    close_transient_popup();
     if (current_tool().HasPainted())
+        return;
+    BLEventHandler* const pad = event.editArea->GetPadHandler();
+    if (pad && pad->MouseDown(event))
         return;
     follow_space_bar();
     if (in_tool_area(event))
@@ -51,6 +120,8 @@ void edit_area_mouse_move(const DocMouseEvent& event)
 
 void edit_area_mouse_up(const DocMouseEvent& event)
 {
+    if (BLEventHandler* const pad = event.editArea->GetPadHandler())
+        pad->MouseUp(event);
     const bool painted = current_tool().HasPainted() && current_tool().UsesBrush();
     current_tool().MouseUp(event);
     if (painted)
@@ -63,10 +134,18 @@ void edit_area_mouse_up(const DocMouseEvent& event)
 
 void edit_area_adjust_cursor(const DocMouseEvent& event)
 {
-    if (event.editArea != get_current_edit_area())
+    constexpr int16_t pick_cursor = 204;
+    if (BLEventHandler* const pad = event.editArea->GetPadHandler())
+        pad->AdjustCursor(event);
+    if (event.editArea != get_current_edit_area()) {
+        set_cursor(in_tool_area(event) && picks_colour(event) ? pick_cursor : cursor_arrow, true);
+        return;
+    }
+    if (menu_bar_is_modal())
         return;
     follow_space_bar();
     if (in_tool_area(event)) {
+        show_pointer_place(event.PicturePoint());
         current_tool().AdjustCursor(event);
         return;
     }
@@ -76,7 +155,7 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
 
 void document_key_down(const EventRecord& event)
 {
-    if (run_shortcut(event))
+    if (choose_drawing_mode(event) || run_shortcut(event))
         return;
     const bool document_is_open = get_current_edit_area() != nullptr;
     switch (event.message & 0xFF) {
@@ -96,7 +175,14 @@ void document_key_down(const EventRecord& event)
 uint32_t document_idle_step()
 {
     DbryEditArea* const area = get_current_edit_area();
+<<<<<<< HEAD
     if (!area)
+=======
+    if (area && !is_document_busy()) {
+        area->RefreshLayerMarks();
+        area->GetDocWindow()->UpdateButtons();
+    }
+    if (!area || !area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
         return quiet_sleep;
     uint32_t sleep = quiet_sleep;
     if (!is_document_busy()) {

@@ -12,6 +12,9 @@ void edit_area_mouse_move(const DocMouseEvent& event);
 void edit_area_mouse_up(const DocMouseEvent& event);
 void edit_area_adjust_cursor(const DocMouseEvent& event);
 
+// A press on a document that is not the current one: true when it took a colour from it, and it stays in the back.
+bool pick_from_other_document(const DocMouseEvent& event);
+
 void document_key_down(const EventRecord& event);
 
 // While a gesture paints or picks a colour, work that can wait has to.

@@ -1,15 +1,22 @@
 #include "tavolin/views/document_overlays.h"
 
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
+
+#include <algorithm>
 
 namespace
 {
 
 constexpr int arm = 7;
+
+bool indicators_shown = true, marquee_shown = true;
 
 // An angle whose corner lies outside of the layer's.
 void invert_corner(Point corner, int towards_h, int towards_v)
@@ -21,25 +28,70 @@ void invert_corner(Point corner, int towards_h, int towards_v)
     MacLineTo(int16_t(h), int16_t(v + towards_v * arm));
 }
 
-void invert_corners(const canvas& document, const Rect& layer)
+void invert_corners(const Point (&corners)[4])
+{
+    invert_corner(corners[0], 1, 1);
+    invert_corner(corners[1], -1, 1);
+    invert_corner(corners[2], 1, -1);
+    invert_corner(corners[3], -1, -1);
+}
+
+void invert_handle(int h, int v)
+{
+    constexpr int half = 3;
+    const Rect handle = {to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)};
+    FrameRect(&handle);
+}
+
+// At the corners, and in the middle of the sides.
+void invert_handles(const Point (&corners)[4])
+{
+    constexpr int sides[4][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}};
+    for (const Point corner : corners)
+        invert_handle(corner.h, corner.v);
+    for (const auto [from, to] : sides)
+        invert_handle((corners[from].h + corners[to].h) / 2, (corners[from].v + corners[to].v) / 2);
+}
+
+void invert_mark(const canvas& document, const LayerMark& mark)
 {
     const auto in_window = [&](int16_t v, int16_t h) { return document.PictureToWindowPoint({v, h}); };
-    invert_corner(in_window(layer.top, layer.left), 1, 1);
-    invert_corner(in_window(layer.top, layer.right), -1, 1);
-    invert_corner(in_window(layer.bottom, layer.left), 1, -1);
-    invert_corner(in_window(layer.bottom, layer.right), -1, -1);
+    const Rect& layer = mark.layer;
+    const Point corners[4] = {in_window(layer.top, layer.left), in_window(layer.top, layer.right),
+                              in_window(layer.bottom, layer.left), in_window(layer.bottom, layer.right)};
+    if (mark.has_handles)
+        invert_handles(corners);
+    else
+        invert_corners(corners);
+}
+
+bool holds_only_shapes(const cruiser& object)
+{
+    if (object.type == CruiserType::Shape)
+        return true;
+    if (object.type != CruiserType::Group)
+        return false;
+    const auto& members = list_members<cruiser>(static_cast<const cruiser_group&>(object).members);
+    return members.begin() != members.end() && std::all_of(members.begin(), members.end(), holds_only_shapes);
+}
+
+void refresh_marks()
+{
+    if (DbryEditArea* const area = get_current_edit_area())
+        area->RefreshLayerMarks();
 }
 
 } // namespace
 
-std::vector<Rect> layers_to_mark(const canvas& document)
+std::vector<LayerMark> layers_to_mark(const canvas& document)
 {
-    std::vector<Rect> marked;
+    std::vector<LayerMark> marked;
     if (current_tool_kind() != ToolKind::LayerAdjuster || !document.current_layer || &document != current_document())
         return marked;
     for_each_selected_layer([&](cruiser& object) {
-        if (!object.IsHidden())
-            marked.push_back(get_layer_bounds(object));
+        const bool shapes = holds_only_shapes(object);
+        if (!object.IsHidden() && (shapes ? marquee_shown : indicators_shown))
+            marked.push_back({get_layer_bounds(object), shapes || object.type == CruiserType::Text});
     });
     return marked;
 }
@@ -48,8 +100,8 @@ void draw_document_marks(DbryEditArea& area)
 {
     PenNormal();
     PenMode(patXor);
-    for (const Rect& layer : area.MarkedLayers())
-        invert_corners(*area.GetPicture(), layer);
+    for (const LayerMark& mark : area.MarkedLayers())
+        invert_mark(*area.GetPicture(), mark);
     PenNormal();
     Tools::ToolHolder::Instance().DrawFeedback(area);
 }
@@ -57,4 +109,28 @@ void draw_document_marks(DbryEditArea& area)
 bool window_marks_need_whole_view(const canvas& document)
 {
     return document.current_layer != nullptr;
+}
+
+bool layer_indicators_shown()
+{
+    return indicators_shown;
+}
+
+void toggle_layer_indicators()
+{
+    indicators_shown = !indicators_shown;
+    set_ui_state(kLayerIndicatorsShown, indicators_shown);
+    refresh_marks();
+}
+
+bool shape_marquee_shown()
+{
+    return marquee_shown;
+}
+
+void toggle_shape_marquee()
+{
+    marquee_shown = !marquee_shown;
+    set_ui_state(kShapeMarqueeShown, marquee_shown);
+    refresh_marks();
 }

@@ -7,12 +7,25 @@
 class DbryEditArea;
 struct canvas;
 
-// What lies over a picture in its window: corners of the chosen layers, and the marks of the tools. It is drawn
-// inverted, whenever the picture below it has been drawn anew.
+// What lies over a picture in its window: marks of the chosen layers, and those of the tools. It is drawn inverted,
+// whenever the picture below it has been drawn anew.
 void draw_document_marks(DbryEditArea& area);
 
-// The chosen layers, while the layer adjuster shows them; pixels of the document.
-std::vector<Rect> layers_to_mark(const canvas& document);
+// What can be dragged by its corners has handles, everything else an angle at each corner.
+struct LayerMark {
+    Rect layer; // pixels of the document
+    bool has_handles = false;
+
+    friend bool operator==(const LayerMark&, const LayerMark&) = default;
+};
+
+// Of the chosen layers, while the layer adjuster shows them.
+std::vector<LayerMark> layers_to_mark(const canvas& document);
+
+bool layer_indicators_shown();
+void toggle_layer_indicators();
+bool shape_marquee_shown();
+void toggle_shape_marquee();
 
 // Marks that reach beyond the picture.
 bool window_marks_need_whole_view(const canvas& document);

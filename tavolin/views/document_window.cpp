@@ -1,11 +1,14 @@
 #include "tavolin/views/document_window.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/features.h"
+#include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
@@ -17,18 +20,26 @@
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/zoom_box.h"
 
+#include <algorithm>
+
 namespace
 {
 
 constexpr int16_t title_texts = 369;
 constexpr size_t longest_name = 25;
 constexpr size_t kept_ends = 11;
+constexpr int zoom_box_width = 188; // pixels at scale 1
 
 TNxRect client_rect(const WindowRecord& window)
 {
     RECT client;
     GetClientRect(window.native, &client);
     return {0, 0, client.right, client.bottom};
+}
+
+DataBinding::TypedDataSource<bool>* scroll_bar_preference()
+{
+    return DataBinding::find_source<bool>("Dialog-Prefs-ShowScrolls");
 }
 
 std::wstring shortened_in_the_middle(const std::wstring& text)
@@ -58,11 +69,14 @@ DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad
     document.window_kind = m_record.get();
     BuildControls(is_pad);
     m_shell_procedure = TakeMessages();
+    if (auto* const scroll_bars = scroll_bar_preference())
+        scroll_bars->AddListener(this, false);
 }
 
 DbryDocWindow::~DbryDocWindow()
 {
     SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(m_shell_procedure));
+    DestroyWindow(m_help);
     m_children.clear(); // their native windows stand inside this one
     m_document.window = nullptr;
     m_document.window_kind = nullptr;
@@ -73,36 +87,103 @@ DbryDocWindow::~DbryDocWindow()
 void DbryDocWindow::BuildControls(bool is_pad)
 {
     constexpr ViewAnchors stretched = {FollowedEdges::Both, FollowedEdges::Both};
+    const int bar = scroll_bar_width(), corner = bar - 1; // bars lie one pixel over the edge of the window
     const ViewMargins margins = view_margins(is_pad);
     const int right = m_rect.right - margins.right, bottom = m_rect.bottom - margins.bottom;
-    const TNxRect picture = {margins.left, margins.top, right - scroll_bar_width, bottom - scroll_bar_width};
+    const TNxRect picture = {margins.left, margins.top, right - bar, bottom - bar};
     m_edit_area = AddChild(std::make_unique<DbryEditArea>(picture, m_document, m_window, is_pad), stretched);
-    m_vertical_scroll_bar = AddChild(
-        std::make_unique<DbryDocScrollBar>(TNxRect(right - scroll_bar_width, margins.top, right + 1, bottom - 14)),
-        {FollowedEdges::Last, FollowedEdges::Both});
-    const int controls_end = is_pad ? margins.left : BuildDocumentControls(bottom);
-    m_horizontal_scroll_bar = AddChild(
-        std::make_unique<DbryDocScrollBar>(TNxRect(controls_end, bottom - scroll_bar_width, right - 14, bottom + 1)),
-        {FollowedEdges::Both, FollowedEdges::Last});
+
+    const int top = is_pad ? margins.top : BuildButtonsBesidePicture();
+    m_vertical_scroll_bar =
+        AddChild(std::make_unique<DbryDocScrollBar>(TNxRect(right - bar, top, right + 1, bottom - corner)),
+                 {FollowedEdges::Last, FollowedEdges::Both});
+    const int left = is_pad ? margins.left : BuildControlsBelowPicture();
+    m_horizontal_scroll_bar =
+        AddChild(std::make_unique<DbryDocScrollBar>(TNxRect(left, bottom - bar, right - corner, bottom + 1)),
+                 {FollowedEdges::Both, FollowedEdges::Last});
     AddChild(std::make_unique<DbryDocSizeBox>(
-                 TNxRect(m_rect.right - 14, m_rect.bottom - 15, m_rect.right + 1, m_rect.bottom + 1)),
+                 TNxRect(m_rect.right - corner, m_rect.bottom - bar, m_rect.right + 1, m_rect.bottom + 1)),
              {FollowedEdges::Last, FollowedEdges::Last});
+    BuildHelp();
 }
 
-// Below the picture, in front of the scroll bar; answers where they end.
-int DbryDocWindow::BuildDocumentControls(int bottom)
+void DbryDocWindow::AddSeparator(const TNxRect& rect, ViewAnchors anchors)
 {
-    constexpr int button_width = 20, zoom_box_width = 170;
-    constexpr ViewAnchors at_bottom = {FollowedEdges::First, FollowedEdges::Last};
-    const int top = bottom - scroll_bar_width;
-    int left = 0;
-    for (const DocumentCommand& command : document_commands()) {
-        AddChild(std::make_unique<DbryDocButton>(TNxRect(left, top, left + button_width, bottom), command), at_bottom);
-        left += button_width;
+    AddChild(std::make_unique<DbryDocSeparator>(rect), anchors);
+}
+
+// Above the scroll bar.
+int DbryDocWindow::BuildButtonsBesidePicture()
+{
+    constexpr ViewAnchors at_right = {FollowedEdges::Last, FollowedEdges::First};
+    const int right = m_rect.right, left = right - scroll_bar_width() + 1;
+    int top = 0;
+    for (const DocumentButton& button : buttons_beside_picture()) {
+        if (top > 0) {
+            AddSeparator({left, top, right, top + 1}, at_right);
+            ++top;
+        }
+        const int bottom = top + right - left;
+        m_buttons.push_back(
+            AddChild(std::make_unique<DbryDocButton>(TNxRect(left, top, right, bottom), button), at_right));
+        top = bottom;
     }
-    m_zoom_box =
-        AddChild(std::make_unique<DbryDocScaleSlider>(TNxRect(left, top, left + zoom_box_width, bottom)), at_bottom);
-    return left + zoom_box_width;
+    AddSeparator({left - 1, 0, left, top}, at_right);
+    return top;
+}
+
+// In front of the scroll bar.
+int DbryDocWindow::BuildControlsBelowPicture()
+{
+    constexpr ViewAnchors at_bottom = {FollowedEdges::First, FollowedEdges::Last};
+    const int bottom = m_rect.bottom, top = bottom - scroll_bar_width() + 1;
+    int left = 1;
+    for (const DocumentButton& button : buttons_below_picture()) {
+        const int right = left + scroll_bar_width();
+        m_buttons.push_back(
+            AddChild(std::make_unique<DbryDocButton>(TNxRect(left, top, right, bottom), button), at_bottom));
+        AddSeparator({right, top, right + 1, bottom}, at_bottom);
+        left = right + 1;
+    }
+    const int right = left + theme::scaled(zoom_box_width);
+    m_zoom_box = AddChild(std::make_unique<DbryDocScaleSlider>(TNxRect(left, top, right, bottom)), at_bottom);
+    AddSeparator({0, top - 1, right, top}, at_bottom);
+    return right;
+}
+
+void DbryDocWindow::BuildHelp()
+{
+    constexpr int rest = 166; // milliseconds of the pointer
+    m_help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, m_window->native, 0,
+                             nullptr, nullptr);
+    SendMessage(m_help, TTM_SETDELAYTIME, TTDT_INITIAL, rest);
+    const auto add = [this](const DbryControl& control) {
+        TOOLINFO tool;
+        tool.flags = TTF_IDISHWND;
+        tool.window = m_window->native; // is asked for the text
+        tool.id = uintptr_t(control.GetNative());
+        SendMessage(m_help, TTM_ADDTOOLW, 0, LPARAM(&tool));
+    };
+    for (const DbryDocButton* const button : m_buttons)
+        add(*button);
+    if (m_zoom_box)
+        add(*m_zoom_box);
+}
+
+std::wstring DbryDocWindow::HelpTextOf(HWND control) const
+{
+    if (!popup_option_on() || transient_popup())
+        return {};
+    if (m_zoom_box && m_zoom_box->GetNative() == control)
+        return m_zoom_box->GetHelpText();
+    const auto button = std::ranges::find(m_buttons, control, &DbryDocButton::GetNative);
+    return button == m_buttons.end() ? std::wstring() : (*button)->GetHelpText();
+}
+
+void DbryDocWindow::UpdateButtons()
+{
+    for (DbryDocButton* const button : m_buttons)
+        button->UpdateState();
 }
 
 void DbryDocWindow::LayoutEditArea()
@@ -117,9 +198,8 @@ void DbryDocWindow::ShowControls(bool show)
     for (const auto& child : m_children)
         if (child.get() != m_edit_area)
             child->Show(show);
-    m_controls_shown = show;
     const ViewMargins margins = view_margins(m_edit_area->IsBrushCreatorPad());
-    const int bar = show ? scroll_bar_width : 0;
+    const int bar = show ? scroll_bar_width() : 0;
     const TNxRect& now = m_edit_area->GetRect();
     if (m_edit_area->Resize(m_rect.right - margins.right - bar - now.right,
                             m_rect.bottom - margins.bottom - bar - now.bottom, true, true)) {
@@ -127,6 +207,13 @@ void DbryDocWindow::ShowControls(bool show)
         redraw_edit_area(*m_edit_area);
     }
     Invalidate();
+}
+
+void DbryDocWindow::FollowScreenMode()
+{
+    const auto* const scroll_bars = scroll_bar_preference();
+    ShowControls(!full_screen_is_active() && (!scroll_bars || scroll_bars->GetValue()));
+    UpdateScrollBars();
 }
 
 void DbryDocWindow::UpdateScrollBars()
@@ -158,6 +245,12 @@ void DbryDocWindow::UpdateTitle()
     SetWindowTextW(m_window->native, title);
     if (m_zoom_box)
         m_zoom_box->Invalidate();
+}
+
+void DbryDocWindow::EndZoomTyping()
+{
+    if (m_zoom_box)
+        m_zoom_box->EndTyping(true);
 }
 
 void DbryDocWindow::Activate(bool on)

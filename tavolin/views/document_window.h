@@ -1,17 +1,21 @@
 #pragma once
 
 #include "platform/windows/window.h"
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_tree.h"
 
 #include <memory>
+#include <string>
+#include <vector>
 
 struct WindowKindRec;
+class DbryDocButton;
 class DbryDocScaleSlider;
 class DbryDocScrollBar;
 
 // The window of one document; see document_windows.h for its opening and closing.
-class DbryDocWindow : public DbryView
+class DbryDocWindow : public DbryView, private DataBinding::IDataListener
 {
 public:
     DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad);
@@ -23,8 +27,11 @@ public:
     void FitToWindow();    // after the native window has another size
     void LayoutEditArea(); // after the edit area has
     void ShowControls(bool show);
+    void FollowScreenMode(); // shows them unless the screen is for the picture alone, or the painter wants none
     void UpdateScrollBars();
-    void UpdateTitle(); // the document's name and the zoom
+    void UpdateButtons(); // those whose state has changed
+    void UpdateTitle();   // the document's name and the zoom
+    void EndZoomTyping(); // what was typed counts
 
     void Activate(bool on);
     void BringToFront();
@@ -35,11 +42,19 @@ protected:
     DbryDocWindow* AsDocWindow() override { return this; }
 
 private:
+    void OnDataChanged(DataBinding::IDataSource*) override { FollowScreenMode(); }
     void BuildControls(bool is_pad);
-    int BuildDocumentControls(int bottom);
+    int BuildButtonsBesidePicture(); // answer where they end
+    int BuildControlsBelowPicture();
+    void AddSeparator(const TNxRect& rect, ViewAnchors anchors);
+    void BuildHelp();
+    std::wstring HelpTextOf(HWND control) const;
     WNDPROC TakeMessages(); // from the shell, whose procedure gets those that are not for documents
     LRESULT PassOn(UINT message, WPARAM wparam, LPARAM lparam);
     void Paint();
+    LRESULT AnswerMouseActivate();
+    void TakeKey(UINT message, LPARAM lparam);
+    bool TakeSystemCommand(uint32_t command);
 
     WindowRecord* const m_window;
     canvas& m_document;
@@ -49,7 +64,8 @@ private:
     DbryDocScrollBar* m_vertical_scroll_bar = nullptr;
     DbryDocScrollBar* m_horizontal_scroll_bar = nullptr;
     DbryDocScaleSlider* m_zoom_box = nullptr;
-    bool m_controls_shown = true;
+    std::vector<DbryDocButton*> m_buttons;
+    HWND m_help = nullptr; // shows the tips of the controls
 };
 
 DbryDocWindow* current_document_window(); // null without a document

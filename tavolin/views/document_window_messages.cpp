@@ -1,4 +1,3 @@
-#include "tavolin/views/context_menus.h"
 #include "tavolin/views/document_window.h"
 
 #include "platform/not_built.h"
@@ -6,17 +5,23 @@
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/context_menus.h"
 #include "tavolin/views/document_controls.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/port_scope.h"
 #include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_gestures.h"
 #include "tavolin/views/view_zoom.h"
 
 // What the window system tells a document window. Pointer and pen go to the current tool without a detour through the
@@ -97,6 +102,54 @@ void DbryDocWindow::Paint()
     m_edit_area->StartIdleTimer();
 }
 
+// A press may pick a colour from a document instead of making it the current one.
+LRESULT DbryDocWindow::AnswerMouseActivate()
+{
+    const DocMouseEvent event = DocMouseEvent::FromCursor();
+    if (!event.IsValid() || event.editArea == get_current_edit_area())
+        return MA_ACTIVATE;
+    if (menu_bar_is_modal())
+        return MA_NOACTIVATE;
+    return pick_from_other_document(event) ? MA_NOACTIVATEANDEAT : MA_ACTIVATE;
+}
+
+void DbryDocWindow::TakeKey(UINT message, LPARAM lparam)
+{
+    const DocMouseEvent event = DocMouseEvent::FromCursor();
+    if (!event.IsValid())
+        return;
+    edit_area_adjust_cursor(event);
+    if (message == WM_KEYUP || message == WM_SYSKEYUP)
+        Tools::current_tool().KeyUp(event);
+    else if (!(lparam & KEY_REPEATS))
+        Tools::current_tool().KeyDown(event);
+}
+
+// True: the command means nothing while documents fill the program, or has been run.
+bool DbryDocWindow::TakeSystemCommand(uint32_t command)
+{
+    if (menu_bar_is_modal() || !get_current_edit_area())
+        return true;
+    switch (command) {
+    case SC_NEXTWINDOW:
+    case SC_PREVWINDOW:
+        select_next_document(command == SC_PREVWINDOW);
+        return true;
+    case SC_RESTORE:
+        if (!full_screen_is_active())
+            return feature_enabled("FullScreenMode");
+        toggle_screen_mode();
+        return true;
+    case SC_MAXIMIZE:
+        return m_edit_area->IsBrushCreatorPad() && !feature_enabled("FullScreenMode");
+    case SC_CLOSE:
+    case SC_KEYMENU:
+        return false;
+    default:
+        return feature_enabled("FullScreenMode");
+    }
+}
+
 LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
 {
     const HWND native = m_window->native;
@@ -110,8 +163,13 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         FitToWindow();
         return PassOn(message, wparam, lparam);
     case WM_CLOSE:
-        close_document(&m_document);
+        if (!menu_bar_is_modal())
+            close_document(&m_document);
         return 0;
+    case WM_MOUSEACTIVATE:
+        return AnswerMouseActivate();
+    case WM_SYSCOMMAND:
+        return TakeSystemCommand(uint32_t(wparam) & ~0xFu) ? 0 : PassOn(message, wparam, lparam);
     case WM_CHILDACTIVATE:
         if (m_edit_area != get_current_edit_area()) {
             if (DbryDocWindow* const before = current_document_window())
@@ -133,7 +191,14 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
     case WM_SETCURSOR:
         if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && !is_document_busy())
             edit_area_adjust_cursor(event);
+        TrackMouseEvent(native, TME_LEAVE);
         return 1;
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN:
+    case WM_KEYUP:
+    case WM_SYSKEYUP:
+        TakeKey(message, lparam);
+        return PassOn(message, wparam, lparam);
     case WM_MOUSEMOVE:
         reset_idle_timer();
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
@@ -142,6 +207,8 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
         reset_idle_timer();
+        EndZoomTyping();
+        SetFocus(native); // ends typing elsewhere
         Tools::current_tool().HideFeedback(*m_edit_area, false);
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
             edit_area_mouse_down(event);
@@ -155,6 +222,12 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         if (GetCapture() == native)
             ReleaseCapture();
         return 0;
+    case WM_RBUTTONUP:
+        if (DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid()) {
+            event.modifiers |= controlKey;
+            edit_area_mouse_up(event);
+        }
+        return 0;
     case WM_RBUTTONDOWN:
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam);
             event.IsValid() && !is_document_busy())
@@ -162,7 +235,18 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         return 0;
     case WM_MOUSELEAVE:
         Tools::current_tool().HideFeedback(*m_edit_area, true);
+        set_cursor(cursor_arrow);
         return 1;
+    case WM_GESTURE:
+        reset_idle_timer();
+        follow_view_gesture(*m_edit_area, gesture_of(wparam, lparam));
+        return 0;
+    case WM_NOTIFY:
+        if (auto& notice = *reinterpret_cast<NMTTDISPINFO*>(lparam); notice.header.code == TTN_GETDISPINFOA) {
+            notice.text = HelpTextOf(HWND(notice.header.id));
+            Tools::current_tool().HideFeedback(*m_edit_area, false);
+        }
+        return 0;
     case WM_MOUSEWHEEL: {
         const uint32_t modifiers = (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) |
                                    (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) | (current_key_modifiers() & optionKey);

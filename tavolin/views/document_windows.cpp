@@ -4,19 +4,21 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/current_document.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/navigator.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -33,6 +35,7 @@ struct OpenDocuments {
     std::vector<canvas*> documents;
     std::vector<std::unique_ptr<DbryDocWindow>> windows; // in the same order
     bool full_screen = false;
+    bool frame_was_maximized = false; // before
 };
 
 OpenDocuments& all_open()
@@ -85,8 +88,7 @@ WindowRecord* new_document_window(const Rect& bounds)
 
 void show_document_window(DbryDocWindow& window)
 {
-    const auto* const scroll_bars = DataBinding::find_source<bool>("Dialog-Prefs-ShowScrolls");
-    window.ShowControls(!all_open().full_screen && (!scroll_bars || scroll_bars->GetValue()));
+    window.FollowScreenMode();
     ShowWindow(window.GetWindow()->native, SW_SHOWMAXIMIZED);
     SetFocus(window.GetWindow()->native); // keys work before the first press
     window.FitToWindow();
@@ -134,6 +136,8 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
     open.documents.push_back(document);
     open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
     DbryDocWindow& window = *open.windows.back();
+    // What readers did to build the document is no change of the painter's.
+    mark_document_modified(document, colours_of(*document).WasChangedOnOpen());
     set_current_picture(document);
     if (!pad)
         show_document_window(window);
@@ -148,6 +152,7 @@ void set_current_picture(canvas* document)
     const RefusableScope scope;
     if (!scope)
         return;
+    close_navigator();
     Tools::current_tool().DocumentSwitched();
     install_current_picture(document);
     if (!document)
@@ -215,10 +220,16 @@ bool full_screen_is_active()
     return all_open().full_screen;
 }
 
+// The program fills the display meanwhile.
 void toggle_screen_mode()
 {
     OpenDocuments& open = all_open();
+    const HWND frame = program_windows().main;
     open.full_screen = !open.full_screen;
+    if (open.full_screen)
+        open.frame_was_maximized = IsZoomed(frame);
+    if (!open.frame_was_maximized)
+        ShowWindow(frame, open.full_screen ? SW_SHOWMAXIMIZED : SW_RESTORE);
     for (const auto& window : open.windows)
-        window->ShowControls(!open.full_screen);
+        window->FollowScreenMode();
 }

@@ -1,5 +1,6 @@
 #include "tavolin/views/edit_area.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
@@ -9,7 +10,6 @@
 #include "tavolin/selection/marquee.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/brush_ghost.h"
-#include "tavolin/views/document_overlays.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/port_scope.h"
 
@@ -57,6 +57,11 @@ bool strictly_between(int value, int low, int high)
 ViewMargins view_margins(bool is_pad)
 {
     return is_pad ? ViewMargins{34, 380, 34, 9} : ViewMargins{};
+}
+
+int scroll_bar_width()
+{
+    return theme::scaled(theme::scroll_bar_width);
 }
 
 DbryEditArea::DbryEditArea(const TNxRect& rect, canvas& document, WindowRecord* window, bool is_pad)
@@ -308,7 +313,7 @@ void DbryEditArea::PaintBackground()
 // They are inverted: what was drawn once is drawn the same until everything is drawn anew.
 void DbryEditArea::RefreshLayerMarks()
 {
-    std::vector<Rect> marked = layers_to_mark(m_document);
+    std::vector<LayerMark> marked = layers_to_mark(m_document);
     if (marked == m_marked_layers)
         return;
     m_marked_layers = std::move(marked);
@@ -333,8 +338,8 @@ Rect DbryEditArea::GetToolRect() const
 {
     Rect area = m_document.view_state.content_rect;
     if (m_document.ruler.shown) {
-        area.top += scroll_bar_width;
-        area.left += scroll_bar_width;
+        area.top += scroll_bar_width();
+        area.left += scroll_bar_width();
     }
     return area;
 }

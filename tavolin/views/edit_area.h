@@ -3,6 +3,7 @@
 #include "platform/toolbox/regions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/views/brush_ghost.h"
+#include "tavolin/views/document_overlays.h"
 #include "tavolin/views/view_tree.h"
 
 #include <memory>
@@ -48,17 +49,13 @@ public:
     void UpdateTitle() override;
     void PictureResized() override;
     void RefreshLayerMarks(); // after layers were chosen, moved or changed, or another tool was
-    const std::vector<Rect>& MarkedLayers() const { return m_marked_layers; }
+    const std::vector<LayerMark>& MarkedLayers() const { return m_marked_layers; }
     Rect GetToolRect() const; // the content without the rulers: what tools may draw on
 
     // The cursor in the shape of the brush; null when the program shows none.
     CBrushGhost* GetBrushGhost();
 
-    // Picks the colour of another document in place of making it current. True: activate it as usual.
-    bool MouseActivateWanted(const DocMouseEvent& event);
-
     void StartIdleTimer(); // brings cursor and ghost back half a second after drawing
-    bool RefreshIfMonitorChanged();
 
 private:
     void ComputeScrollBounds();
@@ -71,16 +68,16 @@ private:
     std::unique_ptr<BLEventHandler> m_pad_handler;
     std::unique_ptr<CBrushGhost> m_brush_ghost;
     GhostKind m_ghost_kind = GhostKind::None;
-    std::vector<Rect> m_marked_layers; // as they are drawn, in pixels of the document
-    RgnHandle m_shown;                 // since the marks were drawn: they are still missing there
+    std::vector<LayerMark> m_marked_layers; // as they are drawn
+    RgnHandle m_shown;                      // since the marks were drawn: they are still missing there
 };
 
 // Space that the brush creator keeps free around its pad.
 struct ViewMargins {
     int16_t top = 0, left = 0, bottom = 0, right = 0;
 };
-inline constexpr int scroll_bar_width = 15;
 ViewMargins view_margins(bool is_pad);
+int scroll_bar_width(); // rulers are as wide
 
 DbryEditArea* get_current_edit_area();          // null without a document
 void set_current_edit_area(DbryEditArea* area); // only the switch of documents does this

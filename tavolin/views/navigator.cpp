@@ -1,15 +1,18 @@
 #include "tavolin/views/navigator.h"
 
 #include "platform/drawing/context.h"
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/views/document_window.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -17,17 +20,17 @@ namespace
 {
 
 constexpr wchar_t window_class[] = L"DauberyNavigator";
-constexpr int longest_side = 260;
+constexpr double thumbnail_pixels = 75'000; // at scale 1
+constexpr int edge = 1;                     // around the picture
 
 class Navigator
 {
 public:
     Navigator(DbryEditArea& area, std::unique_ptr<NativeBitmap> picture) : m_area(area), m_picture(std::move(picture))
     {
-        const RECT window = PlaceOnScreen();
-        m_window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, window_class, L"", WS_POPUP, window.left,
-                                   window.top, window.right - window.left, window.bottom - window.top,
-                                   GetAncestorFrame(area.GetWindow()->native), 0, nullptr, nullptr);
+        const RECT place = PlaceOnScreen();
+        m_window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, window_class, L"", WS_POPUP, place.left, place.top,
+                                   Width(), Height(), GetAncestorFrame(area.GetWindow()->native), 0, nullptr, nullptr);
         SetWindowLong(m_window, 0, intptr_t(this));
         ShowWindow(m_window, SW_SHOWNOACTIVATE);
         SetCapture(m_window); // a press anywhere comes here
@@ -39,37 +42,64 @@ public:
     static std::unique_ptr<Navigator>& Open();
 
 private:
-    // Above the corner of the document's window.
-    RECT PlaceOnScreen() const
-    {
-        RECT document;
-        GetWindowRect(m_area.GetWindow()->native, &document);
-        const int bottom = document.bottom - scroll_bar_width - 1;
-        return {document.left + 4, bottom - m_picture->Height() - 2, document.left + 6 + m_picture->Width(), bottom};
-    }
-
+    int Width() const { return m_picture->Width() + 2 * edge; }
+    int Height() const { return m_picture->Height() + 2 * edge; }
     double Scale() const { return double(m_picture->Width()) / m_area.GetPicture()->width; }
 
-    void Draw(Graphics& graphics) const
+    // In the corner of the document's window, and always whole.
+    RECT PlaceOnScreen() const
+    {
+        RECT document, desktop;
+        GetWindowRect(m_area.GetWindow()->native, &document);
+        GetClientRect(nullptr, &desktop);
+        const int left = std::clamp(int(document.left), 0, std::max(0, int(desktop.right) - Width()));
+        const int top = std::clamp(int(document.bottom) - scroll_bar_width() - Height(), 0,
+                                   std::max(0, int(desktop.bottom) - Height()));
+        return {left, top, left + Width(), top + Height()};
+    }
+
+    // What the document's window shows.
+    FRect Indicator() const
     {
         const document_view_state& view = m_area.GetPicture()->view_state;
         const double shown = Scale() * 65536 / view.zoom;
         const float width = float(rect_width(view.content_rect) * shown);
         const float height = float(rect_height(view.content_rect) * shown);
-        const float x = float(view.view_centre.x / 65536.0 * Scale()) + 1 - width / 2;
-        const float y = float(view.view_centre.y / 65536.0 * Scale()) + 1 - height / 2;
-        graphics.FillRect({0, 0, m_picture->Width() + 2, m_picture->Height() + 2}, 0xFF606060);
-        graphics.DrawBitmap(*m_picture, 1, 1);
-        graphics.StrokePath(Path().Rectangle({x, y, width, height}), {0xFFE02020, 2, false, {}});
+        return {float(view.view_centre.x / 65536.0 * Scale()) + edge - width / 2,
+                float(view.view_centre.y / 65536.0 * Scale()) + edge - height / 2, width, height};
     }
 
+    void Draw(Graphics& graphics) const
+    {
+        const FRect shown = Indicator();
+        graphics.FillRect({0, 0, Width(), Height()}, 0xFF606060);
+        graphics.DrawBitmap(*m_picture, edge, edge);
+        graphics.StrokePath(Path().Rectangle({shown.x - 1, shown.y - 1, shown.width + 2, shown.height + 2}),
+                            {0xFFFF0000, 2, false, {}});
+    }
+
+    void Press(POINT point)
+    {
+        const FRect shown = Indicator();
+        const bool held = point.x >= shown.x && point.x < shown.x + shown.width && point.y >= shown.y &&
+                          point.y < shown.y + shown.height;
+        m_grip =
+            held ? POINT{int32_t(shown.x + shown.width / 2) - point.x, int32_t(shown.y + shown.height / 2) - point.y}
+                 : POINT{};
+        m_dragging = true;
+        if (!held)
+            ShowThere(point);
+    }
+
+    // The point of the thumbnail comes to the middle of the view.
     void ShowThere(POINT point)
     {
         canvas& document = *m_area.GetPicture();
         const auto on_picture = [&](int at, int side) {
-            return int32_t(std::clamp((at - 1) / Scale(), 0.0, double(side)) * 65536);
+            return int32_t(std::clamp((at - edge) / Scale(), 0.0, double(side)) * 65536);
         };
-        document.view_state.view_centre = {on_picture(point.x, document.width), on_picture(point.y, document.height)};
+        document.view_state.view_centre = {on_picture(point.x + m_grip.x, document.width),
+                                           on_picture(point.y + m_grip.y, document.height)};
         redraw_edit_area(m_area);
         m_area.GetDocWindow()->UpdateScrollBars();
         InvalidateRect(m_window, nullptr, false);
@@ -77,14 +107,17 @@ private:
 
     DbryEditArea& m_area;
     const std::unique_ptr<NativeBitmap> m_picture;
+    const ModalMenuBar m_menus_rest;
     HWND m_window = nullptr;
+    POINT m_grip = {}; // from the pointer to the middle of the indicator
     bool m_dragging = false;
 };
 
 std::unique_ptr<NativeBitmap> picture_thumbnail(canvas& document)
 {
-    const double scale = double(longest_side) / std::max(document.width, document.height);
-    const int width = std::max(int(document.width * scale), 1), height = std::max(int(document.height * scale), 1);
+    const double scale = theme::scale() * std::sqrt(thumbnail_pixels / (double(document.width) * document.height));
+    const int width = std::max(int(std::lround(document.width * scale)), 1);
+    const int height = std::max(int(std::lround(document.height * scale)), 1);
     auto thumbnail = std::make_unique<NativeBitmap>(width, height);
     std::vector<uint32_t> row(size_t(document.width));
     for (int v = 0; v < height; ++v) {
@@ -104,8 +137,7 @@ std::unique_ptr<Navigator>& Navigator::Open()
 LRESULT Navigator::Answer(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
     const POINT point = message_point(lparam);
-    const bool inside =
-        point.x >= 0 && point.y >= 0 && point.x < m_picture->Width() + 2 && point.y < m_picture->Height() + 2;
+    const bool inside = point.x >= 0 && point.y >= 0 && point.x < Width() && point.y < Height();
     switch (message) {
     case WM_PAINT: {
         PAINTSTRUCT paint;
@@ -115,9 +147,8 @@ LRESULT Navigator::Answer(HWND window, UINT message, WPARAM wparam, LPARAM lpara
         return 0;
     }
     case WM_LBUTTONDOWN:
-        m_dragging = inside;
         if (inside)
-            ShowThere(point);
+            Press(point);
         else
             Open().reset();
         return 0;
@@ -160,4 +191,9 @@ void show_navigator()
         return;
     register_navigator_class();
     Navigator::Open() = std::make_unique<Navigator>(*area, picture_thumbnail(*area->GetPicture()));
+}
+
+void close_navigator()
+{
+    Navigator::Open().reset();
 }

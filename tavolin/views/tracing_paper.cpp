@@ -3,6 +3,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/views/document_windows.h"
@@ -32,6 +33,8 @@ void toggle_tracing_paper(bool on)
     set_ui_state(kTracingPaper, on);
     SetObjectsState(kTracingSwitch, on, true);
     RedrawObjects(kClonePalette, true);
+    if (on && grid_is_shown()) // one of them at a time
+        toggle_grid();
     redraw_all_documents();
 }
 

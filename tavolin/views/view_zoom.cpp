@@ -4,6 +4,7 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/views/centered_rotation.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
@@ -38,6 +39,22 @@ void set_zoom(document_view_state& state, Fixed zoom)
 {
     state.zoom = zoom;
     state.zoom_slider = Fixed(std::log10(zoom / 65536.0) * 65536 + 0.5);
+}
+
+struct Size {
+    double width, height;
+};
+
+// The box around the turned picture, at its actual size.
+Size rotated_picture_extent(const canvas& document)
+{
+    CenteredRotation rotation;
+    rotation.SetAngle(document.view_state.rotation / 65536.0);
+    const double width = document.width, height = document.height;
+    const auto [falling_h, falling_v] = rotation.Rotated({width, height});
+    const auto [rising_h, rising_v] = rotation.Rotated({width, -height});
+    return {std::ceil(std::max(std::abs(falling_h), std::abs(rising_h))),
+            std::ceil(std::max(std::abs(falling_v), std::abs(rising_v)))};
 }
 
 bool shows_picture(const canvas& document)
@@ -87,15 +104,32 @@ void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale)
     view_has_new_scale(area);
 }
 
+// The way of the fingers counts against the picture's size on the screen, or its distance from the view if it is far
+// away.
+void zoom_view_by_fingers(DbryEditArea& area, int by)
+{
+    const canvas& document = *area.GetPicture();
+    document_view_state& state = area.GetPicture()->view_state;
+    const double scale = state.zoom / 65536.0;
+    const double diagonal = std::hypot(document.width, document.height);
+    const double distance = std::hypot(state.view_centre.x / 65536.0 / scale - document.width / 2.0,
+                                       state.view_centre.y / 65536.0 / scale - document.height / 2.0);
+    const double change = by / (std::max(diagonal, distance) * scale);
+    set_zoom(state, Fixed(std::clamp<int64_t>(state.zoom + std::llround(change * 65536), smallest_zoom, largest_zoom)));
+    redraw_edit_area(area);
+    if (DbryDocWindow* const window = area.GetDocWindow()) {
+        window->UpdateScrollBars();
+        window->UpdateTitle();
+    }
+}
+
 void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging)
 {
     canvas& document = *area.GetPicture();
     document_view_state& state = document.view_state;
-    const double turned = state.rotation / 65536.0;
-    const double across = std::abs(std::cos(turned)), along = std::abs(std::sin(turned));
-    const double width = document.width * across + document.height * along;
-    const double height = document.width * along + document.height * across;
-    double scale = std::min(rect_width(state.content_rect) / width, rect_height(state.content_rect) / height);
+    const Size turned = rotated_picture_extent(document);
+    double scale =
+        std::min(rect_width(state.content_rect) / turned.width, rect_height(state.content_rect) / turned.height);
     if (!allow_enlarging)
         scale = std::min(scale, 1.0);
     state.view_centre = {document.width * 0x8000, document.height * 0x8000};
@@ -123,13 +157,15 @@ void wheel_on_current_document(uint32_t modifiers, int notches)
     DbryEditArea* const area = get_current_edit_area();
     if (!area || Tools::current_tool().HasPainted())
         return;
+    constexpr int line = 8; // steps of a scroll bar
     document_view_state& state = area->GetPicture()->view_state;
-    switch (modifiers & (cmdKey | optionKey)) {
+    const int by = -notches * line * state.scroll_divisor;
+    switch (modifiers) {
     case cmdKey:
-        scroll_view(*area, 0, -notches);
+        scroll_view(*area, 0, by);
         return;
     case optionKey:
-        scroll_view(*area, -notches, 0);
+        scroll_view(*area, by, 0);
         return;
     case cmdKey | optionKey:
         set_view_rotation(*area, state.rotation / 65536.0 + notches * std::numbers::pi / 180);

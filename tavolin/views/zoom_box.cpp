@@ -6,6 +6,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/interface/icons.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -17,10 +18,23 @@
 namespace
 {
 
-constexpr int text_width = 46;
-constexpr int margin = 6;
 constexpr int zoom_box_slot = 1;                                    // of the field
 constexpr double least_log = -2, greatest_log = 1.2041199826559248; // 1% and 1600%
+
+int text_width()
+{
+    return theme::scaled(46);
+}
+
+// From the icon to the text.
+struct Track {
+    float left, right;
+};
+Track track_of(int box_width)
+{
+    const int margin = theme::scaled(6);
+    return {float(scroll_bar_width() + margin), float(box_width - text_width() - margin)};
+}
 
 WNDPROC& field_procedure()
 {
@@ -50,28 +64,30 @@ std::wstring percentage(Fixed zoom)
 void DbryDocScaleSlider::Paint(Graphics& graphics, const RECT& place)
 {
     const Fixed zoom = GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom;
-    const int track_end = place.right - text_width;
+    const auto [left, right] = track_of(place.right);
     const float middle = float(place.bottom) / 2;
     const double part = (std::log10(zoom / 65536.0) - least_log) / (greatest_log - least_log);
-    const float knob = float(margin + part * (track_end - 2 * margin));
+    const float knob = left + float(part) * (right - left), size = float(theme::scaled(8));
     graphics.FillRect(place, theme::face);
-    graphics.Line(margin, middle, float(track_end - margin), middle, {theme::thumb, 2, true, {}});
-    graphics.FillPath(Path().Ellipse({knob - 4, middle - 4, 8, 8}), theme::accent);
-    const FRect text = {float(track_end), 0, float(text_width - 4), float(place.bottom)};
+    draw_icon(graphics, "Magnifier", {0, 0, scroll_bar_width(), place.bottom});
+    graphics.Line(left, middle, right, middle, {theme::thumb, float(theme::scaled(2)), true, {}});
+    graphics.FillPath(Path().Ellipse({knob - size / 2, middle - size / 2, size, size}), theme::accent);
+    const FRect text = {float(place.right - text_width()), 0, float(text_width() - theme::scaled(4)),
+                        float(place.bottom)};
     graphics.DrawString(percentage(zoom) + L"%", text, theme::text, {Align::Far, Align::Centre, false, false, false});
 }
 
 Fixed DbryDocScaleSlider::ZoomAt(int x) const
 {
-    const int track = GetRect().GetWidth() - text_width - 2 * margin;
-    const double part = std::clamp(double(x - margin) / track, 0.0, 1.0);
+    const auto [left, right] = track_of(GetRect().GetWidth());
+    const double part = std::clamp((x - left) / double(right - left), 0.0, 1.0);
     return Fixed(std::pow(10, least_log + part * (greatest_log - least_log)) * 65536 + 0.5);
 }
 
 void DbryDocScaleSlider::Press(POINT point)
 {
     EndTyping(false);
-    m_dragging = point.x < GetRect().GetWidth() - text_width;
+    m_dragging = point.x < GetRect().GetWidth() - text_width();
     if (m_dragging)
         Drag(point);
     else
@@ -91,8 +107,8 @@ void DbryDocScaleSlider::BeginTyping()
     const TNxRect& place = GetRect();
     m_field =
         CreateWindowExW(0, L"Edit", percentage(GetDocWindow()->GetEditArea().GetPicture()->view_state.zoom).c_str(),
-                        WS_CHILD | WS_VISIBLE | ES_RIGHT | ES_AUTOHSCROLL, place.GetWidth() - text_width, 0, text_width,
-                        place.GetHeight(), m_native, 0, nullptr, nullptr);
+                        WS_CHILD | WS_VISIBLE | ES_RIGHT | ES_AUTOHSCROLL, place.GetWidth() - text_width(), 0,
+                        text_width(), place.GetHeight(), m_native, 0, nullptr, nullptr);
     SetWindowLong(m_field, zoom_box_slot, intptr_t(this));
     field_procedure() = WNDPROC(SetWindowLong(m_field, GWL_WNDPROC, intptr_t(typed_in_field)));
     SendMessage(m_field, EM_SETSEL, 0, -1);

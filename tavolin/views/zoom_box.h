@@ -6,12 +6,12 @@
 class DbryDocScaleSlider : public DbryDocCustomControl
 {
 public:
-    using DbryDocCustomControl::DbryDocCustomControl;
+    explicit DbryDocScaleSlider(const TNxRect& rect) : DbryDocCustomControl(rect) { SetHelpId(9); }
 
     void Paint(Graphics& graphics, const RECT& place) override;
     void Press(POINT point) override;
     void Drag(POINT point) override;
-    void Release() override { m_dragging = false; }
+    void Release(POINT) override { m_dragging = false; }
 
     // Takes the typed percentage over, or forgets it.
     void EndTyping(bool apply);

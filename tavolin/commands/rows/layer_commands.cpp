@@ -7,6 +7,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/views/document_overlays.h"
 
 namespace
 {
@@ -81,7 +82,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Options", 256, not_yet, when(kDocumentOpen, kHasCurrentLayer, kLayerHasOptions)},
     {"MenuLayers|Revert_to_Original", 277, not_yet,
      when(kDocumentOpen, kHasCurrentLayer, kPluginLayer, kPluginLayerHasOriginal, kPluginChosen)},
-    {"MenuLayers|ShowHide_Layer_Indicators", 539, not_yet, when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
+    {"MenuLayers|ShowHide_Layer_Indicators", 539, run<toggle_layer_indicators>, when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
     {"MenuLayers|Small_Thumbnail_Layer", 691, run<set_layer_thumbnail_setting, ThumbnailSetting::Small>,
      always.adjusted(check_layer_thumbnails<ThumbnailSetting::Small>)},
     {"MenuLayers|Small_Thumbnail_Mask", 695, run<set_channel_thumbnail_setting, ThumbnailSetting::Small>,
@@ -115,7 +116,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Release_Compound", 269, not_yet, when(surely(kCompoundShape)).even_modal()},
     {"MenuShapes|Set_Duplicate_Transform"},
     {"MenuShapes|Set_Shape_Attributes", 463},
-    {"MenuShapes|Show_Shape_Marquee", 584, not_yet,
+    {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
 
     {"MenuObjects|Align", 14, not_yet, when(kSeveralLayers)},

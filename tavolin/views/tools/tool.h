@@ -32,6 +32,8 @@ public:
     // --- Keys; true: taken
     virtual bool EnterKey() { return false; }
     virtual bool EscapeKey() { return false; }
+    virtual void KeyDown(const DocMouseEvent&) {} // any key, once; the event is where the pointer is
+    virtual void KeyUp(const DocMouseEvent&) {}
 
     // --- Becoming current and leaving
     virtual void Activate(ToolKind /*previous*/) {}

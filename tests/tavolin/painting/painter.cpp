@@ -61,6 +61,7 @@ Painter::Painter()
     set_current_document(document);
     reset_colors();
     Use(PlainBrush());
+    RIP_instance().GetRandomData().Reseed(1); // a brush rounds by chance, and black may come out as 1
 }
 
 Painter::~Painter()

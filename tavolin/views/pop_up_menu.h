@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+#include "tavolin/framework/services/menu.h"
+
+// A menu that appears at a place of the screen, as long as it is needed.
+class PopUpMenu : public Framework::Menu
+{
+public:
+    PopUpMenu();
+    ~PopUpMenu();
+    PopUpMenu(const PopUpMenu&) = delete;
+    PopUpMenu& operator=(const PopUpMenu&) = delete;
+
+    int16_t Count() const;
+    void Add(const std::wstring& text);
+    void AddLine();
+    void AddCommand(const std::string& key); // by its text, and grey when the command is
+    void Check(int16_t item, bool checked = true);
+
+    // The chosen item, or 0. One of them may lie under the pointer at first.
+    int16_t Choose(Point screen_point, int16_t under_pointer = 0) const;
+};

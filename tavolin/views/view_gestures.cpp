@@ -1,0 +1,77 @@
+#include "tavolin/views/view_gestures.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace
+{
+
+// Where the fingers were at the last step, and how the picture was turned when they began.
+struct Fingers {
+    POINT place = {};
+    int distance = 0;
+    double rotation = 0;
+};
+
+Fingers& fingers()
+{
+    static Fingers state;
+    return state;
+}
+
+void zoom(DbryEditArea& area, int distance)
+{
+    const int before = std::exchange(fingers().distance, distance);
+    if (before > 0 && distance > 0 && distance != before)
+        zoom_view_by_fingers(area, distance - before);
+}
+
+void pan(DbryEditArea& area, POINT place)
+{
+    const POINT before = std::exchange(fingers().place, place);
+    if (place.x != before.x || place.y != before.y)
+        scroll_view(area, before.x - place.x, before.y - place.y);
+}
+
+} // namespace
+
+double rotation_by_fingers(double start, double by)
+{
+    constexpr double full = 2 * std::numbers::pi, upright = 0.08744099552491591;
+    const double rest = std::fmod(start + by, full);
+    const double angle = rest < 0 ? rest + full : rest;
+    return angle <= upright || angle >= full - upright ? 0 : angle;
+}
+
+void follow_view_gesture(DbryEditArea& area, const Gesture& gesture)
+{
+    if (Tools::current_tool().HasPainted()) // by the pen, while a hand rests on the screen
+        return;
+    switch (gesture.kind) {
+    case GestureKind::Pan:
+        if (gesture.begins)
+            fingers().place = gesture.place;
+        else
+            pan(area, gesture.place);
+        break;
+    case GestureKind::Zoom:
+        if (gesture.begins)
+            fingers().distance = gesture.amount;
+        else
+            zoom(area, gesture.amount);
+        break;
+    case GestureKind::Turn:
+        if (gesture.begins)
+            fingers().rotation = area.GetPicture()->view_state.rotation / 65536.0;
+        else
+            set_view_rotation(area, rotation_by_fingers(fingers().rotation, gesture.amount / 65536.0));
+        break;
+    }
+}

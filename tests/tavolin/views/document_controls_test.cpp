@@ -1,0 +1,54 @@
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "platform/screen/answers.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/views/tracing_paper.h"
+
+struct DocumentControls : DocumentOnScreen {
+    // The window's own child there, from its right or lower edge when it is below 0.
+    POINT InWindow(int x, int y)
+    {
+        RECT client;
+        GetClientRect(document->window->native, &client);
+        POINT point = {x < 0 ? client.right + x : x, y < 0 ? client.bottom + y : y};
+        ClientToScreen(document->window->native, &point);
+        return point;
+    }
+};
+
+TEST_F(DocumentControls, APressThatStaysOpensTheMenuOfAButton)
+{
+    const POINT tracing_paper = InWindow(-7, 7);
+    set_tracing_paper_opacity(0.5f);
+    queue_answer(Question::PopUpMenu, {3, {}});
+    screen.MoveMouse(tracing_paper.x, tracing_paper.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_FLOAT_EQ(get_tracing_paper_opacity(), 0.5f);
+    screen.Advance(GetDoubleClickTime());
+    screen.RunUntilIdle();
+    EXPECT_FLOAT_EQ(get_tracing_paper_opacity(), 0.7f);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+}
+
+TEST_F(DocumentControls, ATypedZoomCountsWhenThePainterGoesOn)
+{
+    const POINT percentage = InWindow(200, -7);
+    screen.Click(percentage.x, percentage.y);
+    screen.TypeText(L"200");
+    const POINT picture = OnScreen(300, 150);
+    screen.Click(picture.x, picture.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(View().zoom, 2 * 0x10000);
+}
+
+TEST_F(DocumentControls, AnOpenedPaintingHasNoChanges)
+{
+    canvas* const opened = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Opened");
+    set_current_layer(opened, nullptr); // as readers do at the end
+    ASSERT_TRUE(opened->modified);
+    ASSERT_TRUE(open_document_window(opened));
+    screen.RunUntilIdle();
+    EXPECT_FALSE(opened->modified);
+}
