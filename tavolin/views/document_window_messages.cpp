@@ -118,7 +118,8 @@ void DbryDocWindow::TakeKey(UINT message, LPARAM lparam)
     const DocMouseEvent event = DocMouseEvent::FromCursor();
     if (!event.IsValid())
         return;
-    edit_area_adjust_cursor(event);
+    if (!is_document_busy())
+        edit_area_adjust_cursor(event);
     if (message == WM_KEYUP || message == WM_SYSKEYUP)
         Tools::current_tool().KeyUp(event);
     else if (!(lparam & KEY_REPEATS))
@@ -223,7 +224,8 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             ReleaseCapture();
         return 0;
     case WM_RBUTTONUP:
-        if (DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid()) {
+        // The button on the side of a pen does not end its stroke.
+        if (DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && !is_document_busy()) {
             event.modifiers |= controlKey;
             edit_area_mouse_up(event);
         }

@@ -4,7 +4,6 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/features.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/colour/document_colours.h"
@@ -21,6 +20,7 @@
 #include "tavolin/views/navigator.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
+#include "tavolin/views/window_placing.h"
 
 #include <algorithm>
 #include <memory>
@@ -61,22 +61,11 @@ private:
     const bool m_entered;
 };
 
-Rect document_area_bounds()
-{
-    const HWND client = program_windows().client;
-    RECT inside;
-    GetClientRect(client, &inside);
-    POINT corner = {0, 0};
-    ClientToScreen(client, &corner);
-    return {to_short(corner.y), to_short(corner.x), to_short(corner.y + inside.bottom),
-            to_short(corner.x + inside.right)};
-}
-
 Rect first_bounds(canvas& document, const TNxStringUTF8* saved)
 {
     const Rect bounds = saved ? document.SetWindowBoundsFromText(*saved) : Rect{};
     const bool usable = rect_width(bounds) >= least_saved_side && rect_height(bounds) >= least_saved_side;
-    return usable ? bounds : document_area_bounds();
+    return usable ? bounds : default_document_window_bounds(document);
 }
 
 // In front of the other documents, behind the palettes.
@@ -86,10 +75,12 @@ WindowRecord* new_document_window(const Rect& bounds)
     return NewCWindow(nullptr, &bounds, no_title, false, kDocumentWindow, rearmost_front_palette(), true, 0);
 }
 
+// One that comes to maximised ones is maximised itself.
 void show_document_window(DbryDocWindow& window)
 {
     window.FollowScreenMode();
-    ShowWindow(window.GetWindow()->native, SW_SHOWMAXIMIZED);
+    const bool fills = documents_fill_the_room() || all_open().full_screen;
+    ShowWindow(window.GetWindow()->native, fills ? SW_SHOWMAXIMIZED : SW_SHOW);
     SetFocus(window.GetWindow()->native); // keys work before the first press
     window.FitToWindow();
     zoom_view_to_fit(window.GetEditArea(), false);

@@ -3,6 +3,7 @@
 #include "platform/screen/answers.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/views/tracing_paper.h"
+#include "tavolin/views/window_placing.h"
 
 struct DocumentControls : DocumentOnScreen {
     // The window's own child there, from its right or lower edge when it is below 0.
@@ -51,4 +52,20 @@ TEST_F(DocumentControls, AnOpenedPaintingHasNoChanges)
     ASSERT_TRUE(open_document_window(opened));
     screen.RunUntilIdle();
     EXPECT_FALSE(opened->modified);
+}
+
+TEST(DocumentWindowBounds, HoldThePictureOrAPartThatFits)
+{
+    constexpr Rect room = {50, 20, 850, 1120};
+    struct Case {
+        int width, height, shown_width, shown_height;
+    };
+    const int bar = scroll_bar_width();
+    for (const Case& example : {Case{600, 400, 600 + bar, 400 + bar}, Case{4000, 3000, 1000 + bar, 750 + bar},
+                                Case{10, 10, 100, 100}, Case{16382, 16382, 696 + bar, 696 + bar}}) {
+        const Rect bounds = window_bounds_for_picture(example.width, example.height, room);
+        EXPECT_EQ(bounds.right - bounds.left, example.shown_width) << example.width;
+        EXPECT_EQ(bounds.bottom - bounds.top, example.shown_height) << example.width;
+        EXPECT_EQ(bounds.left, room.left);
+    }
 }
