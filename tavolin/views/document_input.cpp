@@ -175,18 +175,12 @@ void document_key_down(const EventRecord& event)
 uint32_t document_idle_step()
 {
     DbryEditArea* const area = get_current_edit_area();
-<<<<<<< HEAD
     if (!area)
-=======
-    if (area && !is_document_busy()) {
-        area->RefreshLayerMarks();
-        area->GetDocWindow()->UpdateButtons();
-    }
-    if (!area || !area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
         return quiet_sleep;
     uint32_t sleep = quiet_sleep;
     if (!is_document_busy()) {
         area->RefreshLayerMarks();
+        area->GetDocWindow()->UpdateButtons();
         if (flow_idle_water_color())
             sleep = flow_sleep;
     }
