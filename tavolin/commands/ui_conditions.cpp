@@ -15,6 +15,7 @@
 #include "tavolin/commands/selected_layers.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/plugin_layer.h"
@@ -356,6 +357,8 @@ Answered ask_program(int16_t condition)
         return current_variant_can_go();
     case kTransformTool:
         return current_tool_kind() == ToolKind::Transform;
+    case kDropSelects:
+        return drops_select();
     default:
         return {};
     }

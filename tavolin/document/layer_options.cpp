@@ -1,40 +1,49 @@
 #include "tavolin/document/layer_options.h"
 
 #include "bristlon/store/methods.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/layer_controls.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/views/document_overlays.h"
 
 namespace
 {
 
+void set_layer_indicators(bool on)
+{
+    if (layer_indicators_shown() != on)
+        toggle_layer_indicators();
+}
+
 struct LayerOption {
     uint16_t control;
     const char* keyword;
-    int16_t object;
-    bool EngineState::*value;
     void (*set)(bool on);
 };
 constexpr LayerOption options[] = {
-    {127, "preserve_transparency", kPreserveTransparency, &EngineState::preserve_transparency,
-     set_preserve_transparency},
-    {129, "pick_up_underlying_color", kPickUpUnderlyingColor, &EngineState::pick_up_underlying_color,
-     set_pick_up_underlying_color},
+    {127, "preserve_transparency", set_preserve_transparency},
+    {129, "pick_up_underlying_color", set_pick_up_underlying_color},
+    {66, "drop_with_mask", set_drops_select},
+    {65, "show_selection_marquee", set_layer_indicators},
 };
 
-void set_option(const LayerOption& option, bool on)
+bool dropped_is_selected = false;
+
+void set_painting_option(bool& option, int16_t object, uint16_t control, bool on)
 {
-    engine_state().*option.value = on;
+    option = on;
     const canvas* const document = current_document();
     if (document && document->current_layer && document->current_layer->type == CruiserType::Image) {
         prepare_paint_target();
         set_pen_type();
     }
-    SetObjectsState(option.object, on, true);
-    record_control_short(option.control, on);
+    SetObjectsState(object, on, true);
+    record_control_short(control, on);
 }
 
 template <size_t row>
@@ -62,7 +71,7 @@ bool option_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {option_command<0>, option_command<1>};
+const ScriptCommands commands = {option_command<0>, option_command<1>, option_command<2>, option_command<3>};
 
 } // namespace
 
@@ -78,10 +87,22 @@ bool picks_up_underlying_color()
 
 void set_preserve_transparency(bool on)
 {
-    set_option(options[0], on);
+    set_painting_option(engine_state().preserve_transparency, kPreserveTransparency, options[0].control, on);
 }
 
 void set_pick_up_underlying_color(bool on)
 {
-    set_option(options[1], on);
+    set_painting_option(engine_state().pick_up_underlying_color, kPickUpUnderlyingColor, options[1].control, on);
+}
+
+bool drops_select()
+{
+    return dropped_is_selected;
+}
+
+void set_drops_select(bool on)
+{
+    dropped_is_selected = on;
+    record_control_short(options[2].control, on);
+    set_ui_state(kDropSelects, on);
 }

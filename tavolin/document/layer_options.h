@@ -1,8 +1,10 @@
 #pragma once
 
-// How brushes treat the current layer. The choice holds for all layers; changes are recorded in scripts.
+// How brushes and commands treat layers. The choices hold for all of them; changes are recorded in scripts.
 
 bool preserves_transparency();    // paint stays where the layer has some
 bool picks_up_underlying_color(); // brushes also mix with what lies below the layer
+bool drops_select();              // what is dropped becomes the selection
 void set_preserve_transparency(bool on);
 void set_pick_up_underlying_color(bool on);
+void set_drops_select(bool on);

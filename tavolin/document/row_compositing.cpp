@@ -51,6 +51,18 @@ public:
         apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
     }
 
+    void CompositeWithMembers(const cruiser& item, bool own_mask)
+    {
+        is_flattening_ = true;
+        if (item.type != CruiserType::Group)
+            CompositeItem(item, own_mask);
+        if (!is_container(item))
+            return;
+        for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members))
+            if (!member.IsHidden())
+                CompositeWithMembers(member, true);
+    }
+
 private:
     void ReadDocument()
     {
@@ -70,9 +82,9 @@ private:
                 CompositeItem(*item);
     }
 
-    void CompositeItem(const cruiser& item)
+    void CompositeItem(const cruiser& item, bool own_mask = true)
     {
-        const bool masked = !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
+        const bool masked = own_mask && !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
         if (masked && item.masked_copy && !item.masked_copy_stale) {
             CompositeItem(*item.masked_copy);
             return;
@@ -133,12 +145,29 @@ private:
         const CombineProc combine = RIP_instance().GetFloatCombineProc();
         if (!run_.vertical) {
             SetCoordinates(from, part.start, 0);
+            if (options.keep_transparency && is_flattening_)
+                before_.assign(out_ + part.start, out_ + part.start + part.count);
             combine(out_ + part.start, pixels, part.count);
+            if (options.keep_transparency && is_flattening_)
+                KeepColours(static_cast<const layer&>(from), pixels, out_ + part.start);
             return;
         }
         for (int i = part.start; i < part.start + part.count; ++i) {
             SetCoordinates(from, 0, i);
             combine(out_ + i, pixels++, 1);
+        }
+    }
+
+    // What stays for good must not lose a level each time that it is laid down: where nothing shines through, or
+    // nothing was, the colour is that of the layer.
+    void KeepColours(const layer& from, const uint32_t* pixels, uint32_t* out) const
+    {
+        constexpr int16_t normal = 0, dissolve = 9;
+        const bool covers = from.composite_method == normal && from.opacity == 0xFFFF;
+        for (size_t i = 0; i < before_.size(); ++i) {
+            const bool was_clear = before_[i] >> 24 == 0xFF && from.composite_method != dissolve;
+            if (out[i] >> 24 != 0xFF && (was_clear || (covers && pixels[i] >> 24 == 0)))
+                out[i] = (out[i] & 0xFF000000) | (pixels[i] & 0xFFFFFF);
         }
     }
 
@@ -155,7 +184,9 @@ private:
     const document_run run_;
     uint32_t* out_;
     std::vector<uint32_t> row_;
+    std::vector<uint32_t> before_;
     bool is_below_ = false;
+    bool is_flattening_ = false;
     bool met_pixels_ = false;
 };
 
@@ -204,6 +235,14 @@ void composite_row_below(canvas* document, const picture* stop_layer, int v, int
 void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out)
 {
     RunCompositor(*document, {v, h, count, true}, out).CompositeBelow(stop_layer);
+}
+
+void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
+                        const item_options& options)
+{
+    RunCompositor run(*document, {v, h, count}, row);
+    run.options.keep_transparency = options.keep_transparency;
+    run.CompositeWithMembers(item, options.own_mask);
 }
 
 void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area)

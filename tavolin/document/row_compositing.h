@@ -5,6 +5,7 @@
 #include <cstdint>
 
 struct canvas;
+struct cruiser;
 struct picture;
 
 // The look of a document, row by row: its own pixels and every visible layer over them, with masks, methods, opacity
@@ -25,6 +26,15 @@ void composite_row_clamped(canvas* document, int v, int h, int count, uint32_t* 
 // Only what lies below a layer, without regard to masks; null: everything.
 void composite_row_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
 void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
+
+// Lays one item of the stack and what it holds onto a row, as it shows; hidden ones are left out. `own_mask` also
+// counts the item's own mask, `keep_transparency` stands for a row that may be clear.
+struct item_options {
+    bool own_mask = true;
+    bool keep_transparency = false;
+};
+void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
+                        const item_options& options);
 
 // Rows of `row_pixels` words.
 void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area);

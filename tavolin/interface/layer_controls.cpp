@@ -34,7 +34,7 @@ void update_layer_controls(bool notify)
         EnableObjects(enabled, object, false);
     EnableObjects(current != nullptr, kLayerButtons, false);
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
-    SetObjectsState(kLayerLocked, current && current->flags & cruiser_flag::locked, false);
+    SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
     SetObjectsShortValue(kCompositeMethod, blended ? blended->composite_method : int16_t(0), false);
     SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
     SetObjectsValue(kLayerOpacity, as_fixed(blended ? blended->opacity : opaque), false);

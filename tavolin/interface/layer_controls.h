@@ -9,6 +9,6 @@ enum LayerObject : int16_t {
     kLayerOpacity = 195,
     kPickUpUnderlyingColor = 274,
     kPreserveTransparency = 279,
-    kLayerLocked = 389,
+    kLayerLockBox = 389,
     kLayerButtons = 183, // enabled with a layer
 };

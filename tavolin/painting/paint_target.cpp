@@ -7,6 +7,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_conversion.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/liquid_ink_layer.h"

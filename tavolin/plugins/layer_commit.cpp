@@ -5,13 +5,13 @@
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/cruiser.h"
+#include "tavolin/document/layer_conversion.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/selection/floaters.h"
 
 namespace
 {
 
-constexpr int16_t question_dialog = 155;
+constexpr int16_t commit_dialog = 155, collapse_dialog = 205;
 enum QuestionItem : int16_t { kOk = 1, kCancel = 2, kNotAgain = 4 };
 
 constexpr int16_t interface_texts = 400; // string list
@@ -35,12 +35,9 @@ struct Answer {
     bool ask_again = true;
 };
 
-Answer ask(const cruiser& object)
+Answer ask(int16_t question)
 {
-    uint8_t question[256];
-    get_ind_string(question, interface_texts, question_text(object));
-    ParamText(question, nullptr, nullptr, nullptr);
-    const DialogPtr dialog = GetNewDialog(question_dialog, nullptr, nullptr);
+    const DialogPtr dialog = GetNewDialog(question, nullptr, nullptr);
     if (!dialog)
         return {};
     const ModalMenuBar modal;
@@ -68,10 +65,23 @@ bool confirm_commit_dynamic_layer(cruiser* object)
 {
     static bool asks = true; // until the painter has enough of it
     if (asks && !alerts_silenced()) {
-        const Answer answer = ask(*object);
+        uint8_t question[256];
+        get_ind_string(question, interface_texts, question_text(*object));
+        ParamText(question, nullptr, nullptr, nullptr);
+        const Answer answer = ask(commit_dialog);
         if (!answer.agreed)
             return false;
         asks = answer.ask_again;
     }
     return commit_dynamic_layer(object);
+}
+
+bool confirm_collapse()
+{
+    static bool asks = true;
+    if (!asks || alerts_silenced())
+        return true;
+    const Answer answer = ask(collapse_dialog);
+    asks = asks && (!answer.agreed || answer.ask_again);
+    return answer.agreed;
 }

@@ -15,6 +15,7 @@ void refresh_plugin_layers(picture* document, const Rect& area);
 
 // Asks before a layer loses what its plug-in or reference keeps for it, and does so. False: the user refused.
 bool confirm_commit_dynamic_layer(cruiser* object);
+bool confirm_collapse(); // the same for layers that are joined with others
 
 // When a plug-in layer ends: gives back its use of the plug-in.
 void detach_plugin(cruiser_plugin& object);

@@ -3,12 +3,17 @@
 struct canvas;
 struct cruiser;
 
+// Merging layers into what lies below them.
+
 // Merges a floater, or the current layer when that is null, into the image layer that holds it. False when no such
 // layer does. `keep` leaves the floater in its place.
 bool drop_layer(canvas* document, cruiser* floater, bool keep);
 
-// Turns a shape, text, plug-in or reference layer into plain pixels; false when that fails.
-bool commit_dynamic_layer(cruiser* object);
-
-// Merges every layer into the document itself.
+// Merges layers into the document itself; hidden ones go without a trace.
+void drop_selected_layers(canvas* document, bool undoable);
 void drop_all_layers(canvas* document, bool undoable);
+
+// As menus call them: recorded in scripts.
+void drop_layers_command();
+void drop_and_select_command(); // what was dropped is selected then
+void drop_all_command();        // unless a layer is locked

@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -118,7 +119,9 @@ bool layer_indicators_shown()
 
 void toggle_layer_indicators()
 {
+    constexpr uint16_t indicators_control = 65;
     indicators_shown = !indicators_shown;
+    record_control_short(indicators_control, indicators_shown);
     set_ui_state(kLayerIndicatorsShown, indicators_shown);
     refresh_marks();
 }

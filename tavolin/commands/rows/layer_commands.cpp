@@ -1,10 +1,14 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layer_flattening.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/layer_order.h"
 #include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/views/document_overlays.h"
@@ -26,11 +30,11 @@ void check_channel_thumbnails(CommandState& state)
 
 constexpr CommandTableRow rows[] = {
     {"MenuLayers|Apply_Layer_Mask", 687, run<apply_layer_mask>, when(!kNoLayerMask)},
-    {"MenuLayers|Collapse", 66, not_yet,
+    {"MenuLayers|Collapse", 66, run<collapse_layers>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kCanCollapse, kLayersCanCollapse)},
     {"MenuLayers|Convert_Text_to_Shapes", 76, not_yet,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kTextLayer, unless(kTextHasEffect))},
-    {"MenuLayers|Convert_To_Default_Layer", 77, not_yet,
+    {"MenuLayers|Convert_To_Default_Layer", 77, run<convert_current_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kNotPlainLayer)},
     {"MenuLayers|Create_LM_From_Transp", 685, run<create_layer_mask_from_transparency>, when(!kNoMaskFromTransparency)},
     {"MenuLayers|Create_Layer_Mask", 684, run<create_layer_mask>, when(!kNoLayerMaskPossible)},
@@ -39,10 +43,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Delete_Layer_Mask", 688, run<delete_layer_mask>, when(!kNoLayerMask)},
     {"MenuLayers|Deselect", 104, run<deselect_all_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Diffuse_Digital_WC", 719, not_yet, when(kDocumentOpen, kPaintIsWet)},
-    {"MenuLayers|Drop", 113, not_yet,
+    {"MenuLayers|Drop", 113, run<drop_layers_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
-    {"MenuLayers|Drop_All", 114, not_yet, when(kDocumentOpen, kAllLayersUnlocked, kHasLayers, !kTransformTool)},
-    {"MenuLayers|Drop_and_Select", 115, not_yet,
+    {"MenuLayers|Drop_All", 114, run<drop_all_command>,
+     when(kDocumentOpen, kAllLayersUnlocked, kHasLayers, !kTransformTool)},
+    {"MenuLayers|Drop_and_Select", 115, run<drop_and_select_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
     {"MenuLayers|Dry_Digital_Watercolor", 117, not_yet, when(kDocumentOpen, kPaintIsWet)},
     {"MenuLayers|Dry_Watercolor_Layer", 118, run<dry_water_color_layer>,
@@ -82,7 +87,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Options", 256, not_yet, when(kDocumentOpen, kHasCurrentLayer, kLayerHasOptions)},
     {"MenuLayers|Revert_to_Original", 277, not_yet,
      when(kDocumentOpen, kHasCurrentLayer, kPluginLayer, kPluginLayerHasOriginal, kPluginChosen)},
-    {"MenuLayers|ShowHide_Layer_Indicators", 539, run<toggle_layer_indicators>, when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
+    {"MenuLayers|ShowHide_Layer_Indicators", 539, run<toggle_layer_indicators>,
+     when(kHasCurrentLayer).titled(layer_indicators_menu_text)},
     {"MenuLayers|Small_Thumbnail_Layer", 691, run<set_layer_thumbnail_setting, ThumbnailSetting::Small>,
      always.adjusted(check_layer_thumbnails<ThumbnailSetting::Small>)},
     {"MenuLayers|Small_Thumbnail_Mask", 695, run<set_channel_thumbnail_setting, ThumbnailSetting::Small>,

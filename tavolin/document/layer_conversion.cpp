@@ -1,0 +1,169 @@
+#include "tavolin/document/layer_conversion.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_copies.h"
+#include "tavolin/document/layer_flattening.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_mask.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t message_not_converted = 568;
+constexpr int16_t collapse_name = 136, commit_name = 284, text_name = 312;
+constexpr BareScriptCommand convert_record = {"convert_to_floater", 195, ScriptNeeds::Picture};
+
+bool is_plain_image(const cruiser& object)
+{
+    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
+}
+
+int16_t conversion_name(const cruiser& object)
+{
+    switch (object.type) {
+    case CruiserType::Group:
+        return collapse_name;
+    case CruiserType::Shape:
+        return int16_t(convert_record.opcode);
+    case CruiserType::Text:
+        return text_name;
+    default:
+        return commit_name;
+    }
+}
+
+// A layer with pixels keeps them, and how they are laid over others.
+layer* image_of_pixels(layer& object)
+{
+    object.SetPlainImageMode(true);
+    layer* const made = copy_layer_as_image_layer(&object);
+    object.SetPlainImageMode(false);
+    if (!made)
+        return nullptr;
+    made->type = CruiserType::Image;
+    made->composite_method = object.composite_method;
+    made->depth_method = object.depth_method;
+    made->opacity = object.opacity;
+    made->masking_on = object.masking_on;
+    made->masking_inverted = object.masking_inverted;
+    return made;
+}
+
+layer* image_of_drawing(canvas& document, cruiser& object)
+{
+    cruiser* const items[] = {&object};
+    layer* const made = flatten_to_layer(document, items, OwnMask::LeftOut);
+    if (made && object.type == CruiserType::Shape) {
+        const auto& drawn = static_cast<const shape&>(object);
+        made->composite_method = int16_t(drawn.flags & shape_flag::filled ? drawn.FillMethod() : drawn.StrokeMethod());
+    }
+    return made;
+}
+
+// Within the newest undo step. Null: no memory.
+layer* convert(canvas& document, cruiser& object)
+{
+    auto* const pixels = dynamic_cast<layer*>(&object);
+    const bool stands_alone = pixels && list_is_empty(&pixels->members);
+    layer* const made = stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
+    if (!made)
+        return nullptr;
+    constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
+    made->flags = object.flags & kept;
+    made->name = object.name;
+    made->link_url = object.link_url;
+    if (object.layer_mask && !copy_layer_mask(&object, made, document.bounds)) {
+        release_cruiser(made);
+        return nullptr;
+    }
+    put_in_place_of(document, object, *made);
+    return made;
+}
+
+bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
+{
+    if (converted.empty())
+        return true;
+    const busy_cursor busy;
+    prepare_undo_layers(conversion_name(*converted.front()), &document);
+    const bool complete =
+        std::ranges::all_of(converted, [&](cruiser* object) { return convert(document, *object) != nullptr; });
+    finish_undo_step();
+    if (!complete)
+        show_alert_message(message_not_converted);
+    return complete;
+}
+
+bool convert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, convert_record, convert_command, convert_selected_layers);
+}
+
+const ScriptCommands commands = {convert_command};
+
+} // namespace
+
+void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
+{
+    const bool was_current = document.current_layer == &old;
+    ListLink* const below = old.prev;
+    made.depth = old.depth;
+    made.selected = std::exchange(old.selected, false);
+    note_layer_changed(&document, &old);
+    undo_entry_add_removed_layer(&old);
+    list_insert_after(below, &made);
+    undo_entry_add_object(&made);
+    if (was_current && !set_current_layer(&document, &made))
+        document.current_layer = &made;
+    note_layer_changed(&document, &made);
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+void convert_selected_layers()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    std::vector<cruiser*> converted;
+    for_each_selected_layer_in(
+        *document,
+        [&](cruiser& object) {
+            if (!is_plain_image(object))
+                converted.push_back(&object);
+        },
+        false);
+    if (convert_all(*document, converted))
+        record_script_opcode(convert_record.opcode);
+}
+
+void convert_current_layer()
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer && !is_plain_image(*document->current_layer) &&
+        convert_all(*document, {document->current_layer}))
+        record_script_opcode(convert_record.opcode);
+}
+
+bool commit_dynamic_layer(cruiser* object)
+{
+    canvas* const document = current_document();
+    return document && (is_plain_image(*object) || convert_all(*document, {object}));
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+struct canvas;
+struct cruiser;
+
+// Turning layers of other kinds into image layers that look the same.
+
+// Within the newest undo step: the new layer gets the place of the old one, its state in the list, and becomes current
+// if that was.
+void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
+
+// Groups, shapes, texts, plug-in layers, wet ones and those that show a placed or transformed source. Image layers of
+// their own stay as they are. Tells the user when it fails.
+void convert_selected_layers();
+void convert_current_layer();
+
+// The same for one layer, under an undo step of its own; false when it fails.
+bool commit_dynamic_layer(cruiser* object);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <span>
+
+struct canvas;
+struct cruiser;
+struct layer;
+struct picture;
+
+// Making plain pixels of layers, as they show: with their methods, opacities, masks and relief, and without hidden
+// members.
+
+// Lays an item and what it holds onto the document itself, whose selection stays, or onto a layer of it.
+void flatten_into(canvas& document, cruiser& item, picture& target);
+
+// A new image layer, in no list yet, that looks as these items do together, the lowest first; null when memory runs
+// out. A single item may keep its mask for later.
+enum class OwnMask { Applied, LeftOut };
+layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMask mask = OwnMask::Applied);
+
+// Makes one layer of the selected ones, or of the selected group; asks before texts, shapes and the like lose what they
+// are. False when nothing was done.
+bool collapse_layers();

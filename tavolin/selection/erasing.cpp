@@ -1,0 +1,152 @@
+#include "tavolin/selection/erasing.h"
+
+#include "platform/renderer/density_tables.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/colour_blending.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/water_color_layer.h"
+
+#include <bit>
+#include <cmath>
+#include <vector>
+
+namespace
+{
+
+// What stays of each pixel, from 0 to 255: what selections protect.
+using KeptRow = std::vector<uint8_t>;
+
+uint32_t kept_colour(uint32_t pixel, uint32_t colour, uint8_t kept)
+{
+    return (pixel & 0xFF000000) | blend_pixels(colour, pixel, uint16_t(kept * 257));
+}
+
+uint32_t kept_layer_pixel(uint32_t pixel, uint32_t colour, uint8_t kept)
+{
+    const int transparency = int(pixel >> 24), cleared = int(colour >> 24);
+    if (kept == 0 || (kept < 255 && transparency == 255))
+        return colour;
+    if (kept == 255)
+        return pixel;
+    const int left = cleared + ((kept * (transparency - cleared) + 128) >> 8);
+    return (pixel & 0xFFFFFF) | uint32_t(left) << 24;
+}
+
+uint32_t kept_density(uint32_t word, uint8_t kept)
+{
+    PackedDensity density(word);
+    density.red = density.red * kept / 255;
+    density.green = density.green * kept / 255;
+    density.blue = density.blue * kept / 255;
+    return density.Word();
+}
+
+uint32_t kept_water(uint32_t word, uint8_t kept)
+{
+    return std::bit_cast<uint32_t>(std::bit_cast<float>(word) * float(kept) / 255);
+}
+
+uint32_t kept_ink(uint32_t word, uint8_t kept)
+{
+    constexpr float none = -0.5f;
+    return std::bit_cast<uint32_t>(none + (std::bit_cast<float>(word) - none) * float(kept) / 255);
+}
+
+// Wet paint on other pictures: colours that thin out as densities.
+uint32_t kept_wet_paint(uint32_t word, uint8_t kept)
+{
+    if (kept == 0 || word == 0)
+        return 0;
+    const int16_t* const density = getAbsorptionTable();
+    const uint8_t* const channel = getDensityTable();
+    uint32_t thinned = word & 0xFF000000;
+    for (const int shift : {0, 8, 16})
+        thinned |= uint32_t(channel[kept * density[word >> shift & 0xFF] / 255]) << shift;
+    return thinned;
+}
+
+uint32_t kept_depth(uint32_t word, uint8_t kept, uint32_t flat)
+{
+    const int from = int(flat & 0xFFFF), height = int(word & 0xFFFF);
+    return (word & 0xFFFF0000) | uint32_t(from + (height - from) * kept / 255);
+}
+
+class Eraser
+{
+public:
+    Eraser(canvas& document, picture& target, const Rect& area, ErasedPart part)
+        : document_(document), target_(target), area_(area), part_(part), row_(rect_width(area)), kept_(row_.size())
+    {
+    }
+
+    template <class Keep>
+    void Thin(const picture_database& database, const Keep& keep)
+    {
+        if (!database_ref_is_valid(database))
+            return;
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            ReadKept(v);
+            database->pb_get(v, area_.left, int(row_.size()), row_.data());
+            for (size_t i = 0; i < row_.size(); ++i)
+                if (kept_[i] < 255)
+                    row_[i] = keep(row_[i], kept_[i]);
+            database->pb_put(v, area_.left, int(row_.size()), row_.data());
+        }
+    }
+
+private:
+    void ReadKept(int v)
+    {
+        if (part_ == ErasedPart::WholeRectangle)
+            return;
+        row_.resize(kept_.size());
+        document_.pixels->pb_get_extended(v + target_.origin_v, area_.left + target_.origin_h, int(row_.size()),
+                                          row_.data());
+        for (size_t i = 0; i < row_.size(); ++i)
+            kept_[i] = uint8_t(row_[i] >> 24);
+    }
+
+    canvas& document_;
+    picture& target_;
+    const Rect area_;
+    const ErasedPart part_;
+    std::vector<uint32_t> row_;
+    KeptRow kept_;
+};
+
+} // namespace
+
+void erase_selected_area(canvas& document, picture& target, const Rect& erased, uint32_t colour, ErasedPart part)
+{
+    const Rect area = common_rect(erased, {0, 0, target.height, target.width});
+    if (is_empty_rect(area))
+        return;
+    const busy_cursor busy;
+    Eraser eraser(document, target, area, part);
+    if (target.type == CruiserType::WaterColor) {
+        eraser.Thin(target.wet_plane, kept_water);
+        eraser.Thin(target.depth_plane, kept_density);
+        eraser.Thin(target.digital_wet_plane, kept_density);
+        static_cast<water_color_layer&>(target).RenderDensity(&area, true);
+        return;
+    }
+    if (target.type == CruiserType::LiquidInk) {
+        eraser.Thin(target.depth_plane, kept_ink);
+        static_cast<liquid_ink_layer&>(target).RenderRect(&area);
+        return;
+    }
+    if (&target == &document)
+        eraser.Thin(target.pixels, [colour](uint32_t pixel, uint8_t kept) { return kept_colour(pixel, colour, kept); });
+    else
+        eraser.Thin(target.pixels,
+                    [colour](uint32_t pixel, uint8_t kept) { return kept_layer_pixel(pixel, colour, kept); });
+    if (database_ref_is_valid(target.depth_plane)) {
+        const uint32_t flat = target.depth_plane->GetConstValue();
+        eraser.Thin(target.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
+    }
+    eraser.Thin(target.digital_wet_plane, kept_wet_paint);
+}

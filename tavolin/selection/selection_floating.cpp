@@ -1,0 +1,302 @@
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_stack_entry.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/erasing.h"
+#include "tavolin/selection/floaters.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t float_opcode = 31;
+constexpr int16_t cannot_be_made = 249;
+constexpr int16_t interface_texts = 400, floater_name = 115;
+constexpr int16_t undo_kind_of_wet_paint = 153;
+
+struct FloatedArea {
+    Rect area = {}; // of the source, in document coordinates
+    bool masked = false;
+};
+
+FloatedArea area_to_float(const canvas& document, const picture& source, bool rectangular)
+{
+    FloatedArea floated;
+    floated.masked = !(rectangular && !document.path_mode);
+    floated.area = common_rect(floated.masked ? document.mask_bounds : document.op_rect,
+                               moved_rect({0, 0, source.height, source.width}, source.origin_h, source.origin_v));
+    return floated;
+}
+
+// Copies a database row by row into the floater; `change` may weaken what is only partly selected.
+template <class Change>
+void lift_rows(const canvas& document, const picture& source, const picture_database& from, const layer& floater,
+               const picture_database& to, const FloatedArea& floated, const Change& change)
+{
+    const Rect& area = floated.area;
+    const int count = rect_width(area);
+    std::vector<uint32_t> row(count), selection(count);
+    for (int v = area.top; v < area.bottom; ++v) {
+        from->pb_get(v - source.origin_v, area.left - source.origin_h, count, row.data());
+        if (floated.masked)
+            document.pixels->pb_get_extended(v, area.left, count, selection.data());
+        for (int i = 0; i < count; ++i)
+            row[i] = change(row[i], selection[i] >> 24);
+        to->pb_put(v - floater.origin_v, area.left - floater.origin_h, count, row.data());
+    }
+}
+
+void lift_pixels(const canvas& document, const picture& source, const layer& floater, const FloatedArea& floated)
+{
+    const bool is_opaque = &source == &document || !floated.masked;
+    lift_rows(document, source, source.pixels, floater, floater.pixels, floated,
+              [is_opaque](uint32_t pixel, uint32_t unselected) {
+                  const uint32_t transparency = is_opaque ? unselected : std::max(pixel >> 24, unselected);
+                  return (pixel & 0xFFFFFF) | transparency << 24;
+              });
+}
+
+bool lift_relief(const canvas& document, const picture& source, layer& floater, const FloatedArea& floated)
+{
+    if (!database_ref_is_valid(source.depth_plane))
+        return true;
+    if (!ensure_impasto_depth_database(&floater))
+        return false;
+    const int flat = int(floater.depth_plane->GetConstValue() & 0xFFFF);
+    lift_rows(document, source, source.depth_plane, floater, floater.depth_plane, floated,
+              [flat](uint32_t word, uint32_t unselected) {
+                  const int height = int(word & 0xFFFF);
+                  return (word & 0xFFFF0000) | uint32_t(height + (flat - height) * int(unselected) / 255);
+              });
+    return true;
+}
+
+void lift_wet_paint(const canvas& document, const picture& source, layer& floater, const FloatedArea& floated)
+{
+    constexpr uint32_t half_selected = 128;
+    if (!source.digital_wet || !database_ref_is_valid(source.digital_wet_plane))
+        return;
+    floater.digital_wet = new DigitalWet(&floater, undo_kind_of_wet_paint, true);
+    if (!database_ref_is_valid(floater.digital_wet_plane))
+        return;
+    lift_rows(document, source, source.digital_wet_plane, floater, floater.digital_wet_plane, floated,
+              [](uint32_t word, uint32_t unselected) { return unselected < half_selected ? word : 0; });
+    floater.digital_wet->SetWetRect(&floater);
+}
+
+// The floater, in no list yet.
+layer* lift(canvas& document, const picture& source, const FloatedArea& floated)
+{
+    layer* const floater = new_layer_for_rect(&document, floated.area, clear_pixel);
+    if (!floater)
+        return nullptr;
+    floater->bounds = floated.area;
+    floater->origin_h = to_short(floated.area.left - floater->content_h);
+    floater->origin_v = to_short(floated.area.top - floater->content_v);
+    floater->opacity = 0xFFFF;
+    floater->masking_on = true;
+    lift_pixels(document, source, *floater, floated);
+    if (!lift_relief(document, source, *floater, floated)) {
+        release_cruiser(floater);
+        return nullptr;
+    }
+    lift_wet_paint(document, source, *floater, floated);
+    if (&source == &document) {
+        floater->depth_method = database_ref_is_valid(floater->depth_plane);
+        set_default_layer_name(floater, &document);
+        return floater;
+    }
+    const auto& from = static_cast<const layer&>(source);
+    floater->composite_method = from.composite_method;
+    floater->depth_method = from.depth_method;
+    std::wstring name;
+    get_ind_string_w(name, interface_texts, floater_name);
+    floater->name = name;
+    return floater;
+}
+
+// The step that the change belongs to; false: there is none, though there should be.
+bool prepare_step(canvas& document, picture& source, const Rect& area, bool keep_source)
+{
+    const auto name = int16_t(float_opcode);
+    bool has_step;
+    if (keep_source)
+        has_step = prepare_undo_kind(&document, UndoKind::LayerAdded, name, false);
+    else if (&source == &document)
+        has_step = prepare_undo_rect(&document, area, name);
+    else {
+        has_step = prepare_undo_layer(&document, &source, false, name);
+        undo_entry_alias_rect(area);
+    }
+    if (undo_stack_entry* const step = open_undo_step())
+        step->other_current_layer = document.current_layer;
+    return has_step || document.undo_suspended;
+}
+
+void record_float(const canvas& document, const float_options& options)
+{
+    const uint8_t choices[2] = {options.rectangular, options.keep_source};
+    record_script_header({float_opcode, 0, 18});
+    record_script_bytes(choices, sizeof choices, ScriptValueType::Bytes);
+    for (const int16_t side :
+         {document.op_rect.top, document.op_rect.left, document.op_rect.bottom, document.op_rect.right})
+        record_script_short(side);
+}
+
+// --- Script command
+
+struct FloatRecord {
+    uint8_t choices[2] = {}; // rectangular, and a copy
+    int16_t sides[4] = {};   // top, left, bottom, right
+};
+constexpr const char* side_names[] = {"top", "left", "bottom", "right"};
+
+bool read_float(const ScriptCall& call, FloatRecord& record)
+{
+    return session_get_bytes(*call.session, record.choices, sizeof record.choices, ScriptValueType::Bytes) &&
+           std::ranges::all_of(record.sides, [&](int16_t& side) { return session_get_short(*call.session, side); });
+}
+
+bool parse_float(const ScriptCall& call)
+{
+    FloatRecord record;
+    for (int i = 0; i < 4; ++i)
+        if (!call.text->ReadShort(side_names[i], record.sides[i], -32767, 32767))
+            return false;
+    record.choices[0] = call.text->MatchKeyword("rectangular");
+    record.choices[1] = call.text->MatchKeyword("option");
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {float_opcode, 0, 18});
+    session_put_bytes(*call.session, record.choices, sizeof record.choices, ScriptValueType::Bytes);
+    for (const int16_t side : record.sides)
+        session_put_short(*call.session, side);
+    return true;
+}
+
+bool print_float(const FloatRecord& record)
+{
+    std::string line = "float_selection";
+    for (int i = 0; i < 4; ++i)
+        line += std::string(" ") + side_names[i] + " " + std::to_string(record.sides[i]);
+    return script_print_line(line + (record.choices[0] ? " rectangular" : "") + (record.choices[1] ? " option" : ""));
+}
+
+void play_float(const FloatRecord& record)
+{
+    canvas* const document = current_document();
+    if (!picture_has_selection(document)) {
+        if (list_is_empty(&document->friskets)) {
+            document->op_rect = {record.sides[0], record.sides[1], record.sides[2], record.sides[3]};
+            document->selection_is_rect = true;
+            document->path_mode = false;
+        }
+        document->selection_active = true;
+    }
+    cruiser* const current = document->current_layer;
+    picture* const source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
+    if (float_selection_to_layer(document, source,
+                                 {.rectangular = document->selection_is_rect, .keep_source = record.choices[1] != 0}))
+        clear_selection(document);
+}
+
+bool float_command(const ScriptCall& call)
+{
+    FloatRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("float_selection", float_command);
+        register_script_opcode(float_opcode, float_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_float(call);
+    case ScriptMode::PrintText:
+        return read_float(call, record) && print_float(record);
+    case ScriptMode::PlayBack:
+        if (!read_float(call, record))
+            return false;
+        play_float(record);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {float_command};
+
+} // namespace
+
+bool float_selection_to_layer(canvas* document, picture* source, const float_options& options)
+{
+    if (!picture_has_selection(document))
+        return false;
+    const busy_cursor busy;
+    layer* floater = nullptr;
+    {
+        const ScriptRecordingPause pause;
+        if (source != document) {
+            auto* const held = list_is_empty(&source->members) ? source : static_cast<cruiser*>(source->members.prev);
+            if (drop_layer(document, held, false))
+                source = static_cast<picture*>(document->current_layer);
+        }
+        const FloatedArea floated = area_to_float(*document, *source, options.rectangular);
+        if (is_empty_rect(floated.area))
+            return false;
+        if (floated.masked && options.switch_tool)
+            ensure_selection_tool();
+        floater = lift(*document, *source, floated);
+        const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
+        if (!floater || (options.with_undo && !prepare_step(*document, *source, lifted, options.keep_source))) {
+            release_cruiser(floater);
+            show_alert_message(cannot_be_made);
+            return false;
+        }
+        if (options.with_undo)
+            undo_entry_save_selection(document);
+        if (!options.keep_source) {
+            const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;
+            erase_selected_area(*document, *source, lifted, left_behind,
+                                floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
+        }
+        list_append(&source->members, floater);
+        if (options.with_undo)
+            undo_entry_add_object(floater);
+        if (floated.masked)
+            set_frisket_draw_mode(0);
+        select_layer(document, floater, false, false, false);
+        if (source != document)
+            layer_content_bounds(static_cast<layer*>(source), false);
+        if (options.with_undo)
+            finish_undo_step();
+    }
+    record_float(*document, options);
+    mark_document_modified(document, true);
+    layers_changed();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    return true;
+}
