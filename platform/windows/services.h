@@ -52,9 +52,13 @@ void DragAcceptFiles(HWND window, bool accept);
 void DragFinish(HDROP drop);
 
 // One running instance for each user and display. The first caller listens from then on: what later starts hand
-// over arrives as WM_DROPFILES at the window, which also comes to the front. A later caller gets false.
+// over arrives as WM_DROPFILES at the window, once it is ready for them. A later caller gets false.
 bool become_only_instance(const std::wstring& name, const std::vector<std::wstring>& files);
 void receive_files_of_later_starts(HWND window);
+
+// The user's session ends, or Ctrl+C is pressed in the terminal: `end` runs on a thread of its own. The second time the
+// program ends at once.
+void when_told_to_end(void (*end)());
 
 // Opens a file, folder or address with the desktop's program for it. Above 32: done.
 intptr_t ShellExecuteW(HWND owner, const wchar_t* verb, const std::wstring& file, const wchar_t* arguments,

@@ -108,8 +108,8 @@ TEST_F(Services, ALaterStartHandsItsFilesOver)
     std::vector<std::wstring> paths;
     dropped = &paths;
     ASSERT_TRUE(become_only_instance(L"painting", {}));
-    receive_files_of_later_starts(window);
     EXPECT_FALSE(become_only_instance(L"painting", {L"/tmp/a b.png", L"/tmp/ö.png"}));
+    receive_files_of_later_starts(window); // what comes while the program still starts waits
     MSG message;
     while (paths.empty()) {
         GetMessage(&message, nullptr, 0, 0);

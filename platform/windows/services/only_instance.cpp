@@ -60,10 +60,10 @@ std::vector<std::wstring> read_paths(int connection)
 void listen_for_later_starts(int socket)
 {
     for (int connection; (connection = accept(socket, nullptr, nullptr)) >= 0; close(connection)) {
-        const HWND window = receiver;
-        if (!same_user(connection) || !window)
+        if (!same_user(connection))
             continue;
-        PostMessage(window, WM_DROPFILES, WPARAM(new DroppedFiles{read_paths(connection), {}}), 0);
+        receiver.wait(nullptr); // this start has not come so far yet
+        PostMessage(receiver, WM_DROPFILES, WPARAM(new DroppedFiles{read_paths(connection), {}}), 0);
     }
 }
 
@@ -105,4 +105,5 @@ bool become_only_instance(const std::wstring& name, const std::vector<std::wstri
 void receive_files_of_later_starts(HWND window)
 {
     receiver = window;
+    receiver.notify_all();
 }

@@ -10,6 +10,7 @@
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/app/windows/window_procedures.h"
 
 #include <cstdio>
 #include <exception>
@@ -61,17 +62,18 @@ bool load_shell_texts()
     return windows.resources != nullptr;
 }
 
-// An error that nobody expected ends the program, but not the work.
+// Whatever ends the program out of turn does not end the work.
 void run_until_quit()
 {
     try {
         AppMain();
+        return;
     } catch (const ProgramAbort&) {
         tell("it was told to stop at once");
     } catch (const std::exception& error) {
         tell(error.what());
-        save_recovered_documents();
     }
+    save_recovered_documents();
 }
 
 } // namespace
@@ -99,7 +101,7 @@ int run_program(int count, char** arguments)
         return 0;
     }
     register_documents_recovery();
-    receive_files_of_later_starts(windows.main);
+    when_told_to_end(abort_program);
     run_until_quit();
     if (windows.main)
         DestroyWindow(windows.main);

@@ -11,6 +11,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/textedit.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "riplib/rip.h"
 #include "tavolin/app/binding/global_sources.h"
@@ -189,6 +190,7 @@ void AppMain()
     if (!AppInit())
         return; // and stores nothing: the settings stay as they were
     starting = false;
+    receive_files_of_later_starts(program_windows().main);
     RunEventLoop();
     app_shutdown();
 }

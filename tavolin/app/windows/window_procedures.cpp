@@ -309,12 +309,18 @@ LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lpar
                            [&] { return answer_sub_window(window, message, wparam, lparam, true); });
 }
 
+void abort_program()
+{
+    PostMessage(program_windows().main, kAbortMessage, 0, 0);
+}
+
 void handle_dropped_files(HDROP drop)
 {
     static std::deque<std::wstring> waiting;
     static bool opening = false;
     if (!drop)
         return;
+    SetForegroundWindow(program_windows().main);
     std::ranges::transform(drop->paths, std::back_inserter(waiting), without_quotes);
     DragFinish(drop);
     if (opening)

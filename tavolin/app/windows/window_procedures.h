@@ -8,6 +8,9 @@ LRESULT MainWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
 LRESULT SubWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam);      // palettes and dialogs
 LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam); // inside the client window
 
+// From any thread: leaves everything that runs, and ends the program; see ProgramAbort.
+void abort_program();
+
 // Opens what was dropped, one after the other; files dropped meanwhile follow.
 void handle_dropped_files(HDROP drop);
 

@@ -1,0 +1,36 @@
+#include "platform/windows/services.h"
+
+#include <signal.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <thread>
+
+// A signal may come in the middle of anything, so its handler only wakes a thread.
+
+namespace
+{
+int told = -1;
+
+void wake(int)
+{
+    const uint64_t one = 1;
+    [[maybe_unused]] const ssize_t written = write(told, &one, sizeof one);
+}
+} // namespace
+
+void when_told_to_end(void (*end)())
+{
+    told = eventfd(0, EFD_CLOEXEC);
+    std::thread([end] {
+        uint64_t count;
+        while (read(told, &count, sizeof count) == sizeof count)
+            end();
+    }).detach();
+    struct sigaction action = {};
+    action.sa_handler = wake;
+    action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        sigaction(signal, &action, nullptr);
+}
