@@ -1,5 +1,7 @@
 #include "tavolin/brushes/brush_images.h"
 
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_files.h"
@@ -8,6 +10,7 @@
 
 #include <csetjmp>
 #include <cstdio>
+#include <map>
 
 #include <jpeglib.h>
 
@@ -172,4 +175,21 @@ std::filesystem::path variant_preview(const BrushName& brush, VariantFile previe
         return file;
     write_variant_previews(brush, variant);
     return find_variant_file(brush, preview);
+}
+
+std::shared_ptr<const NativeBitmap> brush_picture(const std::filesystem::path& file)
+{
+    struct Picture {
+        std::filesystem::file_time_type written;
+        std::shared_ptr<const NativeBitmap> bitmap;
+    };
+    static std::map<std::filesystem::path, Picture> pictures;
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(file, error);
+    if (error)
+        return nullptr;
+    Picture& picture = pictures[file];
+    if (!picture.bitmap || picture.written != written)
+        picture = {written, load_bitmap(to_wide(file))};
+    return picture.bitmap;
 }

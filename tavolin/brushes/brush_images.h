@@ -4,8 +4,10 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <vector>
 
+class NativeBitmap;
 struct BrushVariant;
 
 // Small pictures that belong to brushes. Pixels are 0x00RRGGBB, row by row.
@@ -30,3 +32,6 @@ void write_variant_previews(const BrushName& brush, const BrushVariant& variant)
 
 // The file with the picture of a brush; one that has none gets it now. Empty when that fails.
 std::filesystem::path variant_preview(const BrushName& brush, VariantFile preview);
+
+// A picture as lists show it; null for a missing file. Files are read once, and again when they were written anew.
+std::shared_ptr<const NativeBitmap> brush_picture(const std::filesystem::path& file);

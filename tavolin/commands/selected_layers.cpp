@@ -2,13 +2,20 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/shape.h"
 
 namespace
 {
 
+bool is_closed_shape(const cruiser& item)
+{
+    return item.type == CruiserType::Shape && !(item.flags & shape_flag::open_path);
+}
+
 struct GroupContents {
     int members = 0; // groups do not count
     int shapes = 0;
+    int closed_shapes = 0;
     int images = 0;
     int plugins = 0;
     bool locked = false;
@@ -24,6 +31,7 @@ void look_into(const cruiser_group& group, GroupContents& found)
         }
         ++found.members;
         found.shapes += member.type == CruiserType::Shape;
+        found.closed_shapes += is_closed_shape(member);
         found.images += member.type == CruiserType::Image;
         found.plugins += member.type == CruiserType::PlugIn;
     }
@@ -34,6 +42,7 @@ void add_group(const cruiser_group& group, SelectedLayers& selected)
     GroupContents contents;
     look_into(group, contents);
     ++selected.groups;
+    selected.closed_shapes += contents.closed_shapes;
     selected.has_shape |= contents.shapes > 0;
     selected.has_image |= contents.images > 0;
     selected.has_plugin |= contents.plugins > 0;
@@ -61,6 +70,8 @@ void add_layer(const cruiser& item, SelectedLayers& selected)
         break;
     case CruiserType::Shape:
         ++selected.shapes;
+        selected.closed_shapes += is_closed_shape(item);
+        selected.compound_shapes += !list_is_empty(&static_cast<const shape&>(item).children);
         selected.has_shape = true;
         selected.only_images = selected.only_plugins = false;
         break;

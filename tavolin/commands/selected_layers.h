@@ -9,6 +9,8 @@ struct SelectedLayers {
     int shapes = 0;
     int image_layers = 0; // also watercolour and liquid ink
     int texts = 0;
+    int closed_shapes = 0;   // also those in groups
+    int compound_shapes = 0; // with holes
     int total = 0;
 
     bool has_shape = false;

@@ -31,8 +31,9 @@ struct UiStates {
     UiStates()
     {
         // These mean nothing before their owners speak.
-        for (const int16_t state : {kLayerLocked, kLayersWindowShown, kSketchPadShown, kPropertyBarShown,
-                                    kColourSetShown, kHasPrintPreview, kPluginCanRunAgain, kPluginChosen})
+        for (const int16_t state :
+             {kLayerLocked, kLayersWindowShown, kSketchPadShown, kPropertyBarShown, kColourSetShown, kHasPrintPreview,
+              kPluginCanRunAgain, kPluginChosen, kClearsNewFrames})
             told[size_t(state)] = 2;
         std::fill(told.begin() + kNewFile, told.begin() + kSecondLastEffect + 1, int16_t(2));
         std::fill(told.begin() + kFirstPaletteShown, told.begin() + kLastPaletteShown + 1, int16_t(2));

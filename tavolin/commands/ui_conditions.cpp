@@ -252,6 +252,12 @@ Answered ask_selected_layers(int16_t condition, canvas& document, bool layer_is_
             (!selected.shapes && !selected.groups && selected.has_plugin))
             return NotApplicable;
         return (selected.shapes || selected.groups) && selected.only_shapes;
+    case kClosedShapeSelected:
+        return selected.closed_shapes > 0;
+    case kTwoClosedShapes:
+        return selected.total == 2 && selected.shapes == 2 && selected.closed_shapes == 2;
+    case kCompoundShape:
+        return selected.total == 1 && selected.compound_shapes == 1;
     case kCanCollapse:
         return top_layers_have_no_watercolour(document);
     case kSelectedGroupsClosed:
@@ -341,6 +347,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Layers);
     case kPapersPaletteShown:
         return is_palette_shown(ClassicPalette::Papers);
+    case kTrackerPaletteShown:
+        return is_palette_shown(ClassicPalette::Tracker);
     case kPalettesShown:
         return !palettes_are_hidden();
     case kFullScreen:

@@ -3,7 +3,6 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/paths.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/brushes/brush_images.h"
@@ -23,7 +22,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cwchar>
-#include <map>
 
 namespace
 {
@@ -38,30 +36,12 @@ std::wstring bar_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Brush Selector", key);
 }
 
-// Pictures of brushes are read once, and again when the painter saved the brush anew.
-std::shared_ptr<const NativeBitmap> picture_in(const std::filesystem::path& file)
-{
-    struct Picture {
-        std::filesystem::file_time_type written;
-        std::shared_ptr<const NativeBitmap> bitmap;
-    };
-    static std::map<std::filesystem::path, Picture> pictures;
-    std::error_code error;
-    const auto written = std::filesystem::last_write_time(file, error);
-    if (error)
-        return nullptr;
-    Picture& picture = pictures[file];
-    if (!picture.bitmap || picture.written != written)
-        picture = {written, load_bitmap(to_wide(file))};
-    return picture.bitmap;
-}
-
 std::shared_ptr<const NativeBitmap> category_picture(const std::string& category)
 {
     const std::string& library = current_brush().library;
-    if (const auto own = picture_in(category_icon_file(library, category, BrushRoot::User)))
+    if (const auto own = brush_picture(category_icon_file(library, category, BrushRoot::User)))
         return own;
-    return picture_in(category_icon_file(library, category, BrushRoot::Program));
+    return brush_picture(category_icon_file(library, category, BrushRoot::Program));
 }
 
 class CBrushCategorySelector : public CDropDownListControl
@@ -121,8 +101,8 @@ private:
     {
         const BrushName brush = {current_brush().library, current_brush().category, item.name};
         return {item.name, TNxStringUTF8(item.label).GetWide(),
-                picture_in(variant_preview(brush, VariantFile::DabPreview)),
-                picture_in(variant_preview(brush, VariantFile::StrokePreview))};
+                brush_picture(variant_preview(brush, VariantFile::DabPreview)),
+                brush_picture(variant_preview(brush, VariantFile::StrokePreview))};
     }
 };
 

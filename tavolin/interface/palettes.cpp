@@ -5,6 +5,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/ui_conditions.h"
@@ -30,18 +31,19 @@ struct Palettes {
     ColoursPalette colors;
     LayersPalette layers;
     PapersPalette papers;
+    TrackerPalette tracker;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[5] = {{"toolbox-shown", true, true},
-                                               {"brush-selector-bar-shown", true, true},
-                                               {"colors-palette-shown", true, true},
-                                               {"layers-palette-shown", true, true},
-                                               {"papers-palette-shown", false, true}};
+    DataBinding::DataSource<bool> chosen[6] = {
+        {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
+        {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
+        {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
-                                           ClassicPalette::Colors, ClassicPalette::Layers, ClassicPalette::Papers};
+                                           ClassicPalette::Colors,  ClassicPalette::Layers,
+                                           ClassicPalette::Papers,  ClassicPalette::Tracker};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -54,6 +56,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->colors;
     case ClassicPalette::Papers:
         return palettes->papers;
+    case ClassicPalette::Tracker:
+        return palettes->tracker;
     case ClassicPalette::Layers:
         break;
     }
@@ -128,6 +132,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
     if (palettes->papers.IsShown())
         column.push_back({&palettes->papers, PapersPalette::Height()});
+    if (palettes->tracker.IsShown())
+        column.push_back({&palettes->tracker, TrackerPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
@@ -136,8 +142,8 @@ RECT dock_palettes(const RECT& inside)
 
 void tell_what_is_shown()
 {
-    constexpr int16_t states[] = {kToolboxShown, kBrushSelectorShown, kColoursPaletteShown, kLayersPaletteShown,
-                                  kPapersPaletteShown};
+    constexpr int16_t states[] = {kToolboxShown,       kBrushSelectorShown, kColoursPaletteShown,
+                                  kLayersPaletteShown, kPapersPaletteShown, kTrackerPaletteShown};
     for (const ClassicPalette palette : all_palettes)
         set_ui_state(states[size_t(palette)], is_palette_shown(palette));
     set_ui_state(kPalettesShown, !palettes_are_hidden());

@@ -36,11 +36,9 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuSelectionsPal|List_Image"},
     {"MenuSelectionsPal|List_Selection", 646},
-    {"MenuSelectionsPal|List_Tracker"},
     {"MenuSelectionsPal|Selection_Mover", 247},
     {"MenuSelectionsPal|Thumbnails_Image"},
     {"MenuSelectionsPal|Thumbnails_Sel", 647},
-    {"MenuSelectionsPal|Thumbnails_Tracker"},
 
     {"MenuScriptsPal|Clear", 60, not_yet, when(kScriptPartSelected)},
     {"MenuScriptsPal|Close_Script", 65, not_yet, when(kScriptOpen)},

@@ -1,5 +1,7 @@
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/brushes/variant_commands.h"
+#include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/materials/material_libraries.h"
@@ -8,6 +10,22 @@
 
 namespace
 {
+
+template <TrackerView view>
+void check_tracker_view(CommandState& state)
+{
+    state.checked = tracker_view_mode() == view;
+}
+
+void adjust_tracker(CommandState& state)
+{
+    state.enabled = tracker_has_selection();
+}
+
+std::wstring tracker_lock_menu_text()
+{
+    return general_text(tracker_selection_is_locked() ? L"Unlock Variant" : L"Lock Variant");
+}
 
 constexpr CommandTableRow rows[] = {
     {"Toolbox|Add_Point", no_number, tool<ToolKind::AddPoint>},
@@ -65,10 +83,16 @@ constexpr CommandTableRow rows[] = {
     {"MenuBrushPalette|Save_Stroke", 291, not_yet, when(kStrokeRecorded)},
     {"MenuBrushPalette|Use_Stroke_Data", 597, run<toggle_use_stroke_data>, always.checked(kUsesStrokeData)},
 
-    {"MenuTrackerPal|Clear_Selected"},
-    {"MenuTrackerPal|Lock_Variant"},
-    {"MenuTrackerPal|Save_Variant"},
-    {"MenuTrackerPal|Stroke"},
+    {"MenuTrackerPal|Clear_Selected", no_number, run<tracker_clear_selected>, always.adjusted(adjust_tracker)},
+    {"MenuTrackerPal|Lock_Variant", no_number, run<tracker_lock_variant>,
+     always.titled(tracker_lock_menu_text).adjusted(adjust_tracker)},
+    {"MenuTrackerPal|Save_Variant", no_number, run<tracker_save_variant>, always.adjusted(adjust_tracker)},
+    {"MenuTrackerPal|Stroke", no_number, run<set_tracker_view_mode, TrackerView::Strokes>,
+     always.adjusted(check_tracker_view<TrackerView::Strokes>)},
+    {"MenuSelectionsPal|List_Tracker", no_number, run<set_tracker_view_mode, TrackerView::List>,
+     always.adjusted(check_tracker_view<TrackerView::List>)},
+    {"MenuSelectionsPal|Thumbnails_Tracker", no_number, run<set_tracker_view_mode, TrackerView::Thumbnails>,
+     always.adjusted(check_tracker_view<TrackerView::Thumbnails>)},
 
     {"MenuUnkown|BuildBrush", 37, run<rebuild_brush_dab>, when(!kDabIsUpToDate)},
 

@@ -69,7 +69,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Swatches", 654, not_yet, always.palette(128)},
     {"MenuWindow|ShowHide_Text", 668, not_yet, always.palette(160)},
     {"MenuWindow|ShowHide_Toolbox", 592, run<switch_palette, ClassicPalette::Toolbox>, always.checked(kToolboxShown)},
-    {"MenuWindow|ShowHide_Tracker", 651, not_yet, always.palette(153)},
+    {"MenuWindow|ShowHide_Tracker", 651, run<switch_palette, ClassicPalette::Tracker>, always.palette(153)},
     {"MenuWindow|ShowHide_Underpainting", 739, not_yet, always.palette(162)},
     {"MenuWindow|ShowHide_Water", no_number, not_yet, always.palette(143)},
     {"MenuWindow|ShowHide_Weaves", 665, not_yet, always.palette(157)},

@@ -52,7 +52,8 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     dialog.folder = location.GetPath();
     dialog.name = choice.name;
     dialog.filters = make_filters(choice.types);
-    dialog.filter = int(std::ranges::find(choice.types, choice.type) - choice.types.begin()) % int(choice.types.size());
+    const auto wanted = std::ranges::find(choice.types, choice.type);
+    dialog.filter = wanted == choice.types.end() ? 0 : int(wanted - choice.types.begin());
     dialog.options = choice.options;
     dialog.flags = flags;
     dialog.save = save;
@@ -60,7 +61,8 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
         return false;
     choice.folder = dialog.folder;
     choice.name = dialog.name;
-    choice.type = choice.types[size_t(dialog.filter)];
+    if (size_t(dialog.filter) < choice.types.size())
+        choice.type = choice.types[size_t(dialog.filter)];
     choice.options = dialog.options;
     location.SetPath(dialog.folder);
     return true;

@@ -12,7 +12,7 @@
 inline constexpr OSType any_file_type = 0x3F3F3F3F; // '????'
 
 struct file_choice {
-    std::vector<OSType> types; // see file_type_table.h
+    std::vector<OSType> types; // see file_type_table.h; empty: any file
     OSType type = 0;           // chosen from the start, and by the user; 0: the first
     std::wstring title;
     std::wstring name; // without its folder; proposed, and chosen

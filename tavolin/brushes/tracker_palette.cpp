@@ -1,0 +1,270 @@
+#include "tavolin/brushes/tracker_palette.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/theme.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/brushes/variant_commands.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/interface/icons.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/panel.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t tracker_object = 489;
+constexpr char list_name[] = "main", source_name[] = "brush-tracker-source";
+constexpr int margin = 8, height = 132, menu_size = 22, lock_size = 14, inset = 3;
+
+std::wstring tracker_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Tracker Palette", key);
+}
+
+BLTrackerBuddy& tracker()
+{
+    return *get_tracker_buddy(list_name);
+}
+
+DataBinding::DataSource<int16_t>& view_source()
+{
+    // As long as the program: sources end with their registry.
+    static auto* const source =
+        new DataBinding::DataSource<int16_t>("tracker-view", int16_t(TrackerView::Thumbnails), true);
+    return *source;
+}
+
+const BLTrackerItem* selected = nullptr; // only compared: it may be gone
+int first_row = 0;
+
+int selected_index() // 0: none
+{
+    for (int index = 1; index <= int(tracker().Count()); ++index)
+        if (tracker().Item(index) == selected)
+            return index;
+    return 0;
+}
+
+// How the items stand in a list of some width.
+struct Grid {
+    explicit Grid(const RECT& place) : place(place)
+    {
+        const int width = place.right - place.left;
+        if (tracker_view_mode() == TrackerView::Thumbnails) {
+            columns = std::max(1, width / theme::scaled(36));
+            row_height = cell_width = theme::scaled(36);
+        } else {
+            row_height = theme::scaled(28);
+            cell_width = width;
+        }
+    }
+
+    int Rows() const { return (int(tracker().Count()) + columns - 1) / columns; }
+    int RowsSeen() const { return std::max(1, (place.bottom - place.top) / row_height); }
+    int LastFirstRow() const { return std::max(0, Rows() - RowsSeen()); }
+    int FirstRow() const { return std::clamp(first_row, 0, LastFirstRow()); }
+
+    RECT CellOf(int index) const // from 1
+    {
+        const int row = (index - 1) / columns - FirstRow(), column = (index - 1) % columns;
+        const int left = place.left + column * cell_width, top = place.top + row * row_height;
+        return {left, top, left + cell_width, top + row_height};
+    }
+    int ItemAt(Point point) const // 0: none
+    {
+        const int row = (point.v - place.top) / row_height + FirstRow(), column = (point.h - place.left) / cell_width;
+        const int index = row * columns + column + 1;
+        return column < columns && index <= int(tracker().Count()) ? index : 0;
+    }
+
+    const RECT place;
+    int columns = 1;
+    int row_height, cell_width;
+};
+
+RECT shrunk(const RECT& place, int by)
+{
+    return {place.left + by, place.top + by, place.right - by, place.bottom - by};
+}
+
+void draw_picture(Graphics& graphics, const NativeBitmap* picture, const RECT& place)
+{
+    if (picture)
+        graphics.DrawBitmap(
+            *picture,
+            {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
+            {0, 0, float(picture->Width()), float(picture->Height())});
+}
+
+void draw_item(Graphics& graphics, BLTrackerItem& item, const RECT& cell, bool is_selected)
+{
+    if (is_selected)
+        graphics.FillRect(cell, theme::accent);
+    RECT inside = shrunk(cell, theme::scaled(inset));
+    if (tracker_view_mode() == TrackerView::Strokes) {
+        const BrushImage& stroke = item.Picture();
+        NativeBitmap picture(stroke.width, stroke.height);
+        std::ranges::transform(stroke.pixels, picture.Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
+        const int width = (inside.bottom - inside.top) * stroke.width / std::max(stroke.height, 1);
+        inside.right = std::min(inside.right, inside.left + width);
+        draw_picture(graphics, &picture, inside);
+    } else {
+        const int side = inside.bottom - inside.top;
+        const auto picture = brush_picture(variant_preview(item.brush, VariantFile::DabPreview));
+        draw_picture(graphics, picture.get(), {inside.left, inside.top, inside.left + side, inside.bottom});
+        if (tracker_view_mode() == TrackerView::List) {
+            const int left = inside.left + side + theme::scaled(margin);
+            graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+            graphics.DrawString(
+                utf8_to_w(item.label),
+                {float(left), float(cell.top), float(inside.right - left), float(cell.bottom - cell.top)},
+                is_selected ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
+        }
+    }
+    if (item.locked) {
+        const bool on_accent = is_selected && tracker_view_mode() != TrackerView::Thumbnails;
+        const int size = theme::scaled(lock_size);
+        draw_icon(graphics, "Locked", {cell.right - size, cell.bottom - size, cell.right, cell.bottom},
+                  on_accent ? IconLook::OnAccent : IconLook::Plain);
+    }
+}
+
+class TrackerList : public CPalettedBuddy
+{
+public:
+    void Draw(Graphics& graphics, const RECT& place) override
+    {
+        graphics.FillRect(place, theme::field);
+        const Grid grid(place);
+        const int chosen = selected_index();
+        for (int index = 1; index <= int(tracker().Count()); ++index) {
+            const RECT cell = grid.CellOf(index);
+            if (cell.bottom > place.top && cell.top < place.bottom)
+                draw_item(graphics, *tracker().Item(index), cell, index == chosen);
+        }
+        graphics.FrameRect(place, theme::border);
+    }
+
+    void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override
+    {
+        const int index = Grid(place).ItemAt(event.where);
+        selected = tracker().Item(index);
+        if (tracker().Select(index))
+            take_up_brush();
+        redraw();
+    }
+
+    void Scroll(int rows, const RECT& place) override
+    {
+        first_row = std::clamp(Grid(place).FirstRow() + rows, 0, Grid(place).LastFirstRow());
+        RedrawObjects(tracker_object, true);
+    }
+
+    std::wstring HelpText() const override { return tracker_text(L"List"); }
+};
+
+class TrackerScrollBar : public ScrollBarItem
+{
+public:
+    explicit TrackerScrollBar(const PaletteItem& list) : ScrollBarItem(tracker_object), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const Grid grid(list.Place());
+        return {grid.Rows(), grid.RowsSeen(), grid.FirstRow()};
+    }
+    void MoveTo(int row) override
+    {
+        first_row = row;
+        RedrawObjects(tracker_object, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+} // namespace
+
+TrackerPalette::TrackerPalette()
+    : list(Add(std::make_unique<PanelItem>(tracker_object, std::make_unique<TrackerList>()))),
+      scroll_bar(Add(std::make_unique<TrackerScrollBar>(*list))),
+      menu_button(Add(std::make_unique<PaletteMenuButton>(tracker_text(L"Menu"))))
+{
+    tracker(); // made when it is first asked for
+    if (DataBinding::IDataSource* const changes = DataBinding::find_source<int32_t>(source_name))
+        changes->AddListener(this, false);
+}
+
+TrackerPalette::~TrackerPalette() = default;
+
+int TrackerPalette::Height()
+{
+    return theme::scaled(height);
+}
+
+MenuHandle TrackerPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 228;
+    return get_palette_menu(palette_kind);
+}
+
+void TrackerPalette::Layout(int width, int all)
+{
+    const int edge = theme::scaled(margin), menu = theme::scaled(menu_size);
+    const int bar = theme::scaled(theme::scroll_bar_width), right = width - edge - menu;
+    list->SetPlace({edge, edge, right - bar, all - edge});
+    scroll_bar->SetPlace({right - bar, edge, right, all - edge});
+    menu_button->SetPlace({right, edge, right + menu, edge + menu});
+}
+
+void TrackerPalette::OnDataChanged(DataBinding::IDataSource*)
+{
+    RedrawObjects(tracker_object, false);
+}
+
+TrackerView tracker_view_mode()
+{
+    const auto view = TrackerView(view_source().GetValue());
+    return view == TrackerView::List || view == TrackerView::Strokes ? view : TrackerView::Thumbnails;
+}
+
+void set_tracker_view_mode(TrackerView view)
+{
+    view_source().SetValue(int16_t(view));
+    RedrawObjects(tracker_object, true);
+}
+
+bool tracker_has_selection()
+{
+    return selected_index() > 0;
+}
+
+bool tracker_selection_is_locked()
+{
+    const BLTrackerItem* const item = tracker().Item(selected_index());
+    return item && item->locked;
+}
+
+void tracker_lock_variant()
+{
+    tracker().Lock(selected_index(), !tracker_selection_is_locked());
+}
+
+void tracker_clear_selected()
+{
+    tracker().Remove(selected_index());
+}
+
+void tracker_save_variant()
+{
+    if (tracker().Select(selected_index()))
+        save_variant_command();
+}
