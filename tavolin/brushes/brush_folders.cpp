@@ -1,9 +1,11 @@
 #include "tavolin/brushes/brush_folders.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/code_page.h"
 #include "tavolin/materials/contents_manager.h"
 
@@ -59,6 +61,27 @@ bool is_definition(const fs::path& path)
     const std::string name = path.filename().string();
     return path.extension() == ".xml" && !name.starts_with(custom_prefix) && !name.starts_with('.') &&
            name != category_data_name && !is_folder(path);
+}
+
+// Lists of categories have room for icons of one size. Those of another are left out, with a message for each file.
+bool is_category_icon(const fs::path& file)
+{
+    constexpr int side = 30;
+    constexpr int16_t wrong_size = 630;
+    static std::map<fs::path, std::pair<fs::file_time_type, bool>> known;
+    std::error_code error;
+    const fs::file_time_type written = fs::last_write_time(file, error);
+    if (error)
+        return false;
+    const auto found = known.find(file);
+    if (found != known.end() && found->second.first == written)
+        return found->second.second;
+    const std::unique_ptr<NativeBitmap> icon = load_bitmap(to_wide(file));
+    const bool fits = icon && icon->Width() == side && icon->Height() == side;
+    known[file] = {written, fits};
+    if (icon && !fits)
+        show_alert_message(wrong_size);
+    return fits;
 }
 
 void add_new(std::vector<std::string>& names, const std::string& name)
@@ -173,9 +196,8 @@ std::vector<std::string> list_brush_categories(const std::string& library)
     std::vector<std::string> names;
     for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program}) {
         for (const fs::path& entry : entries_of(library_folder(library, root))) {
-            std::error_code error;
             const std::string name = entry.filename().string();
-            if (is_folder(entry) && fs::exists(category_icon_file(library, name, root), error))
+            if (is_folder(entry) && is_category_icon(category_icon_file(library, name, root)))
                 add_new(names, name);
         }
     }

@@ -16,6 +16,7 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/brush_category_names.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
@@ -33,6 +34,7 @@ enum SelectionMessage : int16_t {
     kNoLibrary = 198,
     kCategoryMissing = 199,
     kVariantMissing = 344,
+    kMissingPlugIn = 566,
     kNoVariant = 628,
 };
 
@@ -100,6 +102,10 @@ bool load_brush(const BrushName& brush)
     BrushVariant variant;
     if (!read_variant_definition(brush, variant))
         return false;
+    if (is_plugin_variant(variant)) {
+        show_alert_message(kMissingPlugIn);
+        return false;
+    }
     variant.variant_name = brush.variant;
     save_current_variant();
     selection().brush = brush;
@@ -273,7 +279,8 @@ bool select_start_brush()
         return false;
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
     const std::string last_category = read_last_name(kLastCategory);
-    return contains(categories, last_category) ? select_brush_variant(last_category) : select_default_brush(categories);
+    return (contains(categories, last_category) && select_brush_variant(last_category)) ||
+           select_default_brush(categories);
 }
 
 void save_current_variant()

@@ -1,6 +1,7 @@
 #include "tavolin/brushes/library_changes.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/brushes/brush_images.h"
@@ -149,8 +150,10 @@ bool current_variant_can_go()
 bool delete_current_variant()
 {
     const BrushName brush = current_brush();
-    if (!is_there(own_file(brush, VariantFile::Definition)))
+    if (!is_there(own_file(brush, VariantFile::Definition))) {
+        message_box_by_key("Brush Is Shipped");
         return false;
+    }
     if (current_brush_variants().size() == 1 &&
         !is_there(variant_file(brush, VariantFile::Definition, BrushRoot::Program)))
         return refuse(kLastOfCategory);

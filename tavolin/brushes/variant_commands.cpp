@@ -186,8 +186,10 @@ void save_variant_command()
         return;
     dialog.with_colours = current_variant().pen_control_flags & PenControlFlags::SaveColors;
     dialog.OfferColours(dialog.with_colours);
-    if (dialog.RunModal())
-        save_variant_as(dialog.name, dialog.with_colours);
+    if (!dialog.RunModal())
+        return;
+    const bool keeps_name = dialog.name == current_brush_label(); // which may be a translation
+    save_variant_as(keeps_name ? current_brush().variant : dialog.name, dialog.with_colours);
 }
 
 void copy_variant_command()

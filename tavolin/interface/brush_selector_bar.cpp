@@ -4,7 +4,9 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_menus.h"
@@ -44,10 +46,47 @@ std::shared_ptr<const NativeBitmap> category_picture(const std::string& category
     return brush_picture(category_icon_file(library, category, BrushRoot::Program));
 }
 
-class CBrushCategorySelector : public CDropDownListControl
+// A list whose looks the painter chooses; they are kept for the next start.
+class BrushList : public CDropDownListControl
+{
+protected:
+    BrushList(int16_t object_id, const char* setting)
+        : CDropDownListControl(object_id), view(setting, int32_t(CellView::Everything), true)
+    {
+    }
+
+    CellView View() const override
+    {
+        return CellView(std::clamp(view.GetValue(), int32_t(CellView::Names), int32_t(CellView::Everything)));
+    }
+
+    void OfferViews() override
+    {
+        constexpr int16_t menu_id = 1501;
+        const MenuHandle menu = NewMenuUnicode(menu_id, L"");
+        for (const wchar_t* key : {L"Names", L"Pictures", L"Everything"}) {
+            append_menu_text(menu, bar_text(key));
+            CheckItem(menu, CountMenuItems(menu), CountMenuItems(menu) == int16_t(View()));
+        }
+        MacInsertMenu(menu, -1);
+        Point mouse;
+        GetMouse(&mouse);
+        LocalToGlobal(&mouse);
+        const auto chosen = int16_t(PopUpMenuSelect(menu, mouse.v, mouse.h, 0) & 0xFFFF);
+        MacDeleteMenu(menu_id);
+        DisposeMenu(menu);
+        if (chosen > 0)
+            view.SetValue(chosen);
+    }
+
+private:
+    DataBinding::DataSource<int32_t> view;
+};
+
+class CBrushCategorySelector : public BrushList
 {
 public:
-    CBrushCategorySelector() : CDropDownListControl(kCategory) {}
+    CBrushCategorySelector() : BrushList(kCategory, "brush-category-view") {}
     std::wstring HelpText() const override { return bar_text(L"Category"); }
 
 protected:
@@ -73,10 +112,10 @@ protected:
     }
 };
 
-class CVariantSelector : public CDropDownListControl
+class CVariantSelector : public BrushList
 {
 public:
-    CVariantSelector() : CDropDownListControl(kVariant) {}
+    CVariantSelector() : BrushList(kVariant, "brush-variant-view") {}
     std::wstring HelpText() const override { return bar_text(L"Variant"); }
 
 protected:

@@ -11,7 +11,8 @@
 namespace
 {
 
-constexpr int cell_height = 34, margin = 4, gap = 8, shadow_size = 8;
+constexpr int picture_row = 34, text_row = 23, margin = 4, gap = 8, shadow_size = 8;
+constexpr int picture_columns = 5; // where nothing but pictures is shown
 constexpr int nothing = -1;
 
 int scaled(int pixels)
@@ -45,9 +46,9 @@ public:
     {
         const RECT& bounds = window.Bounds();
         const int x = point.x - bounds.left - scaled(margin), y = point.y - bounds.top - scaled(margin);
-        if (x < 0 || y < 0 || x >= columns * column_width || y >= rows * scaled(cell_height))
+        if (x < 0 || y < 0 || x >= columns * column_width || y >= rows * cell_height)
             return nothing;
-        const int cell = x / column_width * rows + y / scaled(cell_height);
+        const int cell = x / column_width * rows + y / cell_height;
         return cell < int(cells.size()) ? cell : nothing;
     }
 
@@ -76,7 +77,10 @@ private:
             picture_width = std::max(picture_width, width_of(cell.picture));
             sample_width = std::max(sample_width, width_of(cell.sample));
         }
-        column_width = picture_width + text + 3 * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
+        cell_height = scaled(picture_width ? picture_row : text_row);
+        only_pictures = text == 0;
+        const int gaps = only_pictures ? 1 : picture_width ? 3 : 2;
+        column_width = picture_width + text + gaps * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
     }
 
     void Stand(const RECT& anchor)
@@ -85,11 +89,11 @@ private:
         const int count = std::max(1, int(cells.size())), frame = 2 * scaled(margin);
         const int below = screen.cy - anchor.bottom, above = anchor.top;
         const int room = std::max(below, above) - frame - scaled(shadow_size);
-        const int most_rows = std::max(1, room / scaled(cell_height));
-        columns = (count + most_rows - 1) / most_rows;
+        const int most_rows = std::max(1, room / cell_height);
+        columns = std::max((count + most_rows - 1) / most_rows, only_pictures ? std::min(count, picture_columns) : 1);
         rows = (count + columns - 1) / columns;
         column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - frame : 0);
-        const int width = columns * column_width + frame, height = rows * scaled(cell_height) + frame;
+        const int width = columns * column_width + frame, height = rows * cell_height + frame;
         const int left = std::clamp(int(anchor.left), 0, std::max(0, int(screen.cx) - width));
         const int top = height <= below || below >= above ? anchor.bottom : anchor.top - height;
         window.Place({left, top, left + width, top + height});
@@ -114,16 +118,16 @@ private:
     {
         const CellInfo& cell = cells[size_t(number)];
         const int left = scaled(margin) + number / rows * column_width;
-        const int top = scaled(margin) + number % rows * scaled(cell_height);
-        const RECT place = {left, top, left + column_width, top + scaled(cell_height)};
+        const int top = scaled(margin) + number % rows * cell_height;
+        const RECT place = {left, top, left + column_width, top + cell_height};
         const bool chosen = number == highlighted;
         if (chosen)
             graphics.FillRect(place, theme::accent);
         float at = float(left + scaled(gap) / 2);
         if (cell.picture)
             DrawPicture(graphics, *cell.picture, at, place);
-        at += float(picture_width + scaled(gap));
-        graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(scaled(cell_height))},
+        at += picture_width ? float(picture_width + scaled(gap)) : 0;
+        graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(cell_height)},
                             chosen ? theme::accent_text : theme::text,
                             {Align::Near, Align::Centre, false, true, false});
         if (cell.sample)
@@ -141,7 +145,8 @@ private:
     const std::vector<CellInfo>& cells;
     int highlighted;
     int columns = 1, rows = 1;
-    int column_width = 0, picture_width = 0, sample_width = 0;
+    int cell_height = 0, column_width = 0, picture_width = 0, sample_width = 0;
+    bool only_pictures = false;
     ScreenWindow window;
 };
 

@@ -1,6 +1,7 @@
 #include "tavolin/interface/drop_down_list.h"
 
 #include "platform/drawing/control_parts.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 
 #include <algorithm>
@@ -9,6 +10,19 @@ namespace
 {
 
 constexpr int picture_size = 30, arrow_width = 16;
+
+std::vector<CellInfo> seen_in(CellView view, std::vector<CellInfo> cells)
+{
+    for (CellInfo& cell : cells) {
+        if (view == CellView::Names)
+            cell.picture = nullptr;
+        if (view == CellView::Pictures && cell.picture)
+            cell.label.clear();
+        if (view != CellView::Everything)
+            cell.sample = nullptr;
+    }
+    return cells;
+}
 
 } // namespace
 
@@ -39,8 +53,10 @@ void CDropDownListControl::Draw(Graphics& graphics)
                         {Align::Near, Align::Centre, false, true, false});
 }
 
-void CDropDownListControl::Click(const EventRecord&)
+void CDropDownListControl::Click(const EventRecord& event)
 {
+    if (event.modifiers & controlKey)
+        return OfferViews();
     const std::vector<CellInfo> cells = Cells();
     const std::string present = CurrentCell().name;
     const auto current = std::ranges::find(cells, present, &CellInfo::name);
@@ -50,7 +66,8 @@ void CDropDownListControl::Click(const EventRecord&)
                          corner.v + Place().bottom - Place().top};
     is_open = true;
     Redraw(true);
-    const int chosen = choose_cell(cells, current == cells.end() ? -1 : int(current - cells.begin()), anchor);
+    const int chosen =
+        choose_cell(seen_in(View(), cells), current == cells.end() ? -1 : int(current - cells.begin()), anchor);
     is_open = false;
     Redraw(true);
     if (chosen >= 0 && cells[size_t(chosen)].name != present)

@@ -13,6 +13,9 @@ struct CellInfo {
     std::shared_ptr<const NativeBitmap> sample;
 };
 
+// What an open list shows of its cells.
+enum class CellView : int32_t { Names = 1, Pictures = 2, Everything = 3 };
+
 // A field that shows what is chosen, and a list of all there is while it is open.
 class CDropDownListControl : public PaletteItem
 {
@@ -26,6 +29,8 @@ protected:
     virtual CellInfo CurrentCell() const = 0;
     virtual std::vector<CellInfo> Cells() const = 0; // for the list
     virtual void SelectionChanged(const CellInfo& chosen) = 0;
+    virtual CellView View() const { return CellView::Everything; }
+    virtual void OfferViews() {} // a press of the right button
 
 private:
     bool is_open = false;

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/dab_preview.h"
+#include "tavolin/painting/tool_brush_sources.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -156,6 +157,7 @@ void set_brush_radius(float radius)
     const float greatest = max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
     edited_variant().radius = std::clamp(radius, least_radius, greatest);
     show_brush_size(edited_variant().radius);
+    publish_tool_brush();
     refresh_dab_preview(true);
 }
 
@@ -163,6 +165,7 @@ void set_brush_opacity(float opacity)
 {
     edited_variant().opacity = std::clamp(opacity, 0.0f, 1.0f);
     SetObjectsValue(kOpacityObject, to_fixed(brush_opacity()), false);
+    publish_tool_brush();
 }
 
 void set_brush_grain(float grain)
@@ -175,8 +178,10 @@ void commit_brush_radius()
 {
     record_control_long(kRadius, to_fixed(brush_radius()));
     publish_brush_previews();
-    if (is_current(edited_variant()))
-        rebuild_brush_dab_if_stale(false);
+    if (!is_current(edited_variant()))
+        return;
+    rebuild_brush_dab_if_stale(false);
+    select_dynamic_brush(); // its hairs depend on the size
 }
 
 void commit_brush_opacity()

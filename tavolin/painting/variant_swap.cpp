@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/tool_brush_sources.h"
 
 VariantSwap& get_variant_swap()
 {
@@ -20,6 +21,7 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
     if (bound && was_in)
         SwapIn();
     show_brush_size(ToolVariantOrCurrent().radius);
+    publish_tool_brush();
 }
 
 void VariantSwap::ExchangeDabs()

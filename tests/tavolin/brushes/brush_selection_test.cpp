@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
@@ -29,7 +30,7 @@ protected:
             fs::create_directories(category_folder(place.library, place.category, BrushRoot::Program));
             write_variant_definition(brush, variant_file(place, VariantFile::Definition, BrushRoot::Program));
         }
-        std::ofstream(category_icon_file("Daubery Brushes", "Pencils", BrushRoot::Program)) << "icon";
+        AddIcon("Pencils");
         contents_start_check(false);
         open_main_contents();
         forget_variant_changes(current_brush()); // of the test before
@@ -40,6 +41,13 @@ protected:
         GetContentsManager().Record(ContentName::SupportResourceFile).Close();
         Feature::Instance().UseCompiledNames();
         contents.TearDown();
+    }
+
+    static void AddIcon(const std::string& category)
+    {
+        constexpr int side = 30;
+        write_jpeg_file(category_icon_file("Daubery Brushes", category, BrushRoot::Program),
+                        {side, side, std::vector<uint32_t>(side * side)});
     }
 
     struct Folders : Contents {
@@ -114,7 +122,7 @@ TEST_F(BrushLibrary, RestoresABrushToItsNewDefault)
 TEST_F(BrushLibrary, CopiesABrushWithItsChanges)
 {
     fs::create_directories(category_folder("Daubery Brushes", "Pens", BrushRoot::Program));
-    std::ofstream(category_icon_file("Daubery Brushes", "Pens", BrushRoot::Program)) << "icon";
+    AddIcon("Pens");
     ASSERT_TRUE(select_start_brush());
     ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
     current_variant().opacity = 0.75f;
