@@ -9,6 +9,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/views/brush_feedback.h"
 
@@ -66,5 +67,7 @@ int16_t apply_chosen_variant(bool light)
 {
     set_clone_type(uint8_t(current_variant().clone_type), true, true);
     reset_clone_point_state();
-    return apply_current_variant(light);
+    const int16_t result = apply_current_variant(light);
+    refresh_dab_preview(false);
+    return result;
 }

@@ -92,6 +92,7 @@ private:
         const int most_rows = std::max(1, room / cell_height);
         columns = std::max((count + most_rows - 1) / most_rows, only_pictures ? std::min(count, picture_columns) : 1);
         rows = (count + columns - 1) / columns;
+        columns = (count + rows - 1) / rows;
         column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - frame : 0);
         const int width = columns * column_width + frame, height = rows * cell_height + frame;
         const int left = std::clamp(int(anchor.left), 0, std::max(0, int(screen.cx) - width));

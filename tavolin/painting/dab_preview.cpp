@@ -6,6 +6,7 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/views/edit_area.h"
 
 #include <numbers>
 
@@ -54,6 +55,7 @@ void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoo
 
 void refresh_dab_preview(bool redraw_now)
 {
+    invalidate_brush_ghost();
     if (!brush_outline_differs())
         return;
     note_brush_outline();

@@ -13,7 +13,7 @@ void cycle_dab_preview_mode(); // a click on it
 // Rows of 0x00RRGGBB on a light ground; `zoom` is that of the picture, 16.16.
 void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoom);
 
-// After any change of the variant: redraws the preview when it looks different now.
+// After any change of the variant: the outline at the pen follows, and the preview when it looks different now.
 void refresh_dab_preview(bool redraw_now);
 
 // Whole degrees of an angle in radians, 16.16.

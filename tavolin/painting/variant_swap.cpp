@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"
 
 VariantSwap& get_variant_swap()
@@ -22,6 +23,7 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
         SwapIn();
     show_brush_size(ToolVariantOrCurrent().radius);
     publish_tool_brush();
+    refresh_dab_preview(false);
 }
 
 void VariantSwap::ExchangeDabs()
