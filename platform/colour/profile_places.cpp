@@ -46,6 +46,15 @@ std::wstring GetColorDirectoryW()
     return to_wide(program.parent_path() / profile_folder);
 }
 
+std::vector<std::wstring> GetColorDirectoriesW()
+{
+    std::vector<std::wstring> folders = {L"/usr/share/color/icc/", L"/usr/local/share/color/icc/"};
+    if (const std::wstring own = user_folder(FolderId::local_data); !own.empty())
+        folders.push_back(to_wide(to_path(own) / "color/icc/"));
+    folders.push_back(GetColorDirectoryW());
+    return folders;
+}
+
 std::wstring GetICMProfileW()
 {
     const std::wstring settings = user_folder(FolderId::local_data);

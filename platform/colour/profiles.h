@@ -54,7 +54,9 @@ bool TranslateBitmapBits(HTRANSFORM transform, const void* from, ColorFormat fro
 // There is one engine; any choice will do.
 bool SelectCMM(uint32_t engine);
 
-std::wstring GetColorDirectoryW(); // the profiles that the program brings along; ends with "/"
+// Where profiles are installed: for everybody, for the user, and those that the program brings along. End with "/".
+std::vector<std::wstring> GetColorDirectoriesW();
+std::wstring GetColorDirectoryW(); // the last of them
 std::wstring GetICMProfileW();     // the file of the monitor's profile, or of sRGB
 
 // The bytes of profiles for the program's content: sRGB, and four-colour offset on coated paper.

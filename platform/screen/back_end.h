@@ -51,6 +51,7 @@ public:
     virtual std::vector<MonitorInfo> Monitors() = 0;
     virtual double PixelsPerInch() { return 96; }
     virtual bool PenIsPresent() { return false; }
+    virtual bool ShiftIsHeld() { return false; } // whoever has the keyboard
 
     virtual void SetCursor(const NativeCursor* cursor) = 0; // null: hidden
     virtual void MovePointer(POINT place) = 0;

@@ -82,6 +82,7 @@ HWND GetFocus();
 int16_t GetAsyncKeyState(int key);
 int16_t GetKeyState(int key);             // 0x8000 as of the last message, 1: a lock is on
 bool GetKeyboardState(uint8_t keys[256]); // above 15 is down
+bool IsShiftHeld();                       // also while another program has the keyboard
 
 bool GetCursorPos(POINT* point);
 bool SetCursorPos(int x, int y);

@@ -448,6 +448,11 @@ int16_t GetAsyncKeyState(int key)
     return answer;
 }
 
+bool IsShiftHeld()
+{
+    return screen_back_end().ShiftIsHeld();
+}
+
 bool GetCursorPos(POINT* point)
 {
     glance_at_screen_input();

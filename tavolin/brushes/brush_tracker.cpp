@@ -93,14 +93,9 @@ private:
     std::unique_ptr<BrushVariantXmlReader> m_definition;
 };
 
-std::wstring tracker_file(const wchar_t* name)
-{
-    return GetContentsManager().GetFolderPath(FolderKind::User) + name;
-}
-
 struct Trackers {
-    BLTrackerBuddy main{"brush-tracker-source", tracker_file(L"BrushTracker.xml")};
-    BLTrackerBuddy favorites{"brush-favorites-source", tracker_file(L"FavoriteBrushes.xml")};
+    BLTrackerBuddy main{"brush-tracker-source", L"BrushTracker.xml"};
+    BLTrackerBuddy favorites{"brush-favorites-source", L"FavoriteBrushes.xml"};
 
     Trackers()
     {
@@ -129,10 +124,17 @@ BLTrackerBuddy::BLTrackerBuddy(const std::string& source_name, std::wstring list
 {
 }
 
+std::wstring BLTrackerBuddy::FilePath() const
+{
+    const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
+    return folder.empty() ? folder : folder + file;
+}
+
 bool BLTrackerBuddy::Load()
 {
     items.clear();
-    const bool read = !file.empty() && TrackerListReader(items).Read(file);
+    const std::wstring path = FilePath();
+    const bool read = !path.empty() && TrackerListReader(items).Read(path);
     Changed();
     return read;
 }
@@ -144,10 +146,11 @@ bool BLTrackerBuddy::WriteTrackerList() const
     for (const auto& item : items)
         write_item(out, *item);
     out << "</" << list_element << ">\n";
-    if (file.empty())
+    const std::wstring path = FilePath();
+    if (path.empty())
         return false;
     const std::string bytes = out.str();
-    FileReplacement replacement(wide_to_utf8(file));
+    FileReplacement replacement(wide_to_utf8(path));
     replacement.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     return replacement.Finish();
 }
@@ -240,6 +243,12 @@ void write_brush_tracker_lists()
 {
     trackers().main.WriteTrackerList();
     trackers().favorites.WriteTrackerList();
+}
+
+void read_brush_tracker_lists()
+{
+    trackers().main.Load();
+    trackers().favorites.Load();
 }
 
 void notify_brush_tracker()

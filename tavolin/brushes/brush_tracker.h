@@ -30,7 +30,7 @@ class BLTrackerBuddy
 public:
     static constexpr size_t most_items = 25;
 
-    BLTrackerBuddy(const std::string& source_name, std::wstring file);
+    BLTrackerBuddy(const std::string& source_name, std::wstring file); // in the user's folder
 
     bool Load(); // a missing file leaves it empty, what cannot be read is left out
     bool WriteTrackerList() const;
@@ -50,6 +50,7 @@ public:
 private:
     void Changed();
     int FirstUnlocked() const;
+    std::wstring FilePath() const; // empty: there is no such folder
 
     std::vector<std::unique_ptr<BLTrackerItem>> items;
     DataBinding::DataSource<int32_t> changes;
@@ -59,7 +60,8 @@ private:
 // "main" keeps what painted, "favorites" what the painter put there. Null for other names.
 BLTrackerBuddy* get_tracker_buddy(const std::string& name);
 
-void write_brush_tracker_lists(); // when the program ends
+void write_brush_tracker_lists(); // when the program ends, or another workspace follows
+void read_brush_tracker_lists();
 
 // The painter has painted with the brush in use: it goes into the main list.
 void notify_brush_tracker();

@@ -1,6 +1,7 @@
 #include "tavolin/colour/colour_profile.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/utf16.h"
 
 #include <algorithm>
 #include <optional>
@@ -50,18 +51,14 @@ std::wstring text_by_language(std::span<const uint8_t> element)
         if (language == american)
             break;
     }
-    std::wstring text;
-    if (!chosen)
-        return text;
-    const uint64_t start = word_at(element, *chosen + 8);
+    const uint64_t start = chosen ? word_at(element, *chosen + 8) : 0;
+    if (start == 0)
+        return {};
     const uint64_t end = std::min<uint64_t>(start + word_at(element, *chosen + 4), element.size());
-    for (uint64_t place = start; place + 2 <= end; place += 2) {
-        const auto unit = wchar_t(element[place] << 8 | element[place + 1]);
-        if (unit == 0)
-            break;
-        text += unit;
-    }
-    return text;
+    std::u16string units;
+    for (uint64_t place = start; place + 2 <= end; place += 2)
+        units += char16_t(element[place] << 8 | element[place + 1]);
+    return utf16_to_wide(units);
 }
 
 std::wstring read_name(HPROFILE profile)

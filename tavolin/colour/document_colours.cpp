@@ -170,7 +170,7 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
         return false;
     }
     SetManaged(choice != ProfileChoice::None);
-    changed_on_open_ = choice == ProfileChoice::Default || choice == ProfileChoice::Selected;
+    changed_on_open_ = choice != ProfileChoice::Embedded && choice != ProfileChoice::None;
     return true;
 }
 

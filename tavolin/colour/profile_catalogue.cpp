@@ -39,7 +39,8 @@ void scan_folder(const std::wstring& folder, ProfileCatalogues& found)
     namespace fs = std::filesystem;
     std::vector<fs::path> files;
     std::error_code error;
-    for (fs::recursive_directory_iterator entry(to_path(folder), error), end; !error && entry != end;
+    constexpr auto options = fs::directory_options::skip_permission_denied;
+    for (fs::recursive_directory_iterator entry(to_path(folder), options, error), end; !error && entry != end;
          entry.increment(error))
         if (entry->is_regular_file(error))
             files.push_back(entry->path());
@@ -80,7 +81,8 @@ const ProfileCatalogues& profile_catalogues()
 {
     static const ProfileCatalogues catalogues = [] {
         ProfileCatalogues found;
-        scan_folder(GetColorDirectoryW(), found);
+        for (const std::wstring& folder : GetColorDirectoriesW())
+            scan_folder(folder, found);
         return found;
     }();
     return catalogues;
@@ -119,9 +121,15 @@ bool get_mismatch_profile_prompt()
     return read_setting("Dialog-CMSettings-MismatchProfile", false);
 }
 
+int16_t get_cms_intent_setting()
+{
+    const auto intent = read_setting<int16_t>("Dialog-CMSettings-Intent", 0);
+    return intent >= 0 && intent < 4 ? intent : int16_t(0);
+}
+
 uint32_t get_cms_intent()
 {
-    return intent_to_icm(read_setting<int16_t>("Dialog-CMSettings-Intent", 0));
+    return intent_to_icm(get_cms_intent_setting());
 }
 
 std::wstring get_proofing_profile_path()

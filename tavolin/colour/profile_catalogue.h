@@ -28,7 +28,8 @@ std::wstring get_default_cmyk_profile_path();
 RGBPolicy get_rgb_policy();
 bool get_missing_profile_prompt();
 bool get_mismatch_profile_prompt();
-uint32_t get_cms_intent(); // as CreateMultiProfileTransform takes it
+int16_t get_cms_intent_setting(); // 0 to 3, in the order of the settings
+uint32_t get_cms_intent();        // as CreateMultiProfileTransform takes it
 std::wstring get_proofing_profile_path();
 uint32_t get_proofing_intent();
 

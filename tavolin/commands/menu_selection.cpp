@@ -9,6 +9,7 @@
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/commands/value_commands.h"
+#include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/palette_layouts.h"
 
@@ -33,7 +34,8 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
         return;
     if (const CommandItem* command = get_menu_item_command(GetMenuHandle(menu_id), item))
         ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
-    else if (!choose_document_item(menu_id, item) && !choose_palette_layout(menu_id, item))
+    else if (!choose_document_item(menu_id, item) && !choose_palette_layout(menu_id, item) &&
+             !choose_workspace_item(menu_id, item))
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 

@@ -7,6 +7,7 @@
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/recent_documents.h"
 
@@ -43,6 +44,7 @@ void setup_menus()
         build_bar_menus("BrushCreatorMenuBar", BarMenus::Kept);
     tables.SelectShortcutTable("MainShortcutKeyTable");
     run_if_built(build_recent_documents_menu);
+    build_workspace_menu();
 
     constexpr EventType opening = {'menu', kMenuOpening};
     InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);

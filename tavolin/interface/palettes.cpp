@@ -174,10 +174,17 @@ bool load_classic_palettes()
     InstallEventHandler(GetApplicationEventTarget(), scroll_palette, 1, &wheel, nullptr);
     load_thumbnail_settings();
     palettes = std::make_unique<Palettes>();
+    show_chosen_palettes();
+    return true;
+}
+
+void show_chosen_palettes()
+{
+    if (!palettes)
+        return;
     for (const ClassicPalette palette : all_palettes)
         window_of(palette).Show(is_chosen(palette));
     arrange_palette_windows();
-    return true;
 }
 
 bool is_palette_shown(ClassicPalette palette)

@@ -1,5 +1,9 @@
 #include "tavolin/materials/startup.h"
 
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
@@ -9,6 +13,14 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/scripts/undo_steps.h"
+
+bool check_workspace_reset()
+{
+    if (!IsShiftHeld())
+        return false;
+    ShowWindow(program_windows().main, SW_SHOWMAXIMIZED); // it holds the question
+    return message_box_by_key("Reset Workspace", MessageBoxType::NoYes) == 2;
+}
 
 bool open_content_libraries()
 {
@@ -34,10 +46,11 @@ bool workspace_palettes()
     return true;
 }
 
-void save_materials_at_exit()
+void close_workspace_contents()
 {
     save_last_brush();
     save_grain_states();
+    forget_grain_states();
     save_current_grid();
     close_material_libraries();
     save_picker_colors();

@@ -206,6 +206,13 @@ void redraw_all_documents()
         document->UpdateView();
 }
 
+void refresh_all_document_windows()
+{
+    for (canvas* const document : open_documents())
+        colours_of(*document).RebuildTransform();
+    redraw_all_documents();
+}
+
 bool full_screen_is_active()
 {
     return all_open().full_screen;

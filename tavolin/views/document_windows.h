@@ -26,6 +26,7 @@ void set_current_picture(canvas* document);
 void select_next_document(bool backwards);
 
 void redraw_all_documents();
+void refresh_all_document_windows(); // also for other colours of the screen, or other colour settings
 
 // Hides what stands around the pictures, or shows it again.
 bool full_screen_is_active();

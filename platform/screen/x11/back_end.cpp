@@ -148,6 +148,15 @@ public:
 
     double PixelsPerInch() override { return pixels_per_inch(connection); }
     bool PenIsPresent() override { return pens.AnyPen(); }
+    bool ShiftIsHeld() override
+    {
+        Window root = 0, child = 0;
+        int place[4] = {};
+        unsigned int held = 0;
+        XQueryPointer(connection.display, connection.root, &root, &child, &place[0], &place[1], &place[2], &place[3],
+                      &held);
+        return held & ShiftMask;
+    }
 
     void SetCursor(const NativeCursor* shape) override
     {

@@ -112,6 +112,10 @@ public:
     virtual const std::string& GetName() const = 0;
     virtual void Load() = 0;
     virtual void Store() = 0;
+
+    // Another preference file takes over: the value goes into the old one, and comes from the new one.
+    virtual void Write() const = 0;
+    virtual void Reload() = 0;
 };
 
 class IDataSourceSerializable : public INamedDataSource
@@ -130,7 +134,7 @@ class DataSource : public IDataSourceSerializable, public TypedDataSource<T>
 {
 public:
     DataSource(const std::string& name, const T& value, bool persistent = false)
-        : TypedDataSource<T>(value), m_name(name), m_persistent(persistent)
+        : TypedDataSource<T>(value), m_name(name), m_persistent(persistent), m_first(value)
     {
         if (!m_name.empty())
             register_source(this);
@@ -157,9 +161,23 @@ public:
         if (!m_name.empty())
             unregister_source(this);
         this->DisconnectAll();
+        DataSource::Write();
+        m_stored = true;
+    }
+
+    void Write() const override
+    {
         if (m_persistent)
             write_preference(m_name, this->m_value);
-        m_stored = true;
+    }
+
+    void Reload() override
+    {
+        T value = m_first;
+        if (m_persistent) {
+            read_preference(m_name, value);
+            this->SetValue(value);
+        }
     }
 
     void GetText(std::wstring& out) const override { out = ConversionPolicy<T>::ToText(this->m_value); }
@@ -168,6 +186,7 @@ public:
 private:
     const std::string m_name;
     const bool m_persistent;
+    const T m_first; // without a stored one
     bool m_stored = false;
 };
 

@@ -69,15 +69,31 @@ void DataSourceRegistry::Withdraw(IDataListener* listener)
     listener->m_pending = false;
 }
 
-void DataSourceRegistry::LoadAll()
+// A source that loads may make or end others.
+void DataSourceRegistry::ForEachSource(void (INamedDataSource::*operation)())
 {
-    // A source that loads may make or end others.
     std::string last;
     for (auto next = m_sources.begin(); next != m_sources.end(); next = m_sources.upper_bound(last)) {
         last = next->first;
-        next->second->Load();
+        (next->second->*operation)();
     }
+}
+
+void DataSourceRegistry::LoadAll()
+{
+    ForEachSource(&INamedDataSource::Load);
     m_loaded = true;
+}
+
+void DataSourceRegistry::WriteAll() const
+{
+    for (const auto& [name, source] : m_sources)
+        source->Write();
+}
+
+void DataSourceRegistry::ReloadAll()
+{
+    ForEachSource(&INamedDataSource::Reload);
 }
 
 void DataSourceRegistry::StoreAllAndDestroy()

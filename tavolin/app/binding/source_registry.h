@@ -30,12 +30,17 @@ public:
     // Once at start, before the layouts are read. Sources made later load their values by themselves.
     void LoadAll();
 
+    // Another preference file takes over between the two.
+    void WriteAll() const;
+    void ReloadAll();
+
     // Once at quit. Afterwards the registry knows nobody and takes nobody in.
     void StoreAllAndDestroy();
 
 private:
     friend class IDataListener;
     void Withdraw(IDataListener* listener);
+    void ForEachSource(void (INamedDataSource::*operation)());
 
     std::map<std::string, INamedDataSource*> m_sources;
     std::map<std::string, IDataListener*> m_pending;

@@ -101,7 +101,7 @@ PreferenceRecord& preference_record()
 bool load_memory_preferences()
 {
     const auto stored = read_resource_bytes(main_resource_file(), record_type, record_id);
-    if (!stored || !preference_record().Read(*stored))
+    if (!preference_record().Read(stored ? std::span<const uint8_t>(*stored) : std::span<const uint8_t>()))
         save_preference_record();
     constexpr uint16_t since_this_start = 0x20;
     PreferenceRecord& record = preference_record();

@@ -98,6 +98,6 @@ bool save_application_state()
 void app_shutdown()
 {
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
-    save_materials_at_exit();
+    close_workspace_contents();
     ITileManager::instance().cleanupTiles();
 }

@@ -67,7 +67,7 @@ bool start_brush_host()
 
 bool find_contents()
 {
-    return !contents_start_check(false);
+    return !contents_start_check(check_workspace_reset());
 }
 
 // Resource data may come in another character set than the system's.

@@ -1,8 +1,10 @@
 #include "tavolin/colour/paper_colour.h"
+#include "tavolin/colour/profile_settings.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/effects/grid_dialog.h"
 
 namespace
 {
@@ -20,7 +22,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Canvas_Size", 45, not_yet,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, not_yet, when(kDocumentOpen, kHasDepth)},
-    {"MenuCanvas|Color_Management"},
+    {"MenuCanvas|Color_Management", no_number, run<color_management_settings_dialog>},
     {"MenuCanvas|Flip_Canvas_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Canvas_Vertical", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
@@ -43,7 +45,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuGuides|Show_Guides", 557, not_yet, when(kHasGuides).titled(guides_menu_text).even_modal()},
     {"MenuGuides|Snap_to_Guides", 587, not_yet, when(kHasGuides).checked(kSnapsToGuides)},
 
-    {"MenuGrid|Grid_Options", 149, not_yet, when(kDocumentOpen)},
+    {"MenuGrid|Grid_Options", 149, run<edit_canvas_grid>, when(kDocumentOpen)},
     {"MenuGrid|Show_Grid", 556, run<toggle_grid>, when(kDocumentOpen).titled(grid_menu_text).even_modal()},
     {"MenuGrid|Snap_to_Grid", 586, run<toggle_snap_to_grid>, when(kGridShown).checked(kSnapsToGrid)},
 

@@ -2,6 +2,7 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_commands.h"
+#include "tavolin/colour/profile_settings.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
@@ -53,7 +54,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuPage|Remove", no_number, not_yet, always.even_modal()},
 
     {"MenuPreferences|Brush_Tracking"},
-    {"MenuPreferences|Color_Management"},
+    {"MenuPreferences|Color_Management", no_number, run<color_management_settings_dialog>},
     {"MenuPreferences|Customize_Keys", no_number, not_yet, when(unless(kAlternateView))},
     {"MenuPreferences|General"},
 

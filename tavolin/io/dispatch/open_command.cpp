@@ -1,6 +1,7 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/colour/colour_sources.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
@@ -120,7 +121,11 @@ canvas* open_document_dialog(const document_opening& request)
 bool open_and_show_document(const document_opening& request)
 {
     canvas* document = open_document_dialog(request);
-    return document && (request.revert || open_document_window(document));
+    if (!document || (!request.revert && !open_document_window(document)))
+        return false;
+    if (colours_of(*document).WasChangedOnOpen())
+        mark_document_modified(document, true);
+    return true;
 }
 
 bool open_document_by_path(const std::wstring& path)

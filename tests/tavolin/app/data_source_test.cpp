@@ -263,6 +263,20 @@ TEST_F(PreferenceFile, LeavesWhatItDoesNotKnow)
     EXPECT_THAT(text, testing::HasSubstr("<datasource name=\"x\">2</datasource>"));
 }
 
+TEST_F(PreferenceFile, GivesWayToAnotherWithItsOwnValues)
+{
+    DataSource<int32_t> source("number", 7, true);
+    source.SetValue(8);
+    source.Write();
+    source.SetValue(9);
+    source.Reload();
+    EXPECT_EQ(source.GetValue(), 8);
+    DataSourceSerializer::DestroyAll();
+    std::filesystem::remove_all(place.path / "data");
+    source.Reload();
+    EXPECT_EQ(source.GetValue(), 7) << "as at first";
+}
+
 TEST_F(PreferenceFile, SavesWhatItCanOfADamagedFileAndKeepsTheFile)
 {
     const std::string damaged =

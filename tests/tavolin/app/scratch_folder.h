@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/toolbox/paths.h"
+
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -30,7 +32,7 @@ public:
     {
         std::filesystem::create_directories((path / name).parent_path());
         std::ofstream(path / name, std::ios::binary) << content;
-        return (path / name).wstring();
+        return to_wide(path / name);
     }
     std::wstring Shipped(const std::string& name, const std::string& content) const
     {

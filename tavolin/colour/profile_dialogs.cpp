@@ -1,0 +1,132 @@
+#include "tavolin/colour/profile_dialogs.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/controls.h"
+#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/colour/colour_profile.h"
+#include "tavolin/colour/profile_list.h"
+
+#include <array>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t question_dialog = 1210;
+
+std::wstring text(const wchar_t* category, const wchar_t* key, const wchar_t* placeholder = L"",
+                  const std::wstring& value = {})
+{
+    TNxStringUTF8 filled = StringTable::Instance().Lookup(category, key);
+    if (*placeholder)
+        filled.Replace(placeholder, value, 0);
+    return filled;
+}
+
+struct Answer {
+    ProfileChoice choice;
+    std::wstring text;
+};
+using Answers = std::array<Answer, 3>;
+
+// One question with three answers. A list of profiles belongs to the answer `Selected`, which is the last one.
+class ProfileQuestion : public CDialogHandler
+{
+public:
+    ProfileQuestion(const std::wstring& question, const Answers& answers, ProfileChoice first,
+                    const std::wstring& selected = {})
+        : CDialogHandler({.dialog = question_dialog}), m_answers(answers)
+    {
+        if (!IsOpen())
+            return;
+        uint8_t shown[256];
+        wstring_to_pstring(question, shown);
+        SetItemText(kQuestion, shown);
+        for (int16_t i = 0; i < int16_t(answers.size()); ++i) {
+            wstring_to_pstring(answers[size_t(i)].text, shown);
+            SetControlTitle(reinterpret_cast<ControlRef>(ItemHandle(int16_t(kFirstAnswer + i))), shown);
+        }
+        if (answers.back().choice == ProfileChoice::Selected)
+            m_profiles.emplace(Dialog(), kProfiles, profile_catalogues().rgb, selected);
+        else
+            HideItem(kProfiles);
+        Show(first);
+    }
+
+    ProfileChoice Ask() { return RunModal() ? m_choice : ProfileChoice::Cancel; }
+    std::wstring Selected() const { return m_profiles ? m_profiles->Chosen() : std::wstring(); }
+
+private:
+    enum Item : int16_t { kQuestion = 3, kFirstAnswer = 4, kProfiles = 7 };
+
+    void Show(ProfileChoice choice)
+    {
+        m_choice = choice;
+        for (int16_t i = 0; i < int16_t(m_answers.size()); ++i)
+            SetControlValue(int16_t(kFirstAnswer + i), m_answers[size_t(i)].choice == choice);
+    }
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item >= kFirstAnswer && item < kProfiles)
+            Show(m_answers[size_t(item - kFirstAnswer)].choice);
+        else if (item == kProfiles && m_profiles && m_profiles->TrackClick())
+            Show(ProfileChoice::Selected);
+        return Request::GoOn;
+    }
+
+    const Answers m_answers;
+    ProfileChoice m_choice = ProfileChoice::Cancel;
+    std::optional<ProfileList> m_profiles;
+};
+
+// The profile chosen in the list is offered again next time.
+ProfileChoice ask_with_list(const std::wstring& question, const Answers& answers, const char* remembered,
+                            std::wstring& selected)
+{
+    selected.clear();
+    DataBinding::read_preference(remembered, selected);
+    ProfileQuestion dialog(question, answers, ProfileChoice::Default, selected);
+    const ProfileChoice choice = dialog.Ask();
+    if (choice == ProfileChoice::Selected) {
+        selected = dialog.Selected();
+        DataBinding::write_preference(remembered, selected);
+    }
+    return choice;
+}
+
+} // namespace
+
+ProfileChoice missing_profile_dialog(const std::wstring& document_name, std::wstring& selected)
+{
+    constexpr const wchar_t* category = L"CM Missing Profile Dialog";
+    const std::wstring standard = get_working_rgb_profile().GetName();
+    return ask_with_list(text(category, L"Missing Profile Info1", L"{fullname}", document_name),
+                         {{{ProfileChoice::Default, text(category, L"Use Default", L"{profile}", standard)},
+                           {ProfileChoice::None, text(category, L"No Profile")},
+                           {ProfileChoice::Selected, text(category, L"Use Selected")}}},
+                         "Dialog-MissingProfile-RGBProfiles-Selected", selected);
+}
+
+ProfileChoice profile_mismatch_dialog(const std::wstring& document_name, const std::wstring& embedded,
+                                      const std::wstring& standard, std::wstring& selected)
+{
+    constexpr const wchar_t* category = L"CM Profile Mismatch Dialog";
+    return ask_with_list(text(category, L"Profile Mismatch Info1", L"{fullname}", document_name),
+                         {{{ProfileChoice::Embedded, text(category, L"Use Embedded", L"{profile}", embedded)},
+                           {ProfileChoice::Default, text(category, L"Use Default", L"{profile}", standard)},
+                           {ProfileChoice::Selected, text(category, L"Use Selected")}}},
+                         "Dialog-ProfileMismatch-RGBProfiles-Selected", selected);
+}
+
+ProfileChoice place_profile_mismatch_dialog(const std::wstring& image, const std::wstring& document)
+{
+    constexpr const wchar_t* category = L"CM Place Profile Mismatch Dialog";
+    const Answers answers = {{{ProfileChoice::Target, text(category, L"Use Document", L"{profile}", document)},
+                              {ProfileChoice::Embedded, text(category, L"Use Image", L"{profile}", image)},
+                              {ProfileChoice::None, text(category, L"No Profile")}}};
+    return ProfileQuestion(text(category, L"Place Profile Mismatch Info"), answers, ProfileChoice::Target).Ask();
+}

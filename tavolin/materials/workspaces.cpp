@@ -1,0 +1,118 @@
+#include "tavolin/materials/workspaces.h"
+
+#include "platform/toolbox/paths.h"
+#include "tavolin/app/binding/preference_file.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/preferences/preference_record.h"
+#include "tavolin/app/startup/quit.h"
+#include "tavolin/app/toolbox/zip_archive.h"
+#include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/interface/palettes.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/startup.h"
+#include "tavolin/views/document_input.h"
+#include "tavolin/views/document_windows.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+using DataBinding::DataSourceRegistry;
+using DataBinding::DataSourceSerializer;
+
+namespace
+{
+
+constexpr wchar_t unfinished[] = L".new"; // an import that did not end
+
+fs::path workspace_folder(const std::wstring& name)
+{
+    return to_path(GetContentsManager().GetFolderPath(FolderKind::Workspaces)) / to_path(name);
+}
+
+bool store_everything()
+{
+    if (!save_application_state())
+        return false;
+    DataSourceRegistry::Instance().WriteAll();
+    return DataSourceSerializer::WriteAll();
+}
+
+// As at the start of the program.
+void load_everything()
+{
+    contents_start_check(false);
+    DataSourceRegistry::Instance().ReloadAll();
+    open_content_libraries();
+    load_memory_preferences();
+    load_thumbnail_settings();
+    workspace_palettes();
+    build_library_files();
+    read_brush_tracker_lists();
+    show_chosen_palettes();
+    refresh_all_document_windows();
+}
+
+std::wstring free_name(const std::wstring& wanted)
+{
+    std::wstring name = wanted;
+    std::error_code error;
+    for (int number = 2; fs::exists(workspace_folder(name), error); ++number)
+        name = wanted + L" " + std::to_wstring(number);
+    return name;
+}
+
+} // namespace
+
+std::vector<std::wstring> workspace_names()
+{
+    std::vector<std::wstring> names;
+    std::error_code error;
+    for (fs::directory_iterator entry(workspace_folder({}), error), end; !error && entry != end; entry.increment(error))
+        if (const std::wstring name = to_wide(entry->path().filename());
+            entry->is_directory(error) && !name.ends_with(unfinished))
+            names.push_back(name);
+    std::ranges::sort(names);
+    return names;
+}
+
+bool switch_workspace(const std::wstring& name)
+{
+    ContentsManager& contents = GetContentsManager();
+    if (name == contents.WorkspaceName())
+        return true;
+    if (!is_plain_name(name) || is_document_busy() || !store_everything())
+        return false;
+    close_workspace_contents();
+    DataSourceSerializer::DestroyAll();
+    const bool switched = contents.SwitchWorkspace(name);
+    load_everything();
+    return switched;
+}
+
+bool export_workspace(const std::wstring& archive)
+{
+    return store_everything() &&
+           zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
+}
+
+std::optional<std::wstring> import_workspace(const std::wstring& archive)
+{
+    const std::wstring name = free_name(to_wide(to_path(archive).stem()));
+    if (!is_plain_name(name))
+        return {};
+    const fs::path folder = workspace_folder(name + unfinished);
+    std::error_code error;
+    fs::remove_all(folder, error);
+    fs::create_directories(folder, error);
+    bool imported = !error && zip_unpack_archive(to_path(archive), folder);
+    if (imported) {
+        fs::rename(folder, workspace_folder(name), error);
+        imported = !error;
+    }
+    if (imported)
+        return name;
+    fs::remove_all(folder, error);
+    return {};
+}

@@ -1,0 +1,61 @@
+#include "tavolin/app/toolbox/zip_archive.h"
+#include "tests/tavolin/app/scratch_folder.h"
+
+namespace
+{
+
+struct ZipArchive : testing::Test {
+    ZipArchive()
+    {
+        folder.Write("packed/Brushes/Ölfarben/Größe.xml", std::string(100000, 'x'));
+        folder.Write("packed/empty", "");
+        std::filesystem::create_directories(unpacked);
+    }
+
+    bool UnpackChanged(const std::string& from, const std::string& to)
+    {
+        EXPECT_TRUE(zip_pack_folder(folder.path / "packed", archive));
+        std::string bytes = folder.Read("archive");
+        for (size_t place = 0; (place = bytes.find(from, place)) != std::string::npos; place += to.size())
+            bytes.replace(place, from.size(), to);
+        folder.Write("archive", bytes);
+        return zip_unpack_archive(archive, unpacked);
+    }
+
+    ScratchFolder folder;
+    const std::filesystem::path archive = folder.path / "archive", unpacked = folder.path / "unpacked";
+};
+
+TEST_F(ZipArchive, GivesBackWhatWasPacked)
+{
+    ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
+    EXPECT_LT(std::filesystem::file_size(archive), 2000u);
+    ASSERT_TRUE(zip_unpack_archive(archive, unpacked));
+    EXPECT_EQ(folder.Read("unpacked/Brushes/Ölfarben/Größe.xml"), std::string(100000, 'x'));
+    EXPECT_TRUE(std::filesystem::exists(unpacked / "empty"));
+}
+
+TEST_F(ZipArchive, WritesNowhereElse)
+{
+    EXPECT_FALSE(UnpackChanged("empty", "../ab"));
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "ab"));
+    EXPECT_FALSE(UnpackChanged("empty", "/tmp/"));
+}
+
+TEST_F(ZipArchive, RefusesDamagedFiles)
+{
+    ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
+    const std::string sound = folder.Read("archive");
+    for (size_t length = 0; length < sound.size(); ++length) {
+        folder.Write("archive", sound.substr(0, length));
+        EXPECT_FALSE(zip_unpack_archive(archive, unpacked)) << length;
+    }
+    for (size_t place = 0; place < sound.size(); ++place) {
+        std::string damaged = sound;
+        damaged[place] = char(~damaged[place]);
+        folder.Write("archive", damaged);
+        zip_unpack_archive(archive, unpacked); // whatever it makes of it
+    }
+}
+
+} // namespace

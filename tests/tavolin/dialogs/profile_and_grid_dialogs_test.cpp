@@ -1,0 +1,53 @@
+#include "dialog_fixture.h"
+
+#include "tavolin/colour/profile_dialogs.h"
+#include "tavolin/effects/canvas_grid.h"
+#include "tavolin/effects/grid_dialog.h"
+
+namespace
+{
+
+struct ProfileDialogs : DialogsOnScreen {
+    std::wstring selected = L"of before";
+};
+
+TEST_F(ProfileDialogs, ProposeTheUsualProfileAndMayBeCancelled)
+{
+    screen.TypeKey(VK_RETURN);
+    EXPECT_EQ(missing_profile_dialog(L"Picture.png", selected), ProfileChoice::Default);
+    screen.TypeKey(VK_RETURN);
+    EXPECT_EQ(profile_mismatch_dialog(L"Picture.png", L"Wide", L"sRGB", selected), ProfileChoice::Default);
+    screen.TypeKey(VK_RETURN);
+    EXPECT_EQ(place_profile_mismatch_dialog(L"Wide", L"sRGB"), ProfileChoice::Target);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(place_profile_mismatch_dialog(L"Wide", L"sRGB"), ProfileChoice::Cancel);
+}
+
+struct GridDialogs : DialogsOnScreen {
+    GridSpec grid;
+};
+
+TEST_F(GridDialogs, TakeWhatIsTyped)
+{
+    grid.transparent = true;
+    screen.TypeText(L"25.5");
+    screen.TypeKey(VK_TAB);
+    screen.TypeKey(VK_UP);
+    screen.TypeKey(VK_RETURN);
+    EXPECT_TRUE(grid_dialog(grid));
+    EXPECT_EQ(grid.spacing_x, 25.5f);
+    EXPECT_EQ(grid.spacing_y, 13);
+    EXPECT_FALSE(grid.transparent);
+}
+
+TEST_F(GridDialogs, RefuseLinesWithoutSpaceBetweenThem)
+{
+    screen.TypeText(L"0");
+    screen.TypeKey(VK_RETURN);
+    screen.TypeKey(VK_RETURN); // answers the message
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_FALSE(grid_dialog(grid));
+    EXPECT_EQ(grid.spacing_x, 12);
+}
+
+} // namespace
