@@ -1,6 +1,7 @@
 #include "tavolin/brushes/brush_tracker.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/app/localization/xml_tree.h"
@@ -127,7 +128,7 @@ BLTrackerBuddy::BLTrackerBuddy(const std::string& source_name, std::wstring list
 std::wstring BLTrackerBuddy::FilePath() const
 {
     const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
-    return folder.empty() ? folder : folder + file;
+    return folder.empty() ? folder : to_wide(to_path(folder) / to_path(file));
 }
 
 bool BLTrackerBuddy::Load()

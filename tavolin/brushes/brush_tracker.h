@@ -30,7 +30,7 @@ class BLTrackerBuddy
 public:
     static constexpr size_t most_items = 25;
 
-    BLTrackerBuddy(const std::string& source_name, std::wstring file); // in the user's folder
+    BLTrackerBuddy(const std::string& source_name, std::wstring file); // whole, or in the folder of the workspace
 
     bool Load(); // a missing file leaves it empty, what cannot be read is left out
     bool WriteTrackerList() const;
