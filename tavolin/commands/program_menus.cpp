@@ -33,10 +33,11 @@ void show_state(MenuHandle menu, int16_t item, const CommandState& state)
 
 } // namespace
 
-void setup_menus()
+bool setup_menus()
 {
     CommandItemTables& tables = get_command_item_tables();
-    ReloadCommandTables();
+    if (!ReloadCommandTables())
+        return false;
     tables.SelectShortcutTable("MainShortcutKeyTable");
     build_bar_menus("MainDauberyMenuBar", BarMenus::InMenuBar);
     build_bar_menus("PaletteMenus", BarMenus::Palettes);
@@ -48,6 +49,7 @@ void setup_menus()
 
     constexpr EventType opening = {'menu', kMenuOpening};
     InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);
+    return true;
 }
 
 void update_menu_items(MenuHandle menu)

@@ -1,4 +1,4 @@
 #pragma once
 
-// Builds the menu bar from its command bars.
-void setup_menus();
+// Builds the menu bar from its command bars. False when their files are missing or damaged.
+bool setup_menus();

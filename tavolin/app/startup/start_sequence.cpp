@@ -99,7 +99,8 @@ bool prepare_pictures()
 
 bool make_menus()
 {
-    setup_menus();
+    if (!setup_menus())
+        return false;
     build_palette_layouts_menu();
     MacDrawMenuBar();
     return true;
@@ -152,7 +153,7 @@ constexpr StartStep start_steps[] = {
     {go_on_after<open_content_libraries>},
     {load_memory_preferences},
     {brush_engine_start, 8},
-    {make_menus},
+    {make_menus, 12},
     {go_on_after<workspace_palettes>},
     {go_on_after<build_library_files>},
     {load_classic_palettes},

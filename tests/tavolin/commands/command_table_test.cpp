@@ -1,8 +1,14 @@
+#include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/menu_texts.h"
+#include "tavolin/interface/palette_object.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/selection/layer_picking.h"
+#include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -70,6 +76,37 @@ TEST(Commands, ThatNobodyKnowsDoNotRun)
 {
     EXPECT_FALSE(ExecuteCommandByKey("MenuFile|Nothing"));
     EXPECT_FALSE(ExecuteCommandByKey("MenuFile|Close")); // no document is open
+}
+
+// A button or slider as DoMenuCommand meets it.
+struct Sender : palette_obj {
+    explicit Sender(int16_t id) : id(id) {}
+    int16_t ObjectId() const override { return id; }
+    bool HasStateValue() const override { return true; }
+    bool HasFixedValue() const override { return true; }
+    bool GetState() const override { return !auto_select_layer(); }
+    Fixed GetFixedValue() const override { return 0x4000; }
+    const int16_t id;
+};
+
+using ValueCommands = Painter;
+
+TEST_F(ValueCommands, TakeTheirValuesFromWhoSendsThem)
+{
+    const bool before = auto_select_layer();
+    uint8_t name[64];
+    string_to_pstring("Toggle Auto Select Layer", name);
+    Sender box(3);
+    DoMenuCommand(name, nullptr, 0, 0);
+    EXPECT_EQ(auto_select_layer(), before);
+    DoMenuCommand(name, &box, 0, 0);
+    EXPECT_EQ(auto_select_layer(), !before);
+    auto_select_layer() = before;
+
+    string_to_pstring("No command of this name", name);
+    Sender opacity(75);
+    DoMenuCommand(name, &opacity, 0, 0);
+    EXPECT_EQ(brush_opacity(), 0.25f);
 }
 
 } // namespace
