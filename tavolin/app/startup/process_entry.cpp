@@ -6,6 +6,7 @@
 #include "platform/windows/dialogs.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/resource_folders.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
@@ -67,13 +68,14 @@ void run_until_quit()
 {
     try {
         AppMain();
-        return;
     } catch (const ProgramAbort&) {
         tell("it was told to stop at once");
+        save_recovered_documents();
     } catch (const std::exception& error) {
         tell(error.what());
+        save_recovered_documents();
+        message_box_by_key("Unexpected End");
     }
-    save_recovered_documents();
 }
 
 } // namespace

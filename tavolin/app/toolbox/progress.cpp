@@ -157,9 +157,9 @@ void progress_open(const char* title, bool deferred)
     Level& level = levels.emplace_back();
     level.title = title ? title : "";
     level.silent = silences > 0 || start_up_in_progress();
+    clear_user_abort();
     if (level.silent)
         return;
-    clear_user_abort();
     set_cursor(cursor_busy);
     level.start = TickCount();
     if (!deferred)

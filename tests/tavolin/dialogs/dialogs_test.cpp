@@ -69,6 +69,18 @@ TEST_F(Progress, IsStoppedByEscapeOnlyWhereTheWorkAsks)
     progress_end();
 }
 
+TEST_F(Progress, IsNotStoppedByWhatWasTypedBefore)
+{
+    screen.TypeKey(VK_ESCAPE);           // ended a dialog
+    screen.TypeKey(VK_OEM_PERIOD, L"."); // in the name of a file
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('S'); // started the work
+    screen.RunUntilIdle();
+    progress_begin("Work");
+    EXPECT_FALSE(progress_update(0.1f, true));
+    progress_end();
+}
+
 TEST_F(Progress, NeedsNoBalanceOfSilence)
 {
     auto silence = std::make_unique<ProgressSilence>();
