@@ -1,6 +1,7 @@
 #include "tavolin/document/layer_rows.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_script.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -65,6 +66,7 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
     if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
         !can_hold_levels(document, *to, container_levels(moved)))
         return false;
+    record_layer_move(document, moved, below);
     if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
         undo_entry_add_layer_move(&moved);
     list_remove(&moved);

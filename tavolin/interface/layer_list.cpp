@@ -6,20 +6,25 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_rows.h"
+#include "tavolin/document/layer_script.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/layer_mask.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 namespace
 {
@@ -79,6 +84,53 @@ void draw_thumbnail(Graphics& graphics, const NativeBitmap* picture, const RECT&
         graphics.FrameRect({place.left - 2, place.top - 2, place.right + 2, place.bottom + 2}, theme::text, scaled(1));
 }
 
+// Plain layers have none. Paint that flows drips.
+const char* kind_icon(const LayerRow& row)
+{
+    constexpr uint32_t ticks_per_drop = 10;
+    constexpr const char* dripping[] = {"WetLayer1", "WetLayer2", "WetLayer3", "WetLayer4"};
+    cruiser& item = *row.item;
+    switch (item.type) {
+    case CruiserType::Image:
+        if (item.is_canvas)
+            return nullptr;
+        if (item.flags & cruiser_flag::clone_source)
+            return "CloneSource";
+        if (is_reference_layer(static_cast<layer&>(item)))
+            return "ReferenceLayer";
+        return row.holder && !row.holder->is_canvas && row.holder->type == CruiserType::Image ? "FloatingLayer"
+                                                                                              : nullptr;
+    case CruiserType::Group:
+        return nullptr;
+    case CruiserType::Shape:
+        return "ShapeLayer";
+    case CruiserType::PlugIn:
+        return "PluginLayer";
+    case CruiserType::WaterColor: {
+        const water_color_layer* const flowing = as_water_color(&item);
+        return flowing && !flowing->wet.is_dry ? dripping[TickCount() / ticks_per_drop % std::size(dripping)]
+                                               : "WaterColorLayer";
+    }
+    case CruiserType::LiquidInk:
+        return "LiquidInkLayer";
+    case CruiserType::Text:
+        return "Text";
+    }
+    return nullptr;
+}
+
+// Command with a press loads the selection from a layer; the other keys say how.
+std::optional<SelectionMode> selection_mode_of(const EventRecord& event)
+{
+    if (!(event.modifiers & cmdKey))
+        return {};
+    const bool adds = event.modifiers & shiftKey, subtracts = event.modifiers & optionKey;
+    return adds && subtracts ? SelectionMode::Intersect
+           : adds            ? SelectionMode::Add
+           : subtracts       ? SelectionMode::Subtract
+                             : SelectionMode::Replace;
+}
+
 void draw_cross(Graphics& graphics, const RECT& place)
 {
     constexpr uint32_t red = 0xFFD04040;
@@ -100,7 +152,9 @@ CFloThumbList::Cells CFloThumbList::CellsOf(const LayerRow& row, const RECT& pla
     const int left = cells.eye.right + scaled(gap) + (row.depth - 1) * scaled(indentation);
     cells.thumbnail = {left, top, left + size, top + size};
     cells.mask = row.item->layer_mask ? moved(cells.thumbnail, size + scaled(gap), 0) : RECT{};
-    cells.lock = {place.right - scaled(lock_width), place.top, place.right - scaled(2), place.bottom};
+    const int middle = (place.top + place.bottom) / 2;
+    cells.lock = {place.right - scaled(lock_width), middle, place.right - scaled(2), place.bottom};
+    cells.kind = {cells.lock.left, place.top, cells.lock.right, middle};
     return cells;
 }
 
@@ -161,11 +215,13 @@ void CFloThumbList::DrawRow(Graphics& graphics, canvas& document, const LayerRow
             draw_cross(graphics, cells.mask);
         text_left = cells.mask.right + scaled(gap);
     }
+    const char* const kind = kind_icon(row);
+    if (kind)
+        draw_icon(graphics, kind, cells.kind, look);
     const bool locked = item.flags & cruiser_flag::locked;
     if (locked)
-        draw_icon(graphics, "Locked",
-                  {cells.lock.left + scaled(2), place.top, cells.lock.right - scaled(2), place.bottom}, look);
-    const int text_right = locked ? cells.lock.left : place.right - scaled(gap);
+        draw_icon(graphics, "Locked", cells.lock, look);
+    const int text_right = locked || kind ? cells.lock.left : place.right - scaled(gap);
     graphics.SetFont({{}, float(scaled(theme::text_size))});
     graphics.DrawString(
         name_of(item),
@@ -208,7 +264,10 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     const LayerRow& row = rows[size_t(pressed)];
     const int top = place.top + (pressed - document->first_visible_layer_row) * row_height();
     const Cells cells = CellsOf(row, {place.left, top, place.right, top + row_height()});
-    if (contains(cells.eye, {event.where.h, event.where.v})) {
+    const bool on_eye = contains(cells.eye, {event.where.h, event.where.v});
+    if (const auto mode = selection_mode_of(event); mode && !on_eye && select_layer_content(document, row.item, *mode))
+        return;
+    if (on_eye) {
         DragEyes(*document, rows, pressed, place);
         return;
     }
@@ -242,8 +301,10 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
     int first = pressed, last = pressed;
     const auto show_rows = [&] {
         for (int i = first; i <= last; ++i)
-            if (rows[size_t(i)].item->IsHidden() == shown)
-                show_layer(document, *rows[size_t(i)].item, shown);
+            if (cruiser& item = *rows[size_t(i)].item; item.IsHidden() == shown) {
+                show_layer(document, item, shown);
+                record_layer_list_attributes(document, item);
+            }
         RedrawObjects(layer_list_object, true);
     };
     show_rows();
@@ -270,10 +331,13 @@ void CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
         lock_layer(document, item, false);
     } else if (item.type == CruiserType::Group && contains(cells.thumbnail, point)) {
         open_group(document, item, !item.open);
+        record_layer_list_attributes(document, item);
     } else {
         const bool was_current = document.current_layer == &item;
-        if (!was_current || event.modifiers & shiftKey)
+        if (!was_current || event.modifiers & shiftKey) {
             select_layer(&document, &item, true, event.modifiers & shiftKey, true);
+            record_layer_choice(document, document.current_layer);
+        }
         if (item.layer_mask && (contains(cells.mask, point) || contains(cells.thumbnail, point))) {
             const bool wants_mask = contains(cells.mask, point);
             if (channel_item* const target =

@@ -20,7 +20,7 @@ public:
 private:
     // What a row shows, and where.
     struct Cells {
-        RECT row, eye, thumbnail, mask, lock;
+        RECT row, eye, thumbnail, mask, kind, lock;
     };
     static Cells CellsOf(const LayerRow& row, const RECT& place);
 

@@ -6,6 +6,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/rects.h"
@@ -56,6 +57,17 @@ void flow_once(canvas& document, water_color_layer& flowing)
         return;
     flowing.RenderDensity(&changed, true);
     show_flow(document, flowing, changed);
+}
+
+// Its icon drips.
+void animate_layer_row(water_color_layer& flowing)
+{
+    constexpr uint32_t ticks_between_pictures = 10;
+    static uint32_t last_picture = 0;
+    if (!flowing.wet.is_dry && TickCount() < last_picture + ticks_between_pictures)
+        return;
+    last_picture = TickCount();
+    refresh_layers_panel_row(flowing);
 }
 
 // --- Changing a whole layer
@@ -298,6 +310,7 @@ bool flow_idle_water_color()
         return false;
     flow_once(*document, *flowing);
     finish_undo_step();
+    animate_layer_row(*flowing);
     if (flowing->wet.is_dry || !document->modified)
         mark_document_modified(document, true);
     return !flowing->wet.is_dry;

@@ -100,6 +100,15 @@ bool ScriptTextCursor::ScanWord(std::string& word)
     return true;
 }
 
+bool ScriptTextCursor::ScanCharacters(std::string& text, size_t most)
+{
+    SkipBlanks();
+    const auto is_printable = [](char character) { return character > ' ' && character < 127; };
+    for (; text.size() < most && is_printable(line[at]); SkipBlanks())
+        text.push_back(line[at++]);
+    return !text.empty();
+}
+
 bool ScriptTextCursor::ScanQuoted(std::string& text)
 {
     if (line[at] != '"')

@@ -40,8 +40,9 @@ public:
     bool AtEnd();
     bool ScanWord(std::string& word); // keeps 62 characters
     bool ScanQuoted(std::string& text);
-    bool ScanInteger(int32_t& value); // decimal
-    bool ScanLong(int32_t& value);    // also 0x… and octal 0…
+    bool ScanCharacters(std::string& text, size_t most); // without blanks, up to the end of the line
+    bool ScanInteger(int32_t& value);                    // decimal
+    bool ScanLong(int32_t& value);                       // also 0x… and octal 0…
     bool ScanReal(double& value);
     bool ScanHexByte(uint8_t& value);
 

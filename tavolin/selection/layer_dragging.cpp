@@ -5,6 +5,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing_passes.h"
+#include "tavolin/document/layer_script.h"
 #include "tavolin/document/layer_transfer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
@@ -270,6 +271,8 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     if (!floated)
         select_layer(document, picked.layer, current_tool_kind() == ToolKind::LayerAdjuster, press.modifiers & shiftKey,
                      true);
+    if (!floated)
+        record_layer_choice(*document, document->current_layer);
     if (!picked.layer->selected)
         return note_layer_changed(document, picked.layer);
     if (options.copy && !floated)

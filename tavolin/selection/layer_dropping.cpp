@@ -20,8 +20,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/layer_changes.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
@@ -75,14 +74,8 @@ public:
     {
         if (!is_wanted_)
             return;
-        constexpr int paint_inside = 2;
         document_.selection_is_rect = false;
-        document_.selection_active = true;
-        recompute_selection_marquee(nullptr);
-        document_.selection_active = document_.selection_is_mask;
-        set_frisket_draw_mode(document_.selection_is_mask ? paint_inside : 0);
-        if (document_.view)
-            set_marquee_visible(document_.view, document_.selection_active);
+        show_new_selection(&document_);
     }
 
 private:

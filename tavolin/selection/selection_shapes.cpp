@@ -63,6 +63,18 @@ private:
 };
 
 // The mask holds 0 where pixels are selected, 255 where they are protected.
+uint32_t combined(uint32_t mask, uint32_t inside, SelectionMode mode)
+{
+    switch (mode) {
+    case SelectionMode::Subtract:
+        return std::max(mask, inside);
+    case SelectionMode::Intersect:
+        return std::max(mask, 255 - inside);
+    default:
+        return std::min(mask, 255 - inside);
+    }
+}
+
 void combine_row(canvas& document, int row, const Rect& area, const uint8_t* coverage, SelectionMode mode)
 {
     const int width = rect_width(area);
@@ -70,8 +82,7 @@ void combine_row(canvas& document, int row, const Rect& area, const uint8_t* cov
     document.pixels->pb_get(row, area.left, width, pixels.data());
     for (int h = 0; h < width; ++h) {
         const uint32_t old = pixels[size_t(h)] >> 24, inside = coverage[h];
-        pixels[size_t(h)] = (mode == SelectionMode::Subtract ? std::max(old, inside) : std::min(old, 255 - inside))
-                            << 24;
+        pixels[size_t(h)] = combined(old, inside, mode) << 24;
     }
     document.pixels->pb_put_alpha(row, area.left, width, pixels.data());
 }
@@ -100,6 +111,8 @@ void select_shape(canvas* document, const Path& outline, SelectionMode mode)
 void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode)
 {
     const bool had_selection = picture_has_selection(document);
+    if (mode == SelectionMode::Intersect && !had_selection)
+        mode = SelectionMode::Replace;
     if (is_empty_rect(area) || (mode == SelectionMode::Subtract && !had_selection)) {
         if (mode == SelectionMode::Replace)
             clear_selection(document);

@@ -11,7 +11,7 @@ struct canvas;
 // Selecting the inside of an outline, or any other pixels.
 
 // Each call below makes one undo step.
-enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2 };
+enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2, Intersect = 3 };
 
 // How much of each pixel of a row is meant, 0 to 255; called from the top row down.
 using CoverageRow = std::function<void(int row, int column, int count, uint8_t* coverage)>;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+struct canvas;
+struct cruiser;
+
+// How scripts name layers, and the records of what is done in the Layers list.
+
+// "^" is the document, "@" the bottom of its stack; others have their row in each list from the top down, as in
+// "/1/3". Empty for what does not stand in the document.
+std::string layer_path_text(canvas& document, const cruiser* item);
+
+// Null when nothing is there.
+cruiser* layer_from_path_text(canvas& document, const std::string& path);
+
+// After the painter chose another layer; null: none.
+void record_layer_choice(canvas& document, const cruiser* chosen);
+void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible
+
+// Before the item is put above another one; null: at the bottom of the document's stack.
+void record_layer_move(canvas& document, const cruiser& moved, const cruiser* below);

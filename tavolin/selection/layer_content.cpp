@@ -1,0 +1,59 @@
+#include "tavolin/selection/layer_content.h"
+
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/document_run.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+// What covers a run, 255 where nothing does, gets thinner by a layer's pixels.
+void cover(const picture& by, int v, int h, int count, std::vector<uint32_t>& uncovered)
+{
+    const document_run run = {v, h, count};
+    const document_run::Part part = run.Inside(by.bounds);
+    std::vector<uint32_t> pixels(size_t(part.count));
+    read_painted_run(by, run.From(part), pixels.data());
+    for (int i = 0; i < part.count; ++i) {
+        uint32_t& left = uncovered[size_t(part.start + i)];
+        left = left * (pixels[size_t(i)] >> 24) / 255;
+    }
+}
+
+} // namespace
+
+bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
+{
+    std::vector<cruiser*> meant = document->CollectSelectedLayers();
+    if (meant.size() < 2)
+        meant = {item};
+    if (meant.front()->is_canvas)
+        return false;
+    const Rect whole = {0, 0, document->height, document->width};
+    Rect area = mode == SelectionMode::Intersect ? whole : Rect{};
+    std::vector<const picture*> covering;
+    for (const cruiser* const one : meant) {
+        const auto* const pixels = dynamic_cast<const picture*>(one);
+        const Rect bounds = pixels ? common_rect(pixels->bounds, whole) : Rect{};
+        if (is_empty_rect(bounds))
+            continue;
+        covering.push_back(pixels);
+        area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
+    }
+    if (covering.empty())
+        return true;
+    std::vector<uint32_t> uncovered;
+    const CoverageRow read = [&](int row, int column, int count, uint8_t* coverage) {
+        uncovered.assign(size_t(count), 255);
+        for (const picture* const one : covering)
+            cover(*one, row, column, count, uncovered);
+        std::ranges::transform(uncovered, coverage, [](uint32_t left) { return uint8_t(255 - left); });
+    };
+    select_covered(document, area, read, mode);
+    update_last_effect_items();
+    return true;
+}
