@@ -189,7 +189,7 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
          b.feature_size = 2;
-         b.opacity = 0.3f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
          swell(b, 0.5f);
      }},
@@ -197,27 +197,27 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
          b.feature_size = 2;
-         b.opacity = 0.3f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
      }},
     {"Scraped Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorPaletteKnife;
          b.feature_size = 1.4f;
-         b.opacity = 0.3f;
+         b.opacity = 0.12f;
      }},
     {"Splatter Water", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorBristleSpray;
          b.feature_size = 5;
-         b.opacity = 0.4f;
+         b.opacity = 0.3f;
          b.flow = 60;
      }},
     {"Water Spray", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorAirbrush;
          b.feature_size = 2;
-         b.opacity = 0.3f;
+         b.opacity = 0.25f;
          b.flow = 60;
      }},
 };

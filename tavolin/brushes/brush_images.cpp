@@ -5,6 +5,7 @@
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 
@@ -93,6 +94,8 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
 {
     BrushVariant small = variant;
     small.radius = radius;
+    if (is_liquid_ink_variant(variant)) // whose drops have a size of their own
+        small.feature_size = std::max(1.0f, variant.feature_size * radius / variant.radius);
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
     small.pen_type = method_of_preview(variant);
     small.clone_sample = false;
@@ -136,7 +139,9 @@ BrushImage render_dab_preview(const BrushVariant& variant)
 {
     constexpr int side = 30;
     constexpr float least_opacity = 0.7f; // many brushes only tell after a few dabs
-    std::vector<BrushSavePnt> touch = sample_stroke(side / 2, side / 2, 1, 0, 3);
+    // Hairs with ink leave nothing before they move.
+    const int length = is_liquid_ink_variant(variant) ? 8 : 1;
+    std::vector<BrushSavePnt> touch = sample_stroke((side - length) / 2, side / 2, length, 0, 2 + length);
     for (BrushSavePnt& point : touch)
         point.pressure = 0x10000;
     BrushVariant one_dab = variant; // in the middle

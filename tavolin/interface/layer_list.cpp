@@ -85,7 +85,7 @@ void draw_thumbnail(Graphics& graphics, const NativeBitmap* picture, const RECT&
 }
 
 // Plain layers have none. Paint that flows drips.
-const char* kind_icon(const LayerRow& row)
+const char* kind_icon(const canvas& document, const LayerRow& row)
 {
     constexpr uint32_t ticks_per_drop = 10;
     constexpr const char* dripping[] = {"WetLayer1", "WetLayer2", "WetLayer3", "WetLayer4"};
@@ -107,7 +107,7 @@ const char* kind_icon(const LayerRow& row)
     case CruiserType::PlugIn:
         return "PluginLayer";
     case CruiserType::WaterColor: {
-        const water_color_layer* const flowing = as_water_color(&item);
+        const water_color_layer* const flowing = document.current_layer == &item ? as_water_color(&item) : nullptr;
         return flowing && !flowing->wet.is_dry ? dripping[TickCount() / ticks_per_drop % std::size(dripping)]
                                                : "WaterColorLayer";
     }
@@ -155,6 +155,8 @@ CFloThumbList::Cells CFloThumbList::CellsOf(const LayerRow& row, const RECT& pla
     const int middle = (place.top + place.bottom) / 2;
     cells.lock = {place.right - scaled(lock_width), middle, place.right - scaled(2), place.bottom};
     cells.kind = {cells.lock.left, place.top, cells.lock.right, middle};
+    if (!(row.item->flags & cruiser_flag::locked))
+        cells.kind.bottom = cells.lock.top = place.bottom;
     return cells;
 }
 
@@ -215,7 +217,7 @@ void CFloThumbList::DrawRow(Graphics& graphics, canvas& document, const LayerRow
             draw_cross(graphics, cells.mask);
         text_left = cells.mask.right + scaled(gap);
     }
-    const char* const kind = kind_icon(row);
+    const char* const kind = kind_icon(document, row);
     if (kind)
         draw_icon(graphics, kind, cells.kind, look);
     const bool locked = item.flags & cruiser_flag::locked;
