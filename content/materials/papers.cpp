@@ -1,7 +1,9 @@
-// The shipped papers: grey textures that tile without seams. High values are the tops of the paper, where paint lands.
+// The shipped papers: grey textures that tile without seams. Pencils, pastels and washes leave more on high values,
+// chalk and charcoal begin at the low ones, so a paper has to look like itself both ways.
 
 #include "tavolin/materials/paper_texture.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -104,15 +106,28 @@ Surface sum(std::initializer_list<std::pair<double, Surface>> parts)
     return normalised(std::move(result));
 }
 
-// Threads over and under each other; a period is a pair of threads.
-Surface weave(double period, double roundness)
+// Threads over and under each other, about `width` pixels wide: the upright ones stand out, the level ones lie lower.
+// None is quite straight or as strong as its neighbours.
+Surface weave(uint32_t seed, double width)
 {
-    const double turn = 2 * std::acos(-1.0) / period;
-    return from_function([=](int h, int v) {
-        const bool warp_above = (int(std::floor(2 * h / period)) + int(std::floor(2 * v / period))) % 2 == 0;
-        const double along = std::abs(std::sin(turn * (warp_above ? v : h)));
-        const double over = std::abs(std::sin(turn * (warp_above ? h : v)));
-        return std::pow(over, roundness) * (0.55 + 0.45 * along);
+    const Surface sway_across = bumps(seed, 24), sway_down = bumps(seed + 1, 24);
+    const int threads = int(std::lround(side / width));
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> strength(0.35, 1.3);
+    std::vector<double> upright_strength(size_t(threads), 0), level_strength(size_t(threads), 0);
+    std::ranges::generate(upright_strength, [&] { return strength(random); });
+    std::ranges::generate(level_strength, [&] { return strength(random); });
+    return from_function([&](int h, int v) {
+        const size_t at = size_t(v) * side + size_t(h);
+        const double across = (h + 0.5) / width + 0.14 * sway_across[at],
+                     down = (v + 0.5) / width + 0.14 * sway_down[at];
+        const int column = int(std::floor(across)), row = int(std::floor(down));
+        const bool upright = (column + row) % 2 == 0;
+        const double beside = std::sin(std::acos(-1.0) * (upright ? across - column : down - row));
+        const double along = std::sin(std::acos(-1.0) * (upright ? down - row : across - column));
+        const double bulge = std::pow(beside, 1.2) * std::pow(along, 0.3);
+        return upright ? bulge * upright_strength[size_t((column + threads) % threads)]
+                       : -bulge * level_strength[size_t((row + threads) % threads)];
     });
 }
 
@@ -184,7 +199,8 @@ std::vector<Paper> shipped_papers()
         {"Basic Paper", sum({{1, bumps(1, 3)}, {0.5, pebbles(2, 6)}, {0.4, bumps(3, 1.3)}}), 44, 0.05},
         {"Hot Pressed", sum({{1, bumps(4, 1.6)}, {0.5, bumps(5, 4)}}), 24, 0.3},
         {"Cold Pressed", sum({{1, bumps(6, 4.5)}, {0.7, pebbles(7, 9)}, {0.5, bumps(8, 1.8)}}), 46, 0.05},
-        {"Rough Watercolour", sum({{1, bumps(9, 7)}, {0.7, pebbles(10, 13)}, {0.7, bumps(11, 3)}, {0.3, bumps(32, 1.4)}}), 54, 0.05},
+        {"Rough Watercolour",
+         sum({{1, bumps(9, 7)}, {0.7, pebbles(10, 13)}, {0.7, bumps(11, 3)}, {0.3, bumps(32, 1.4)}}), 54, 0.05},
         {"Charcoal Laid",
          sum({{1, from_function([=](int h, int) { return std::sin(turn * h / 6); })},
               {0.4, from_function([=](int, int v) { return std::exp(-std::pow(std::sin(turn * v / 192) * 16, 2)); })},
@@ -193,11 +209,19 @@ std::vector<Paper> shipped_papers()
          42, 0},
         {"Pastel Grain", sum({{1, bumps(14, 2.4)}, {0.8, bumps(15, 5)}, {0.6, fibres(16, 4, 0.7)}}), 54, -0.1},
         {"Fine Sand", sum({{1, bumps(17, 1.4)}, {0.25, bumps(18, 9)}}), 50, -0.25},
-        {"Artist Canvas", sum({{1, weave(12, 0.7)}, {0.35, bumps(19, 2)}, {0.2, bumps(20, 14)}}), 46, 0.1},
-        {"Linen", sum({{1, weave(8, 0.8)}, {0.6, fibres(21, 12, 0.7)}, {0.6, fibres(22, 0.7, 12)}}), 44, 0},
+        {"Artist Canvas",
+         sum({{1, weave(35, 6)}, {0.5, fibres(19, 10, 1.3)}, {0.5, fibres(20, 1.3, 10)}, {0.25, bumps(39, 2)}}), 46, 0},
+        {"Linen", sum({{0.6, weave(37, 4)}, {0.9, fibres(21, 14, 0.9)}, {0.9, fibres(22, 0.9, 14)}}), 44, 0},
         {"Bristol", sum({{1, bumps(23, 1)}, {0.6, bumps(24, 20)}}), 14, 0.2},
-        {"Kraft Fibre", sum({{1, strands(25, 1500, 40, 0.25)}, {0.6, bumps(26, 2)}, {0.3, bumps(27, 6)}}), 42, 0.1},
-        {"Washi", sum({{1, strands(28, 420, 130, 1)}, {0.6, bumps(30, 2)}, {0.4, bumps(31, 7)}}), 40, 0},
+        {"Kraft Fibre",
+         sum({{1, strands(25, 900, 40, 0.25)},
+              {-1, strands(33, 900, 40, 0.25)},
+              {0.6, bumps(26, 2)},
+              {0.3, bumps(27, 6)}}),
+         42, 0},
+        {"Washi",
+         sum({{1, strands(28, 260, 130, 1)}, {-1, strands(34, 260, 130, 1)}, {0.6, bumps(30, 2)}, {0.4, bumps(31, 7)}}),
+         40, 0},
     };
 }
 
