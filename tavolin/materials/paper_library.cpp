@@ -8,7 +8,10 @@
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_kinds.h"
@@ -17,6 +20,7 @@
 #include "tavolin/materials/paper_settings.h"
 
 #include <filesystem>
+#include <map>
 
 namespace fs = std::filesystem;
 
@@ -25,6 +29,7 @@ namespace
 
 constexpr OSType grey_paper = 'QWPG';
 constexpr OSType colour_paper = 'QWFP';
+constexpr OSType paper_icon = 'QWPI';   // with the id of its paper
 constexpr OSType changed_mark = 'MODI'; // papers were added to the library
 constexpr int16_t changed_mark_id = 1;
 constexpr int16_t paper_inverted_object = 250;
@@ -100,6 +105,52 @@ bool may_replace_papers()
            message_box_by_key("Replace Papers", MessageBoxType::YesNo) == 1;
 }
 
+// Without reading the records.
+void for_each_resource(OSType type, const std::function<void(int16_t id, const std::string& name)>& use)
+{
+    SetResLoad(false);
+    for (int16_t i = 1; i <= CountResources(type); ++i) {
+        int16_t id = 0;
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(type, i), &id, nullptr, name);
+        use(id, std::string(reinterpret_cast<const char*>(name) + 1, name[0]));
+    }
+    SetResLoad(true);
+}
+
+std::map<int16_t, std::string> names_by_id(OSType type)
+{
+    std::map<int16_t, std::string> names;
+    for_each_resource(type, [&](int16_t id, const std::string& name) { names[id] = name; });
+    return names;
+}
+
+void remove_resource(Handle record)
+{
+    RemoveResource(record);
+    DisposeHandle(record);
+}
+
+// Its bounds, and the grain in all four bytes of each pixel.
+void add_icon(int16_t id, const std::string& paper)
+{
+    constexpr int16_t side = 30;
+    constexpr size_t bounds_size = 8;
+    const std::optional<PaperTexture> texture = load_paper_texture(paper);
+    const Handle record = texture ? NewHandle(bounds_size + side * side * 4) : nullptr;
+    if (!record)
+        return;
+    const std::span<uint8_t> fields(*record, bounds_size + side * side * 4);
+    put_native<uint32_t>(fields, 0, 0);
+    put_native(fields, 4, side);
+    put_native(fields, 6, side);
+    for (int v = 0; v < side; ++v)
+        for (int h = 0; h < side; ++h)
+            put_native(fields, bounds_size + size_t(v * side + h) * 4,
+                       texture->Grey(v % texture->height, h % texture->width) * 0x01010101u);
+    AddResource(record, paper_icon, id, pascal_name(paper).data());
+}
+
 void mark_as_changed()
 {
     if (Get1Resource(changed_mark, changed_mark_id))
@@ -163,7 +214,10 @@ bool open_paper_library(const std::wstring& path)
         return refuse(kLibraryCannotBeOpened, path);
     }
     DataBinding::write_preference_text(name_preference, to_wide(to_path(path).filename()));
-    return open_default_paper_library();
+    if (!open_default_paper_library())
+        return false;
+    rebuild_paper_icons();
+    return true;
 }
 
 std::string paper_library_name()
@@ -191,14 +245,7 @@ std::vector<std::string> paper_names()
 {
     const InPaperLibrary papers;
     std::vector<std::string> names;
-    const OSType type = paper_type();
-    SetResLoad(false);
-    for (int16_t i = 1; i <= CountResources(type); ++i) {
-        uint8_t name[256] = {};
-        GetResInfo(Get1IndResource(type, i), nullptr, nullptr, name);
-        names.emplace_back(reinterpret_cast<const char*>(name) + 1, name[0]);
-    }
-    SetResLoad(true);
+    for_each_resource(paper_type(), [&](int16_t, const std::string& name) { names.push_back(name); });
     return names;
 }
 
@@ -218,8 +265,11 @@ std::optional<PaperTexture> load_paper_texture(const std::string& name)
 bool select_paper(const std::string& name)
 {
     const std::optional<PaperTexture> texture = load_paper_texture(name);
-    if (!texture)
+    if (!texture) {
+        message_box_text(StringTable::Instance().Lookup(L"Error Messages", L"Paper Resource Not Found"),
+                         utf8_to_wide(name));
         return false;
+    }
     remember_grain_state();
     apply_grain_state(fetch_grain_state(name));
     if (!install_paper_texture(*texture)) {
@@ -259,32 +309,34 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
     if (!record)
         return false;
     std::copy(block.begin(), block.end(), *record);
+    swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(block.size()), *record);
     AddResource(record, grey_paper, Unique1ID(grey_paper), record_name.data());
     if (ResError() != 0) {
         DisposeHandle(record);
         return false;
     }
-    if (older) {
-        RemoveResource(older);
-        DisposeHandle(older);
-    }
+    if (older)
+        remove_resource(older);
     mark_as_changed();
-    UpdateResFile(paper_library_refnum());
+    rebuild_paper_icons();
     return ResError() == 0;
 }
 
-std::vector<uint32_t> render_paper_swatch(const std::string& name, int side)
+void rebuild_paper_icons()
 {
-    const std::optional<PaperTexture> texture = load_paper_texture(name);
-    std::vector<uint32_t> pixels(size_t(side) * size_t(side), 0xFFFFFF);
-    if (!texture)
-        return pixels;
-    for (int v = 0; v < side; ++v) {
-        for (int h = 0; h < side; ++h)
-            pixels[size_t(v) * size_t(side) + size_t(h)] =
-                texture->Grey(v % texture->height, h % texture->width) * 0x010101u;
+    if (paper_library_refnum() == -1)
+        return;
+    const InPaperLibrary papers;
+    const std::map<int16_t, std::string> names = names_by_id(paper_type());
+    for (const auto& [id, name] : names_by_id(paper_icon)) {
+        const auto paper = names.find(id);
+        if (paper == names.end() || paper->second != name)
+            remove_resource(Get1Resource(paper_icon, id));
     }
-    return pixels;
+    for (const auto& [id, name] : names)
+        if (!Get1Resource(paper_icon, id))
+            add_icon(id, name);
+    UpdateResFile(paper_library_refnum());
 }
 
 void listen_to_papers(std::function<void()> listener)

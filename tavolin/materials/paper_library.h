@@ -32,8 +32,8 @@ bool select_start_paper();
 // `replace` allows for a paper of that name.
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace);
 
-// 30 x 30 pixels of the paper as it stands now, for lists.
-std::vector<uint32_t> render_paper_swatch(const std::string& name, int side);
+// Libraries carry a small picture of each paper. Makes those that are missing, and takes out what belongs to none.
+void rebuild_paper_icons();
 
 // Runs after another paper became current.
 void listen_to_papers(std::function<void()> listener);

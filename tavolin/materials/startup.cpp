@@ -34,6 +34,7 @@ bool open_content_libraries()
 
 bool build_library_files()
 {
+    rebuild_paper_icons();
     const bool paper = select_start_paper();
     return select_start_brush() && paper;
 }
