@@ -4,6 +4,7 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/number_labels.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
@@ -52,14 +53,6 @@ void draw_paper(DialogPtr dialog, int16_t item)
     rgb_fore_color(0);
 }
 
-void centre_on_desktop(DialogPtr dialog)
-{
-    const Rect& desktop = qd.screenBits.bounds;
-    const Rect& own = dialog->portRect;
-    MacMoveWindow(dialog, int16_t((desktop.left + desktop.right - (own.right - own.left)) / 2),
-                  int16_t((desktop.top + desktop.bottom - (own.bottom - own.top)) / 2), false);
-}
-
 class NewDocumentDialog
 {
 public:
@@ -79,7 +72,6 @@ public:
         SetDialogDefaultItem(m_dialog, kCreate);
         SetDialogCancelItem(m_dialog, kCancel);
         SelectDialogItemText(m_dialog, kWidth, 0, 32767);
-        centre_on_desktop(m_dialog);
         MacShowWindow(m_dialog);
     }
 
@@ -199,7 +191,7 @@ private:
 
 bool ask_for_new_document(new_document_settings& settings, new_document_choice& choice)
 {
-    const DialogPtr window = GetNewDialog(dialog_id, nullptr, nullptr);
+    const DialogPtr window = get_new_dialog_centered(dialog_id);
     if (!window)
         return false;
     const ModalMenuBar modal;

@@ -1,5 +1,6 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_attributes.h"
@@ -23,7 +24,7 @@ enum AttributesItem : int16_t { kOk = 1, kCancel, kName, kLeft, kTop };
 class AttributesDialog
 {
 public:
-    explicit AttributesDialog(const cruiser& object) : dialog(GetNewDialog(attributes_dialog, nullptr, nullptr))
+    explicit AttributesDialog(const cruiser& object) : dialog(get_new_dialog_centered(attributes_dialog))
     {
         if (!dialog)
             return;
@@ -35,10 +36,6 @@ public:
         SelectDialogItemText(dialog, kName, 0, 32767);
         SetDialogDefaultItem(dialog, kOk);
         SetDialogCancelItem(dialog, kCancel);
-        const Rect& screen = qd.screenBits.bounds;
-        const Rect& inside = dialog->portRect;
-        MacMoveWindow(dialog, int16_t((screen.right - inside.right) / 2), int16_t((screen.bottom - inside.bottom) / 3),
-                      false);
         MacShowWindow(dialog);
         set_cursor(cursor_arrow);
         set_menu_bar_modal(true);

@@ -1,6 +1,7 @@
 #include "tavolin/document/layer_transfer.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/commands/interface_state.h"
@@ -46,7 +47,7 @@ std::string text_of_item(DialogPtr dialog, int16_t item)
 // Nothing when the user gives up.
 std::optional<std::string> ask_for_name(const std::string& proposal)
 {
-    DialogPtr dialog = GetNewDialog(naming_dialog, nullptr, nullptr);
+    DialogPtr dialog = get_new_dialog_centered(naming_dialog);
     if (!dialog)
         return std::nullopt;
     Handle name_field = nullptr;

@@ -1,6 +1,7 @@
 #include "platform/toolbox/controls.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/commands/interface_state.h"
@@ -37,7 +38,7 @@ struct Answer {
 
 Answer ask(int16_t question)
 {
-    const DialogPtr dialog = GetNewDialog(question, nullptr, nullptr);
+    const DialogPtr dialog = get_new_dialog_centered(question);
     if (!dialog)
         return {};
     const ModalMenuBar modal;

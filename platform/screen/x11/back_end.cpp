@@ -144,7 +144,12 @@ public:
     Surface Frame() override { return frame.Pixels(); }
     void Present(std::span<const RECT> parts) override { frame.Show(parts); }
 
-    std::vector<MonitorInfo> Monitors() override { return monitors_under(connection, {0, 0, size.cx, size.cy}); }
+    std::vector<MonitorInfo> Monitors() override
+    {
+        if (monitors.empty())
+            monitors = monitors_under(connection, {0, 0, size.cx, size.cy});
+        return monitors;
+    }
 
     double PixelsPerInch() override { return pixels_per_inch(connection); }
     bool PenIsPresent() override { return pens.AnyPen(); }
@@ -292,6 +297,7 @@ private:
             }
             break;
         case ConfigureNotify:
+            monitors.clear(); // the window may lie elsewhere
             TakeSize({event.xconfigure.width, event.xconfigure.height});
             break;
         case Expose: {
@@ -379,6 +385,7 @@ private:
     class Frame frame;
     WindowManager manager;
     std::optional<Splash> splash;
+    std::vector<MonitorInfo> monitors; // under the window; empty: not asked yet
     Keyboard keyboard;
     Pens pens;
     Clipboard clipboard;

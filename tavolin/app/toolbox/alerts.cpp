@@ -138,6 +138,7 @@ int16_t stop_alert_text(const char* text)
         log_alert_text(text);
         return 0;
     }
+    show_main_window();
     uint8_t pascal[256];
     string_to_pstring(text, pascal);
     ParamText(pascal, nullptr, nullptr, nullptr);

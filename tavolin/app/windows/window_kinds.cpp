@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/interface/cursors.h"
 
@@ -186,7 +187,7 @@ WindowPtr rearmost_front_palette()
 
 Rect window_drag_bounds()
 {
-    Rect bounds = qd.screenBits.bounds;
+    Rect bounds = MonitorManager::Instance().DesktopBounds();
     MacInsetRect(&bounds, 4, 4);
     return bounds;
 }
