@@ -6,6 +6,8 @@
 #include "platform/toolbox/scrap.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/control_sections.h"
+#include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
@@ -429,6 +431,9 @@ int16_t answer_without_layer(int16_t condition)
 
 int16_t answer(int16_t condition)
 {
+    if (std::ranges::find(brush_control_sections(), condition, &ControlSection::number) !=
+        brush_control_sections().end())
+        return is_brush_section_shown(condition);
     if (const Answered known = ask_program(condition))
         return *known;
     if (const Answered known = ask_brush(condition))

@@ -82,6 +82,15 @@ void PaletteWindow::SetBounds(const RECT& on_screen)
     InvalRect(&window->portRect);
 }
 
+void PaletteWindow::Rearrange()
+{
+    const Rect all = window->portRect;
+    Layout(all.right, all.bottom);
+    MakeHelp();
+    const CurrentPort current(window);
+    InvalRect(&all);
+}
+
 void PaletteWindow::Show(bool show)
 {
     ShowHide(window, show);
@@ -156,9 +165,11 @@ PaletteItem* PaletteWindow::ItemAtScreenPoint(Point screen_point) const
 
 bool PaletteWindow::ScrollAt(Point screen_point, int rows)
 {
-    const PaletteWindow* const palette = PaletteAt(screen_point);
+    PaletteWindow* const palette = PaletteAt(screen_point);
     if (!palette)
         return false;
+    if (palette->Scroll(rows))
+        return true;
     if (PaletteItem* const item = palette->ItemAtScreenPoint(screen_point))
         item->Scroll(rows);
     return true;

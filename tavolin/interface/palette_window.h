@@ -39,6 +39,9 @@ protected:
         return added;
     }
 
+    virtual bool Scroll(int /*rows*/) { return false; } // false: what lies under the mouse scrolls
+    void Rearrange();                                   // after what Layout goes by has changed
+
     // Gives every item its place.
     virtual void Layout(int width, int height) = 0;
     virtual void DrawGround(Graphics& graphics, int width, int height);

@@ -5,6 +5,8 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/brushes/control_sections.h"
+#include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/commands/interface_state.h"
@@ -32,18 +34,20 @@ struct Palettes {
     LayersPalette layers;
     PapersPalette papers;
     TrackerPalette tracker;
+    BrushControlsPalette brush_controls;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[6] = {
+    DataBinding::DataSource<bool> chosen[7] = {
         {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
         {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
-        {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true}};
+        {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true},
+        {"brush-controls-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
-constexpr ClassicPalette all_palettes[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
-                                           ClassicPalette::Colors,  ClassicPalette::Layers,
-                                           ClassicPalette::Papers,  ClassicPalette::Tracker};
+constexpr ClassicPalette all_palettes[] = {
+    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,       ClassicPalette::Layers,
+    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -58,6 +62,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->papers;
     case ClassicPalette::Tracker:
         return palettes->tracker;
+    case ClassicPalette::BrushControls:
+        return palettes->brush_controls;
     case ClassicPalette::Layers:
         break;
     }
@@ -137,15 +143,21 @@ RECT dock_palettes(const RECT& inside)
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
+    if (palettes->brush_controls.IsShown())
+        docking.AtRight({{&palettes->brush_controls, 0}}, theme::scaled(least_column));
     return docking.free;
 }
 
 void tell_what_is_shown()
 {
-    constexpr int16_t states[] = {kToolboxShown,       kBrushSelectorShown, kColoursPaletteShown,
-                                  kLayersPaletteShown, kPapersPaletteShown, kTrackerPaletteShown};
-    for (const ClassicPalette palette : all_palettes)
-        set_ui_state(states[size_t(palette)], is_palette_shown(palette));
+    constexpr std::pair<ClassicPalette, int16_t> states[] = {
+        {ClassicPalette::Toolbox, kToolboxShown},       {ClassicPalette::BrushSelector, kBrushSelectorShown},
+        {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
+        {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown}};
+    for (const auto& [palette, state] : states)
+        set_ui_state(state, is_palette_shown(palette));
+    for (const ControlSection& section : brush_control_sections())
+        set_ui_state(section.number, is_brush_section_shown(section.number));
     set_ui_state(kPalettesShown, !palettes_are_hidden());
 }
 

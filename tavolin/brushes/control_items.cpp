@@ -1,0 +1,293 @@
+#include "tavolin/brushes/control_items.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/framework/services/menu.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/painting/brush_controls.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+constexpr int16_t choices_menu = 5300;
+
+std::wstring number_text(float value, NumberForm form)
+{
+    wchar_t text[32];
+    switch (form) {
+    case NumberForm::Percent:
+        std::swprintf(text, std::size(text), L"%.0f%%", double(value) * 100);
+        break;
+    case NumberForm::Degrees:
+        std::swprintf(text, std::size(text), L"%.0f\u00B0", double(value) * 180 / std::numbers::pi);
+        break;
+    case NumberForm::Whole:
+        std::swprintf(text, std::size(text), L"%.0f", double(value));
+        break;
+    case NumberForm::Number:
+        std::swprintf(text, std::size(text), value < 0.1f ? L"%.3f" : L"%.1f", double(value));
+        break;
+    }
+    return text;
+}
+
+// As fine as its text.
+float rounded(float value, NumberForm form)
+{
+    const auto to = [value](double unit) { return float(std::round(value / unit) * unit); };
+    switch (form) {
+    case NumberForm::Percent:
+        return to(0.01);
+    case NumberForm::Degrees:
+        return to(std::numbers::pi / 180);
+    case NumberForm::Whole:
+        return to(1);
+    case NumberForm::Number:
+        break;
+    }
+    return to(value < 0.1f ? 0.001 : 0.1);
+}
+
+class ControlSlider : public SliderItem
+{
+public:
+    explicit ControlSlider(const SliderRow& row) : SliderItem(control_text(row.title), row.object), row(row) {}
+
+protected:
+    float Position() const override
+    {
+        return std::clamp((Value() - row.least) / (row.greatest - row.least), 0.0f, 1.0f);
+    }
+    std::wstring ValueText() const override { return number_text(Value(), row.form); }
+    void MoveTo(float position) override
+    {
+        const float value = rounded(row.least + position * (row.greatest - row.least), row.form);
+        set_brush_control(row.control, Fixed(std::lround(std::clamp(value, row.least, row.greatest) * 65536)));
+    }
+    void Finish() override { commit_brush_control(row.control); }
+
+private:
+    float Value() const { return float(brush_control_value(row.control) / 65536.0); }
+
+    const SliderRow row;
+};
+
+class ValueSlider : public SliderItem
+{
+public:
+    explicit ValueSlider(const BrushValue& value) : SliderItem(control_text(value.title), value.object), value(value) {}
+
+protected:
+    float Position() const override
+    {
+        const float now = std::clamp(value.get(), value.least, value.greatest);
+        return value.by_factors ? std::log(now / value.least) / Range()
+                                : (now - value.least) / (value.greatest - value.least);
+    }
+    std::wstring ValueText() const override { return number_text(value.get(), value.form); }
+    void MoveTo(float position) override
+    {
+        value.set(rounded(value.by_factors ? value.least * std::exp(position * Range())
+                                           : value.least + position * (value.greatest - value.least),
+                          value.form));
+    }
+    void Finish() override { value.commit(); }
+
+private:
+    float Range() const { return std::log(value.greatest / value.least); }
+
+    const BrushValue value;
+};
+
+class ControlCheckBox : public PaletteItem
+{
+public:
+    ControlCheckBox(uint16_t control, const wchar_t* title, int16_t object)
+        : PaletteItem(object), control(control), title(control_text(title))
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        PartState state;
+        state.disabled = !IsEnabled();
+        state.pressed = pressed;
+        state.checked = brush_control_value(control) != 0;
+        draw_check_box(graphics, Place(), title, state);
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        Point mouse = event.where;
+        pressed = true;
+        Redraw(true);
+        while (follow_mouse(mouse))
+            if (pressed != Holds(mouse)) {
+                pressed = !pressed;
+                Redraw(true);
+            }
+        if (std::exchange(pressed, false)) {
+            set_brush_control(control, !brush_control_value(control));
+            commit_brush_control(control);
+        }
+        Redraw(true);
+    }
+
+private:
+    const uint16_t control;
+    const std::wstring title;
+    bool pressed = false;
+};
+
+class ChoiceItem : public PaletteItem
+{
+public:
+    explicit ChoiceItem(ChoiceRow wanted)
+        : PaletteItem(wanted.object), row(std::move(wanted)), title(control_text(row.title))
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT field = Field();
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+        graphics.DrawString(title,
+                            {float(Place().left), float(Place().top), float(field.left - Place().left),
+                             float(Place().bottom - Place().top)},
+                            IsEnabled() ? theme::text : theme::disabled_text,
+                            {Align::Near, Align::Centre, false, true, false});
+        PartState state;
+        state.disabled = !IsEnabled();
+        std::wstring chosen;
+        for (const Choice& choice : row.choices())
+            if (choice.value == row.current())
+                chosen = choice.text;
+        draw_pop_up(graphics, field, chosen, state);
+    }
+
+    void Click(const EventRecord&) override
+    {
+        const std::vector<Choice> choices = row.choices();
+        const MenuHandle menu = NewMenuUnicode(choices_menu, {});
+        int16_t chosen = 1;
+        for (int16_t item = 1; const Choice& choice : choices) {
+            insert_menu_item_text(menu, choice.text, item);
+            CheckItem(menu, item, choice.value == row.current());
+            chosen = choice.value == row.current() ? item : chosen;
+            ++item;
+        }
+        MacInsertMenu(menu, -1);
+        Point corner = {int16_t(Field().top), int16_t(Field().left)};
+        LocalToGlobal(&corner);
+        const auto item = int16_t(PopUpMenuSelect(menu, corner.v, corner.h, chosen));
+        MacDeleteMenu(choices_menu);
+        DisposeMenu(menu);
+        if (item > 0)
+            row.choose(choices[size_t(item - 1)].value);
+        Redraw(true);
+    }
+
+private:
+    RECT Field() const
+    {
+        RECT field = Place();
+        field.left += (field.right - field.left) * 2 / 5;
+        return field;
+    }
+
+    const ChoiceRow row;
+    const std::wstring title;
+};
+
+class SectionTitle : public PaletteItem
+{
+public:
+    explicit SectionTitle(const std::wstring& title) : title(title) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        graphics.FillRect({place.left, place.top, place.right, place.top + theme::scaled(1)}, theme::soft_border);
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size)), 700});
+        graphics.DrawString(
+            title,
+            {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
+            theme::text, {Align::Near, Align::Far, false, true, false});
+    }
+
+private:
+    const std::wstring title;
+};
+
+} // namespace
+
+std::unique_ptr<PaletteItem> make_control_slider(const SliderRow& row)
+{
+    return std::make_unique<ControlSlider>(row);
+}
+
+std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value)
+{
+    return std::make_unique<ValueSlider>(value);
+}
+
+std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object)
+{
+    return std::make_unique<ControlCheckBox>(control, title, object);
+}
+
+std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)
+{
+    return std::make_unique<ChoiceItem>(std::move(row));
+}
+
+std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
+                                                 int16_t object, int offset)
+{
+    ChoiceRow row;
+    row.title = title;
+    row.object = object;
+    row.choices = [=] {
+        std::vector<Choice> choices;
+        for (const VariantName& name : names)
+            choices.push_back({name.value - offset, choice_text(name.text)});
+        return choices;
+    };
+    row.current = [=] { return int(brush_control_value(control)); };
+    row.choose = [=](int value) {
+        set_brush_control(control, value);
+        commit_brush_control(control);
+        tell_brush_listeners(); // other rows may have a meaning now
+    };
+    return make_choice(std::move(row));
+}
+
+std::unique_ptr<PaletteItem> make_section_title(const std::wstring& title)
+{
+    return std::make_unique<SectionTitle>(title);
+}
+
+std::wstring control_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Brush Controls", key);
+}
+
+std::wstring choice_text(const char* name)
+{
+    const std::wstring key = utf8_to_w(name);
+    if (StringTable::Instance().Contains(L"Brush Choices", key))
+        return StringTable::Instance().Lookup(L"Brush Choices", key);
+    std::wstring text;
+    for (size_t i = 0; i < key.size(); ++i) {
+        const bool starts_word = i > 0 && std::iswupper(wint_t(key[i])) && std::iswlower(wint_t(key[i - 1]));
+        text += starts_word ? std::wstring(L" ") + key[i] : std::wstring(1, key[i]);
+    }
+    return text;
+}

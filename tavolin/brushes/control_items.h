@@ -1,0 +1,60 @@
+#pragma once
+
+#include "tavolin/brushes/variant_texts.h"
+#include "tavolin/interface/palette_item.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+// What a palette shows of the brush's controls (see painting/brush_controls.h). Items ask for their values when they
+// draw, and grey with the object of their control.
+
+enum class NumberForm { Percent, Degrees, Number, Whole };
+
+struct SliderRow {
+    uint16_t control;
+    const wchar_t* title; // the key of its text, as below
+    NumberForm form = NumberForm::Percent;
+    float least = 0, greatest = 1;
+    int16_t object = kNoObjectId;
+};
+std::unique_ptr<PaletteItem> make_control_slider(const SliderRow& row);
+
+// A value of the brush that has functions of its own.
+struct BrushValue {
+    const wchar_t* title;
+    NumberForm form;
+    float least, greatest;
+    bool by_factors; // small values need finer steps
+    float (*get)();
+    void (*set)(float value);
+    void (*commit)();
+    int16_t object;
+};
+std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value);
+
+std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object);
+
+struct Choice {
+    int value;
+    std::wstring text;
+};
+struct ChoiceRow {
+    const wchar_t* title;
+    std::function<std::vector<Choice>()> choices;
+    std::function<int()> current;
+    std::function<void(int value)> choose;
+    int16_t object = kNoObjectId;
+};
+std::unique_ptr<PaletteItem> make_choice(ChoiceRow row);
+
+// One of the names that a control may have; their numbers lie `offset` above the control's.
+std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
+                                                 int16_t object, int offset = 0);
+
+std::unique_ptr<PaletteItem> make_section_title(const std::wstring& title);
+
+std::wstring control_text(const wchar_t* key);
+std::wstring choice_text(const char* name); // "StaticBristle": "Static Bristle"

@@ -1,0 +1,123 @@
+#include "tavolin/brushes/controls_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/app/binding/data_source.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/control_items.h"
+#include "tavolin/brushes/control_sections.h"
+#include "tavolin/interface/palettes.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/painting/brush_controls.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int margin = 8, step_height = 16;
+
+// A bit for each section.
+DataBinding::DataSource<int32_t>& shown_sections()
+{
+    // As long as the program: sources end with their registry.
+    static auto* const sections = new DataBinding::DataSource<int32_t>("brush-control-sections", 0, true);
+    return *sections;
+}
+
+int32_t bit_of(int16_t section)
+{
+    const auto& all = brush_control_sections();
+    const auto place = std::ranges::find(all, section, &ControlSection::number);
+    return place == all.end() ? 0 : 1 << (place - all.begin());
+}
+
+class ControlsScrollBar : public ScrollBarItem
+{
+public:
+    explicit ControlsScrollBar(BrushControlsPalette& controls) : controls(controls) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const BrushControlsPalette::Steps steps = controls.GetSteps();
+        return {steps.all, steps.seen, steps.first};
+    }
+    void MoveTo(int step) override { controls.ScrollTo(step); }
+
+private:
+    BrushControlsPalette& controls;
+};
+
+} // namespace
+
+bool is_brush_section_shown(int16_t section)
+{
+    return is_palette_shown(ClassicPalette::BrushControls) && shown_sections().GetValue() & bit_of(section);
+}
+
+void switch_brush_section(int16_t section)
+{
+    const int32_t before = is_palette_shown(ClassicPalette::BrushControls) ? shown_sections().GetValue() : 0;
+    shown_sections().SetValue(before ^ bit_of(section));
+    show_palette(ClassicPalette::BrushControls, shown_sections().GetValue() != 0);
+    arrange_palette_windows();
+}
+
+BrushControlsPalette::BrushControlsPalette()
+{
+    for (const ControlSection& section : brush_control_sections())
+        for (ControlRow& row : section.make_rows())
+            rows.push_back({Add(std::move(row.item)), row.height, section.number, row.expression});
+    scroll_bar = Add(std::make_unique<ControlsScrollBar>(*this));
+    listener = listen_to_brush_selection([this] { Rearrange(); });
+}
+
+BrushControlsPalette::~BrushControlsPalette()
+{
+    stop_listening_to_brush_selection(listener);
+}
+
+bool BrushControlsPalette::IsWanted(const Row& row) const
+{
+    constexpr auto direction = Fixed(ExpressionSource::Angle);
+    return shown_sections().GetValue() & bit_of(row.section) &&
+           (!row.expression || brush_control_value(row.expression) == direction);
+}
+
+BrushControlsPalette::Steps BrushControlsPalette::GetSteps() const
+{
+    int height = 0;
+    for (const Row& row : rows)
+        height += IsWanted(row) ? row.height : 0;
+    const int seen = (Window()->portRect.bottom - Window()->portRect.top) / theme::scaled(step_height);
+    const int all = (height + 2 * margin + step_height - 1) / step_height;
+    return {all, seen, std::clamp(first_step, 0, std::max(0, all - seen))};
+}
+
+void BrushControlsPalette::ScrollTo(int step)
+{
+    first_step = step;
+    Rearrange();
+}
+
+bool BrushControlsPalette::Scroll(int notches)
+{
+    constexpr int steps_a_notch = 3;
+    ScrollTo(GetSteps().first + notches * steps_a_notch);
+    return true;
+}
+
+void BrushControlsPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), right = width - theme::scaled(theme::scroll_bar_width);
+    scroll_bar->SetPlace({right, 0, width, height});
+    int top = edge - GetSteps().first * theme::scaled(step_height);
+    for (const Row& row : rows) {
+        row.item->SetShown(IsWanted(row));
+        if (!IsWanted(row))
+            continue;
+        const int bottom = top + theme::scaled(row.height);
+        row.item->SetPlace({edge, top + theme::scaled(2), right - edge, bottom - theme::scaled(2)});
+        top = bottom;
+    }
+}
