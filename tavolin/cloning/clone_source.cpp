@@ -117,28 +117,6 @@ void record_point(uint16_t opcode, Point point)
     record_script_short(point.v);
 }
 
-// A tool with a brush of its own leaves the clone points of the user's brush in place.
-class UserVariantInUse
-{
-public:
-    UserVariantInUse() : was_swapped_in_(get_variant_swap().IsSwappedIn())
-    {
-        if (was_swapped_in_)
-            get_variant_swap().SwapOut();
-        set_cursor(clone_cursor);
-    }
-    ~UserVariantInUse()
-    {
-        if (was_swapped_in_)
-            get_variant_swap().SwapIn();
-    }
-    UserVariantInUse(const UserVariantInUse&) = delete;
-    UserVariantInUse& operator=(const UserVariantInUse&) = delete;
-
-private:
-    const bool was_swapped_in_;
-};
-
 } // namespace
 
 ClonePointState& clone_points()
@@ -255,7 +233,8 @@ void set_next_clone_destination(Point destination)
 
 void set_clone_source_at_click(const clone_click& click)
 {
-    const UserVariantInUse variant;
+    const ToolVariantInUse variant; // the points belong to the brush of the next stroke
+    set_cursor(clone_cursor);
     if (current_tool_kind() != ToolKind::RubberStamp)
         clone_points().clone_source = click.document;
     add_clone_point(click.point); // scripts name the source before its first point
@@ -266,7 +245,8 @@ void set_clone_source_at_click(const clone_click& click)
 
 void set_clone_destination_at_click(const clone_click& click)
 {
-    const UserVariantInUse variant;
+    const ToolVariantInUse variant;
+    set_cursor(clone_cursor);
     set_next_clone_destination(click.point);
     tracing_paper_on() = false;
     rebuild_window_menu();

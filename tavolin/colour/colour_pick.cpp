@@ -1,6 +1,8 @@
 #include "tavolin/colour/colour_pick.h"
 
+#include "bristlon/engine/engine.h"
 #include "bristlon/store/well.h"
+#include "platform/windows/input.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/composited_pixels.h"
@@ -42,8 +44,16 @@ void take_colour(const DocMouseEvent& event)
     canvas& document = *event.picture;
     const int x = std::clamp(event.picturePoint.x, 0, document.width - 1);
     const int y = std::clamp(event.picturePoint.y, 0, document.height - 1);
-    set_selected_color_rgb(pick.from_mask ? mask_value_at(document, x, y) * 0x010101u
-                                          : get_composited_pixel(&document, x, y) & 0xFFFFFF);
+    const uint32_t rgb =
+        pick.from_mask ? mask_value_at(document, x, y) * 0x010101u : get_composited_pixel(&document, x, y) & 0xFFFFFF;
+    set_selected_color_rgb(rgb);
+    // With Option, function keys also hand it to one side of the brush, whichever colour is selected.
+    if (!(event.modifiers & optionKey))
+        return;
+    if (GetAsyncKeyState(VK_F1) < 0)
+        set_brush_state_cur_color(rgb);
+    else if (GetAsyncKeyState(VK_F2) < 0)
+        set_brush_state_bkg_color(rgb);
 }
 
 } // namespace

@@ -9,7 +9,6 @@
 namespace
 {
 
-constexpr int16_t readout_object = 212, current_color_object = 136;
 constexpr int16_t display_mode_state = 104;
 
 ColourReadout mode = ColourReadout::HueSaturationValue;
@@ -33,8 +32,7 @@ void display_as_hsv_command(uint16_t modifiers)
         mode = ColourReadout::Hexadecimal;
     else
         mode = mode == ColourReadout::HueSaturationValue ? ColourReadout::Decimal : ColourReadout::HueSaturationValue;
-    RedrawObjects(current_color_object, true);
-    RedrawObjects(readout_object, true);
+    redraw_color_objects();
     set_ui_state(display_mode_state, mode == ColourReadout::HueSaturationValue);
 }
 

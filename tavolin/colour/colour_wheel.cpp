@@ -152,6 +152,7 @@ void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const 
     const bool drags_hue = geometry.IsOnRing(in_wheel(event.where));
     if (!selected || (!drags_hue && !geometry.IsInTriangle(in_wheel(event.where))))
         return;
+    const ColourTracking tracking;
     Point mouse = event.where;
     do {
         const WheelPoint point = in_wheel(mouse);

@@ -6,6 +6,7 @@
 #include "tavolin/app/toolbox/random_numbers.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colour_sliders.h"
 #include "tavolin/colour/colour_wheel.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
@@ -20,10 +21,18 @@
 namespace
 {
 
-enum ColourObject : int16_t { kAdditionalColor = 4, kMainColor = 136, kReadout = 212, kSwapColors = 307 };
+enum ColourObject : int16_t {
+    kAdditionalColor = 4,
+    kBlue = 103,
+    kGreen = 104,
+    kRed = 107,
+    kMainColor = 136,
+    kReadout = 212,
+    kSwapColors = 307,
+};
 
 constexpr int margin = 10, gap = 6, swatch_width = 46, row_height = 36, swap_size = 28;
-constexpr int corner_size = 28, menu_size = 22;
+constexpr int corner_size = 28, menu_size = 22, slider_height = 18;
 
 std::wstring colour_text(const wchar_t* key)
 {
@@ -63,8 +72,13 @@ public:
         const RECT inside = {place.left + frame, place.top + frame, place.right - frame, place.bottom - frame};
         const uint32_t rgb = is_main ? current_colors().main.rgb : current_colors().additional.rgb;
         graphics.FillRect(inside, 0xFF000000 | displayed(rgb));
+        const bool tracked = is_main && current_colors().tracking_main;
+        const int middle = (inside.left + inside.right) / 2;
         if (is_main && colour_varies())
-            DrawVariedColour(graphics, inside);
+            DrawVariedColour(graphics, {inside.left, inside.top, tracked ? middle : inside.right, inside.bottom});
+        if (tracked)
+            graphics.FillRect({middle, inside.top, inside.right, inside.bottom},
+                              0xFF000000 | displayed(current_colors().tracking_old));
         graphics.FrameRect(place, selected ? theme::accent : theme::border, frame);
     }
 
@@ -149,6 +163,8 @@ ColoursPalette::ColoursPalette()
     swap_button = Add(std::make_unique<ButtonItem>(
         "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, kSwapColors));
     readout = Add(std::make_unique<Readout>());
+    for (int i = 0; i < 3; ++i)
+        sliders[i] = Add(std::make_unique<ColourSlider>(i));
     menu_button = Add(std::make_unique<PaletteMenuButton>(colour_text(L"Menu")));
 }
 
@@ -162,7 +178,7 @@ int ColoursPalette::HeightFor(int width)
     case ColoursForm::Whole:
         break;
     }
-    return width + theme::scaled(gap) + theme::scaled(row_height);
+    return width + 2 * theme::scaled(gap) + theme::scaled(row_height) + 3 * theme::scaled(slider_height);
 }
 
 MenuHandle ColoursPalette::Menu() const
@@ -177,12 +193,15 @@ void ColoursPalette::Layout(int width, int)
     const RECT wheel_place = {edge, edge, width - edge, width - edge};
     const ColoursForm form = colours_form();
     wheel->SetShown(form != ColoursForm::WithoutWheel);
-    readout->SetShown(form != ColoursForm::WithoutNumbers);
+    readout->SetShown(form == ColoursForm::WithoutWheel);
+    for (PaletteItem* const slider : sliders)
+        slider->SetShown(form == ColoursForm::Whole);
     wheel->SetPlace(wheel_place);
     if (form == ColoursForm::WithoutNumbers)
         LayoutCorners(wheel_place);
     else
         LayoutRow(form == ColoursForm::Whole ? wheel_place.bottom + theme::scaled(gap) : edge, width);
+    LayoutSliders(wheel_place.bottom + theme::scaled(row_height) + 2 * theme::scaled(gap), width);
 }
 
 void ColoursPalette::LayoutCorners(const RECT& wheel_place)
@@ -217,8 +236,17 @@ void ColoursPalette::LayoutRow(int top, int width)
     readout->SetPlace({left, top, right, bottom});
 }
 
+void ColoursPalette::LayoutSliders(int top, int width)
+{
+    const int edge = theme::scaled(margin), height = theme::scaled(slider_height);
+    for (PaletteItem* const slider : sliders) {
+        slider->SetPlace(slider->IsShown() ? RECT{edge, top, width - edge, top + height} : RECT{});
+        top += height;
+    }
+}
+
 void redraw_color_objects()
 {
-    for (const int16_t object : {kMainColor, kReadout, kAdditionalColor})
+    for (const int16_t object : {kMainColor, kReadout, kAdditionalColor, kRed, kGreen, kBlue})
         RedrawObjects(object, true);
 }

@@ -17,11 +17,13 @@ protected:
 private:
     void LayoutCorners(const RECT& wheel_place); // beside the ring
     void LayoutRow(int top, int width);
+    void LayoutSliders(int top, int width);
 
     PaletteItem* wheel;
     PaletteItem* main_swatch;
     PaletteItem* additional_swatch;
     PaletteItem* swap_button;
     PaletteItem* readout;
+    PaletteItem* sliders[3];
     PaletteItem* menu_button;
 };

@@ -252,6 +252,19 @@ void swap_colors()
     show_colors();
 }
 
+ColourTracking::ColourTracking()
+{
+    CurrentColors& colors = current_colors();
+    colors.tracking_main = main_color_is_selected();
+    colors.tracking_old = colors.main.rgb;
+}
+
+ColourTracking::~ColourTracking()
+{
+    if (std::exchange(current_colors().tracking_main, false))
+        redraw_color_objects();
+}
+
 uint32_t varied_main_color()
 {
     uint32_t colour = current_colors().main.rgb;

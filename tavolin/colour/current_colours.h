@@ -18,6 +18,8 @@ struct CurrentColors {
     PaintColour additional;
     PaintColour* selected = nullptr; // null until reset_colors
     bool slider_mode_hls = false;    // the colour sliders show hue, saturation and lightness
+    bool tracking_main = false;      // while the main colour is being dragged,
+    uint32_t tracking_old = 0;       // what it was before
 };
 
 CurrentColors& current_colors();
@@ -41,6 +43,16 @@ void set_selected_color_hls(uint32_t hls);
 
 void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb);
 void swap_colors();
+
+// While a control follows the mouse: the swatch shows the main colour beside the one before.
+class ColourTracking
+{
+public:
+    ColourTracking();
+    ~ColourTracking();
+    ColourTracking(const ColourTracking&) = delete;
+    ColourTracking& operator=(const ColourTracking&) = delete;
+};
 
 // The main colour as the next dab might show it; a grey while a mask or channel is painted.
 uint32_t varied_main_color();

@@ -141,6 +141,7 @@ struct canvas : picture {
     guide_settings guides;
     GoldenGridParam divine_proportion;
     LayoutGridParam layout_grid;
+    Rect crop_rect = {}; // of the crop tool; empty: none
 
     bool impasto_display = false;
     std::shared_ptr<CEmap> impasto_map; // made when relief is first shown

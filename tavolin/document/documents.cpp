@@ -168,6 +168,7 @@ canvas* reset_current_canvas(int height, int width, bool force)
             document->depth_plane = depth;
         }
         set_size(*document, height, width);
+        document->view_state.view_centre = {width * 0x8000, height * 0x8000};
         if (document->view)
             document->view->PictureResized();
     }

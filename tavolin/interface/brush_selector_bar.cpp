@@ -18,7 +18,6 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_selector.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/selection/colour_fill.h"
 #include "tavolin/views/current_tool.h"
 
 #include <algorithm>
@@ -28,7 +27,7 @@
 namespace
 {
 
-enum BarObject : int16_t { kOpacity = 75, kSize = 80, kTolerance = 93, kCategory = 134, kVariant = 353, kMenu = 366 };
+enum BarObject : int16_t { kOpacity = 75, kSize = 80, kCategory = 134, kVariant = 353, kMenu = 366 };
 
 constexpr int bar_height = 44, margin = 4, gap = 12;
 constexpr int category_width = 190, variant_width = 220, menu_width = 28, slider_width = 160, paper_width = 200;
@@ -180,31 +179,14 @@ protected:
     void Finish() override { commit_brush_opacity(); }
 };
 
-// Of the tools that look for like colours.
-class ToleranceSlider : public SliderItem
-{
-public:
-    ToleranceSlider() : SliderItem(bar_text(L"Tolerance"), kTolerance) {}
-
-protected:
-    float Position() const override { return float(fill_tolerance()) / greatest; }
-    std::wstring ValueText() const override { return std::to_wstring(fill_tolerance()); }
-    void MoveTo(float position) override { fill_tolerance() = int(std::lround(position * greatest)); }
-    void Finish() override {}
-
-private:
-    static constexpr float greatest = 255;
-};
+BrushSelectorBar* bar = nullptr;
 
 } // namespace
 
 int16_t show_property_section(int16_t section)
 {
-    constexpr int16_t paint_bucket = 8, magic_wand = 16;
-    static int16_t shown = 0;
-    ShowObjects(kTolerance, section == paint_bucket || section == magic_wand, true);
     RedrawObjects(kOpacity, false); // some tools bring a brush of their own
-    return std::exchange(shown, section);
+    return bar ? bar->ShowSection(section) : 0;
 }
 
 BrushSelectorBar::BrushSelectorBar()
@@ -214,17 +196,19 @@ BrushSelectorBar::BrushSelectorBar()
       size(Add(std::make_unique<SizeSlider>())),
       opacity(Add(std::make_unique<OpacitySlider>())),
       paper(Add(make_paper_selector())),
-      tolerance(Add(std::make_unique<ToleranceSlider>())),
       listener(listen_to_brush_selection([] {
           for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
               RedrawObjects(object, false);
       }))
 {
-    show_property_section(0);
+    for (PropertyItem& made : make_property_items())
+        options.push_back({Add(std::move(made.item)), made.width, std::move(made.sections)});
+    bar = this;
 }
 
 BrushSelectorBar::~BrushSelectorBar()
 {
+    bar = nullptr;
     stop_listening_to_brush_selection(listener);
 }
 
@@ -238,19 +222,32 @@ MenuHandle BrushSelectorBar::Menu() const
     return find_menu_item("MenuPalettes|Brush_Palette").menu;
 }
 
+int16_t BrushSelectorBar::ShowSection(int16_t wanted)
+{
+    const int16_t before = std::exchange(section, wanted);
+    if (before != wanted)
+        Rearrange();
+    return before;
+}
+
 void BrushSelectorBar::Layout(int, int height)
 {
     const int edge = theme::scaled(margin);
     int left = theme::scaled(gap) / 2;
-    const auto place = [&](PaletteItem* item, int width, int space) {
-        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
-        left += theme::scaled(width) + theme::scaled(space);
+    const auto place = [&](PaletteItem* item, int width, int space, bool shown = true) {
+        item->SetShown(shown);
+        item->SetPlace(shown ? RECT{left, edge, left + theme::scaled(width), height - edge} : RECT{});
+        if (shown)
+            left += theme::scaled(width) + theme::scaled(space);
     };
+    const bool of_brush = shows_brush_controls(section);
     place(category, category_width, gap / 2);
     place(variant, variant_width, gap / 2);
     place(menu, menu_width, gap);
-    place(size, slider_width, 2 * gap);
-    place(opacity, slider_width, 2 * gap);
-    place(paper, paper_width, 2 * gap);
-    place(tolerance, slider_width, gap);
+    place(size, slider_width, 2 * gap, of_brush);
+    place(opacity, slider_width, 2 * gap, of_brush);
+    place(paper, paper_width, 2 * gap, of_brush);
+    for (const Option& option : options)
+        place(option.item, option.width, 2 * gap,
+              std::ranges::find(option.sections, PropertySection(section)) != option.sections.end());
 }

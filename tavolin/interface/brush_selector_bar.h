@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/interface/palette_window.h"
+#include "tavolin/interface/property_items.h"
 
 // The brush in use, its category and variant, size and opacity; the paper below it; beside them what the current tool
 // needs.
@@ -13,6 +14,8 @@ public:
     static int Height();
     MenuHandle Menu() const override;
 
+    int16_t ShowSection(int16_t wanted); // of the current tool; answers the one before
+
 protected:
     void Layout(int width, int height) override;
 
@@ -23,6 +26,12 @@ private:
     PaletteItem* size;
     PaletteItem* opacity;
     PaletteItem* paper;
-    PaletteItem* tolerance;
+    struct Option {
+        PaletteItem* item;
+        int width;
+        std::vector<PropertySection> sections;
+    };
+    std::vector<Option> options;
+    int16_t section = 0;
     int listener;
 };

@@ -23,6 +23,7 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/floaters.h"
+#include "tavolin/views/current_tool.h"
 
 namespace
 {
@@ -234,7 +235,10 @@ bool dab_is_built(StrokeCaller caller)
 bool has_clone_source(StrokeCaller caller)
 {
     const BrushVariant& variant = current_variant();
-    if (clone_points().clone_source || !(variant.clone_sample || is_cloning_method(variant)))
+    const ClonePointState& points = clone_points();
+    const bool knows_source =
+        current_tool_kind() == ToolKind::RubberStamp ? points.source_index > 0 : points.clone_source != nullptr;
+    if (knows_source || !(variant.clone_sample || is_cloning_method(variant)))
         return true;
     if (caller != StrokeCaller::Script)
         stop_alert(kNoCloneSourceHere);

@@ -37,3 +37,20 @@ private:
 };
 
 VariantSwap& get_variant_swap();
+
+// Until the end of the scope, the tool's variant is current, if it has one.
+class ToolVariantInUse
+{
+public:
+    ToolVariantInUse() : was_swapped_in(get_variant_swap().IsSwappedIn()) { get_variant_swap().SwapIn(); }
+    ~ToolVariantInUse()
+    {
+        if (!was_swapped_in)
+            get_variant_swap().SwapOut();
+    }
+    ToolVariantInUse(const ToolVariantInUse&) = delete;
+    ToolVariantInUse& operator=(const ToolVariantInUse&) = delete;
+
+private:
+    const bool was_swapped_in;
+};

@@ -4,6 +4,7 @@
 #include "riplib/rip.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/pixel_snapshot.h"
 #include "tavolin/scripts/undo_stack_entry.h"
@@ -16,6 +17,11 @@ namespace
 constexpr int16_t kNoUndoStep = 249;
 constexpr int depth_plane = 2;
 constexpr int digital_wet_plane2 = 4;
+
+Rect area_of(const canvas& document)
+{
+    return {0, 0, document.height, document.width};
+}
 
 // A database with the same pixels; false when there is no memory for it.
 bool copy_database(const picture_database& source, picture_database& copy)
@@ -34,12 +40,47 @@ bool copy_database(const picture_database& source, picture_database& copy)
     return true;
 }
 
+// One for another canvas, which covers `area` of the document. What the old canvas lacks gets the value `beyond`.
+bool copy_for_canvas(const picture_database& source, picture_database& copy, const canvas& document, const Rect& area,
+                     uint32_t beyond)
+{
+    const IPictureDatabase* original = database_ref_get(source);
+    IPictureDatabase* made = RIP_instance().CreatePictureDatabase(
+        rect_width(area), rect_height(area), beyond, original->GetType(), original->GetMinVal(), original->GetMaxVal());
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        return false;
+    const Rect kept = common_rect(area, area_of(document));
+    std::vector<uint32_t> row(size_t(std::max(rect_width(kept), 0)));
+    for (int v = kept.top; v < kept.bottom; ++v) {
+        original->pb_get(v, kept.left, rect_width(kept), row.data());
+        made->pb_put(v - area.top, kept.left - area.left, rect_width(kept), row.data());
+    }
+    return true;
+}
+
+bool copy_channel_for_canvas(const picture_database& source, picture_database& copy, const canvas& document,
+                             const Rect& area)
+{
+    const IPictureDatabase* original = database_ref_get(source);
+    IPictureDatabase* made =
+        RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        return false;
+    const Rect kept = common_rect(area, area_of(document));
+    std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
+    for (int v = kept.top; v < kept.bottom; ++v) {
+        original->pb_get_mask_packed(v, kept.left, rect_width(kept), row.data(), false);
+        made->pb_put_mask_packed(v - area.top, kept.left - area.left, rect_width(kept), row.data());
+    }
+    return true;
+}
+
 // Everything of a document that turns, flips or grows with its canvas.
 class GeometryChange : public UndoChange
 {
 public:
-    // False: no memory, and the document is as it was.
-    bool TakeFrom(canvas& owner);
+    // The document goes on with a canvas that covers `area` of it. False: no memory, and it is as it was.
+    bool TakeFrom(canvas& owner, const Rect& area);
     ~GeometryChange() override { frisket_list_dispose(friskets); }
 
     void Swap(bool, Rect& changed) override;
@@ -64,17 +105,23 @@ private:
     LayoutGridParam layout_grid;
 };
 
-bool GeometryChange::TakeFrom(canvas& owner)
+bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
 {
     document = &owner;
+    const bool same_canvas = area == area_of(owner);
     for (const int plane : {0, 1, depth_plane, 3}) {
         const picture_database& current = picture_plane(owner, plane);
-        if (database_ref_is_valid(current) && !copy_database(current, planes[size_t(plane)]))
+        if (!database_ref_is_valid(current))
+            continue;
+        const uint32_t beyond = plane == 0 ? 0xFF000000 | owner.paper_color : current->GetConstValue();
+        if (same_canvas ? !copy_database(current, planes[size_t(plane)])
+                        : !copy_for_canvas(current, planes[size_t(plane)], owner, area, beyond))
             return false;
     }
     for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
         channels.push_back({&channel, {}});
-        if (!copy_database(channel.database, channels.back().database))
+        if (same_canvas ? !copy_database(channel.database, channels.back().database)
+                        : !copy_channel_for_canvas(channel.database, channels.back().database, owner, area))
             return false;
     }
     height = owner.height;
@@ -89,7 +136,9 @@ bool GeometryChange::TakeFrom(canvas& owner)
     // The step keeps the originals.
     ExchangeDatabases();
     dispose_database_ref(picture_plane(owner, digital_wet_plane2));
-    owner.bounds = {0, 0, owner.height, owner.width};
+    owner.height = int16_t(rect_height(area));
+    owner.width = int16_t(rect_width(area));
+    owner.bounds = area_of(owner);
     return true;
 }
 
@@ -123,6 +172,8 @@ void GeometryChange::Swap(bool, Rect& changed)
 
     recompute_selection_marquee(nullptr);
     document->UpdateView();
+    if (document->view && (document->height != height || document->width != width))
+        document->view->PictureResized();
     changed = {0, 0, std::max(document->height, height), std::max(document->width, width)};
 }
 
@@ -130,11 +181,16 @@ void GeometryChange::Swap(bool, Rect& changed)
 
 bool undo_entry_save_geometry(canvas* document)
 {
+    return undo_entry_replace_canvas(document, area_of(*document));
+}
+
+bool undo_entry_replace_canvas(canvas* document, const Rect& area)
+{
     if (!open_undo_step())
         return false;
     const busy_cursor cursor;
     auto change = std::make_unique<GeometryChange>();
-    if (!change->TakeFrom(*document)) {
+    if (!change->TakeFrom(*document, area)) {
         show_alert_message(kNoUndoStep);
         return false;
     }

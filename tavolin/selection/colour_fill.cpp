@@ -26,11 +26,11 @@ constexpr uint32_t half_selected = 128;
 class FillArea
 {
 public:
-    FillArea(canvas& document, picture& target, Point seed, bool within_selection)
+    FillArea(canvas& document, picture& target, Point seed)
         : m_document(document),
           m_target(target),
           m_origin{int16_t(paint_target_origin_v(&target)), int16_t(paint_target_origin_h(&target))},
-          m_selected(within_selection && picture_has_selection(&document)),
+          m_selected(picture_has_selection(&document)),
           m_rows(size_t(target.height))
     {
         m_seed = Row(seed.v - m_origin.v).pixels[size_t(seed.h - m_origin.h)];
@@ -57,13 +57,6 @@ public:
         seed_fill(
             seed.h - m_origin.h, seed.v - m_origin.v, [this](int h, int v) { return Inside(h, v); },
             [this](int h1, int h2, int v) { Fill(h1, h2, v); });
-    }
-
-    void ReadCoverage(int document_row, int document_column, int count, uint8_t* coverage)
-    {
-        const RowOfPixels& row = Row(document_row - m_origin.v);
-        for (int i = 0; i < count; ++i)
-            coverage[i] = row.filled[size_t(document_column - m_origin.h + i)] ? 255 : 0;
     }
 
     // Writes the colour; the document's own mask stays in the top byte.
@@ -136,21 +129,6 @@ bool reaches(const picture& target, Point point)
 
 } // namespace
 
-void select_like_colour(canvas* document, Point point, SelectionMode mode)
-{
-    picture* target = current_paint_layer();
-    if (!target || !reaches(*target, point))
-        target = document;
-    if (!reaches(*target, point))
-        return;
-    FillArea area(*document, *target, point, false);
-    area.FindFrom(point);
-    const Rect found = common_rect(area.DocumentBounds(), {0, 0, document->height, document->width});
-    select_covered(
-        document, found,
-        [&](int row, int column, int count, uint8_t* to) { area.ReadCoverage(row, column, count, to); }, mode);
-}
-
 int& fill_tolerance()
 {
     static int tolerance = 32;
@@ -162,7 +140,7 @@ void fill_like_colour(canvas* document, Point point)
     picture* const target = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
     if (!target || !reaches(*target, point))
         return;
-    FillArea area(*document, *target, point, true);
+    FillArea area(*document, *target, point);
     area.FindFrom(point);
     if (is_empty_rect(area.Bounds()))
         return;

@@ -16,8 +16,8 @@ struct float_options {
 // From the document or one of its image layers; false: no floater was made.
 bool float_selection_to_layer(canvas* document, picture* source, const float_options& options);
 
-// Also records the move in scripts.
-void move_selected_layers(int dh, int dv);
+// Also records the move in scripts. `same_step` adds to the undo step of the last move.
+void move_selected_layers(int dh, int dv, bool same_step = false);
 void duplicate_selected_layers();
 
 // Takes a layer out of the document, under an undo step of its own when asked.

@@ -39,7 +39,7 @@ void collect_uppermost_selected(const cruiser_group& holder, std::vector<cruiser
 
 } // namespace
 
-void move_selected_layers(int dh, int dv)
+void move_selected_layers(int dh, int dv, bool same_step)
 {
     canvas* document = current_document();
     std::vector<cruiser*> moved;
@@ -48,7 +48,8 @@ void move_selected_layers(int dh, int dv)
     if (moved.empty())
         return;
     Rect old_area = get_layer_bounds(*moved.front());
-    const bool can_undo = prepare_undo_layers(float_move_opcode, document);
+    const bool can_undo = (same_step && newest_undo_step_is(UndoKind::LayersChanged, float_move_opcode)) ||
+                          prepare_undo_layers(float_move_opcode, document);
     for (cruiser* object : moved) {
         old_area = united_rects(old_area, get_layer_bounds(*object));
         note_layer_changed(document, object);

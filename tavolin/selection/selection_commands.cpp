@@ -44,10 +44,7 @@ void select_all()
     canvas* const document = current_document();
     if (!document)
         return;
-    select_covered(
-        document, {0, 0, document->height, document->width},
-        [](int, int, int count, uint8_t* coverage) { std::fill_n(coverage, count, uint8_t(255)); },
-        SelectionMode::Replace);
+    select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
     update_last_effect_items();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The Select menu, on the current document. Each command makes one undo step, and scripts know all but the first.
+// The Select menu, on the current document. Each command makes one undo step, and scripts know it.
 
 void select_all();
 void deselect(); // the selection can come back

@@ -8,16 +8,18 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_records.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace
 {
 
-constexpr int16_t selection_opcode = 30;
+constexpr int16_t selection_name = 26; // of the undo step
 constexpr int band_rows = 64;
 
 Rect pixels_of(const Path& outline, const canvas& document)
@@ -95,31 +97,61 @@ SelectionMode& usual_selection_mode()
     return mode;
 }
 
-void select_shape(canvas* document, const Path& outline, SelectionMode mode)
+SelectionMode& usual_wand_selection_mode()
 {
-    const Rect area = pixels_of(outline, *document);
-    if (is_empty_rect(area)) {
-        select_covered(document, {}, nullptr, mode);
-        return;
-    }
-    OutlineCoverage coverage(outline, area);
-    select_covered(
-        document, area, [&](int row, int column, int count, uint8_t* to) { coverage.Read(row, column, count, to); },
-        mode);
+    static SelectionMode mode = SelectionMode::Replace;
+    return mode;
 }
 
-void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode)
+void select_nothing(canvas* document)
+{
+    if (!picture_has_selection(document))
+        return;
+    prepare_undo_with_selection(document, nullptr, selection_name);
+    clear_selection(document);
+    finish_undo_step();
+}
+
+void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
+{
+    const Rect inside = common_rect(area, {0, 0, document->height, document->width});
+    const auto all = [](int, int, int count, uint8_t* coverage) { std::fill_n(coverage, count, uint8_t(255)); };
+    if (select_covered(document, inside, all, mode))
+        record_rectangle_selection(area, mode);
+}
+
+void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode)
+{
+    Path outline;
+    for (const TNxPoint& corner : corners)
+        outline.LineTo(float(corner.x) / 65536, float(corner.y) / 65536);
+    if (select_shape(document, outline.Close(), mode))
+        record_outline_selection(corners, mode);
+}
+
+bool select_shape(canvas* document, const Path& outline, SelectionMode mode)
+{
+    const Rect area = pixels_of(outline, *document);
+    std::optional<OutlineCoverage> coverage;
+    const auto read = [&](int row, int column, int count, uint8_t* to) {
+        if (!coverage)
+            coverage.emplace(outline, area);
+        coverage->Read(row, column, count, to);
+    };
+    return select_covered(document, area, read, mode);
+}
+
+bool select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode)
 {
     const bool had_selection = picture_has_selection(document);
     if (mode == SelectionMode::Intersect && !had_selection)
         mode = SelectionMode::Replace;
     if (is_empty_rect(area) || (mode == SelectionMode::Subtract && !had_selection)) {
         if (mode == SelectionMode::Replace)
-            clear_selection(document);
-        return;
+            select_nothing(document);
+        return false;
     }
-    prepare_undo_selection(document, selection_opcode);
-    undo_entry_save_selection(document);
+    prepare_undo_with_selection(document, nullptr, selection_name);
     clear_picture_friskets(document);
     const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
     if (starts_anew) {
@@ -137,6 +169,7 @@ void select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     if (document->selection_is_rect)
         document->op_rect = area;
     show_new_selection(document);
+    return true;
 }
 
 void show_new_selection(canvas* document)

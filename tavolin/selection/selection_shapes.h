@@ -1,9 +1,11 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
 #include <functional>
+#include <span>
 
 class Path;
 struct canvas;
@@ -15,13 +17,19 @@ enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2, Interse
 
 // How much of each pixel of a row is meant, 0 to 255; called from the top row down.
 using CoverageRow = std::function<void(int row, int column, int count, uint8_t* coverage)>;
-void select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
+
+// False: nothing was selected.
+bool select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
+bool select_shape(canvas* document, const Path& outline, SelectionMode mode); // in pixels; its edge is soft
+void select_nothing(canvas* document);
 
 // After the mask was changed otherwise: finds its outline, and ends the undo step.
 void show_new_selection(canvas* document);
 
-// The outline is in pixels of the document; its edge is soft.
-void select_shape(canvas* document, const Path& outline, SelectionMode mode);
+// Both are recorded in scripts. Outlines are closed polygons of 16.16 points of the document; their edges are soft.
+void select_rectangle(canvas* document, const Rect& area, SelectionMode mode);
+void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode);
 
 // What tools do without a modifier key; the property bar sets it.
 SelectionMode& usual_selection_mode();
+SelectionMode& usual_wand_selection_mode();

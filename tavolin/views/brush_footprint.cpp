@@ -1,5 +1,6 @@
 #include "tavolin/views/brush_footprint.h"
 
+#include "bristlon/dynamic/rake.h"
 #include "tavolin/painting/tilt_mapping.h"
 
 #include <algorithm>
@@ -19,6 +20,14 @@ float half(double side)
 bool is_squeezed(const BrushVariant& brush)
 {
     return std::min({brush.min_x_squeeze, brush.min_y_squeeze, brush.max_x_squeeze, brush.max_y_squeeze}) < 1;
+}
+
+// A tip that bends, on one of the brushes that lay bristles or flat dabs.
+bool has_deformable_tip(const BrushVariant& brush)
+{
+    constexpr int bending[] = {5, 6, 7, 8, 14, 15, 16, 17, 19, 20, 21, 22, 24, 25}; // dab types
+    return brush.behavior_flags & BehaviorFlags::DeformableBrush &&
+           std::ranges::find(bending, int(brush.dab_type)) != std::end(bending);
 }
 
 } // namespace
@@ -50,6 +59,9 @@ BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double ti
     const double side = dab_side(brush, zoom);
     if (is_flat_dab(brush.dab_type))
         return {half(0.3 * side), half(side), 0, false};
+    constexpr double flattest_tip = 0.15;
+    if (has_deformable_tip(brush))
+        return {half(side * std::max(double(brush.dm_roundness), flattest_tip)), half(side), 0, false};
     if (is_knife_dab(brush.dab_type))
         return {half(side), half(0.05 * side), 0, false};
     const float angle = 360 - float(brush.base_angle * 180 / std::numbers::pi);
@@ -58,4 +70,24 @@ BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double ti
     const double t = tilt_map(tilt);
     return {half(side * (brush.max_x_squeeze + t * (brush.min_x_squeeze - brush.max_x_squeeze))),
             half(side * (brush.max_y_squeeze + t * (brush.min_y_squeeze - brush.max_y_squeeze))), angle, true};
+}
+
+std::optional<RakeEnds> rake_ends(const BrushVariant& brush, double zoom, double heading)
+{
+    constexpr int most_bristles = 30;
+    constexpr double half_turn = std::numbers::pi;
+    const int count = std::clamp<int>(brush.njitter, 0, most_bristles);
+    if (brush.stroke_type != StrokeType::Rake || count == 0)
+        return {};
+    double least = 0, most = 0;
+    for (int i = 0; i < count; ++i) {
+        double offset = std::remainder(2 * half_turn * i / count - GetCurrentDirection() / 65536.0, 2 * half_turn);
+        if (brush.pressure_radius && brush.contact_angle > 0)
+            offset *= half_turn / 2 / brush.contact_angle;
+        least = i == 0 ? offset : std::min(least, offset);
+        most = i == 0 ? offset : std::max(most, offset);
+    }
+    const double reach = zoom * brush.bristle_scale * brush.radius;
+    const double across_x = -std::sin(heading) * reach, across_y = std::cos(heading) * reach;
+    return RakeEnds{float(least * across_x), float(least * across_y), float(most * across_x), float(most * across_y)};
 }

@@ -2,6 +2,8 @@
 
 #include "bristlon/host/brush_variant.h"
 
+#include <optional>
+
 // How large a brush appears on the screen, in pixels, for the outline under the pointer.
 
 bool is_flat_dab(DabType type);
@@ -16,3 +18,10 @@ struct BrushFootprint {
     bool turns_with_bearing = false;
 };
 BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double tilt); // 0 upright to 1
+
+// A rake touches the paper with several bristles in a row: the places of its outermost ones, from the pen.
+struct RakeEnds {
+    float x1 = 0, y1 = 0;
+    float x2 = 0, y2 = 0;
+};
+std::optional<RakeEnds> rake_ends(const BrushVariant& brush, double zoom, double heading); // of the stroke, radians

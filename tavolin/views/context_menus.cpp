@@ -8,6 +8,7 @@
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_texts.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_picking.h"
@@ -15,6 +16,7 @@
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/pop_up_menu.h"
+#include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
@@ -90,6 +92,9 @@ const ToolMenuItems selection_items = {{"MenuSelect|None"},
                                        {"MenuSelect|Stroke_Selection"},
                                        {"MenuOther|Float_Copy"},
                                        {"MenuSelect|Float"}};
+const ToolMenuItems crop_items = {
+    {"ToolMenus|Crop", [](const DocMouseEvent& event) { crop_to_rect(*event.picture); }},
+    {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }}};
 const ToolMenuItems shape_items = {
     {"MenuShapes|Convert_To_Selection"}, {"MenuShapes|Convert_To_Layer"}, {"MenuShapes|Set_Shape_Attributes"}};
 const ToolMenuItems perspective_items = {{"MenuPerspGrid|Show_Grid"}};
@@ -113,6 +118,8 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
     case ToolKind::MagicWand:
     case ToolKind::PathAdjuster:
         return picture_has_selection(&document) ? &selection_items : &no_selection_items;
+    case ToolKind::Crop:
+        return is_empty_rect(document.crop_rect) ? nullptr : &crop_items;
     case ToolKind::DivineProportion:
         return &proportion_items;
     case ToolKind::LayoutGrid:

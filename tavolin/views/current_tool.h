@@ -67,5 +67,10 @@ void choose_sub_tool(int index);
 // By the button of the toolbox, from 0; a brush creator pad has seven buttons of its own.
 void choose_toolbox_button(int button);
 
+void reset_current_tool(); // to the settings that it came with
+
+// At the end of the program: keeps what the current tool would store when another one took its place.
+void put_current_tool_away();
+
 // False for kinds that this program does not have yet.
 bool has_tool(ToolKind kind);

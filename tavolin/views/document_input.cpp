@@ -184,6 +184,8 @@ uint32_t document_idle_step()
         if (flow_idle_water_color())
             sleep = flow_sleep;
     }
+    if (current_tool().Animate(*area))
+        sleep = std::min(sleep, marquee_sleep);
     if (!area->GetPicture()->selection_active || !area->GetPicture()->marquee_shown)
         return sleep;
     draw_selection_marquee(area, true);

@@ -328,7 +328,6 @@ void DbryEditArea::UpdateTitle()
 
 void DbryEditArea::PictureResized()
 {
-    m_document.view_state.view_centre = {m_document.width * 0x8000, m_document.height * 0x8000};
     redraw_edit_area(*this);
     if (DbryDocWindow* const window = GetDocWindow())
         window->UpdateScrollBars();

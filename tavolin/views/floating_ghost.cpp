@@ -1,14 +1,16 @@
 #include "tavolin/views/floating_ghost.h"
 
-#include "bristlon/dynamic/rake.h"
+#include "bristlon/host/stroke.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace
 {
@@ -39,6 +41,16 @@ const BrushVariant& shown_brush()
     return get_variant_swap().ToolVariantOrCurrent();
 }
 
+// Around two points.
+Path capsule(const RakeEnds& ends, float radius)
+{
+    const auto circle = [radius](float x, float y) -> FRect {
+        return {x - radius, y - radius, 2 * radius, 2 * radius};
+    };
+    const float axis = std::atan2(ends.y2 - ends.y1, ends.x2 - ends.x1) * 180 / std::numbers::pi_v<float>;
+    return Path().Arc(circle(ends.x1, ends.y1), axis + 90, 180).Arc(circle(ends.x2, ends.y2), axis - 90, 180).Close();
+}
+
 bool turned_by(float from, float to, float tolerance)
 {
     return std::abs(from - to) > tolerance;
@@ -51,14 +63,28 @@ double FloatingGhost::Zoom() const
     return m_area.GetPicture()->view_state.zoom / 65536.0;
 }
 
+std::optional<RakeEnds> FloatingGhost::Rake() const
+{
+    const Fixed heading = stroke_state().direction;
+    return rake_ends(shown_brush(), Zoom(), heading == no_stroke_direction ? 0 : heading / 65536.0);
+}
+
+int FloatingGhost::Side(const BrushFootprint& footprint) const
+{
+    float half = half_side(footprint);
+    if (const std::optional<RakeEnds> rake = Rake())
+        half = std::max(half, std::max(footprint.radius_x, footprint.radius_y) +
+                                  std::max(std::hypot(rake->x1, rake->y1), std::hypot(rake->x2, rake->y2)));
+    return 2 * int(half) + 2 * int(indicator_size);
+}
+
 bool FloatingGhost::CreateWindow()
 {
-    constexpr float largest = 1000; // of the desktop, more would be in the way
-    const BrushFootprint footprint = brush_footprint(shown_brush(), Zoom(), m_tilt / 90);
-    if (half_side(footprint) > largest)
+    constexpr int largest = 2000; // of the desktop, more would be in the way
+    m_side = Side(brush_footprint(shown_brush(), Zoom(), m_tilt / 90));
+    if (m_side > largest)
         return false;
     register_class();
-    m_side = 2 * int(half_side(footprint)) + 2 * int(indicator_size);
     m_window = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_LAYERED | WS_EX_TRANSPARENT, window_class, L"", WS_POPUP, 0, 0,
                                m_side, m_side, program_windows().main, 0, nullptr, nullptr);
     if (!m_window)
@@ -72,6 +98,8 @@ bool FloatingGhost::Track(Point window_point)
     if (!m_window && !CreateWindow())
         return false;
     POINT place = {window_point.h, window_point.v};
+    if (is_knife_dab(shown_brush().dab_type)) // the pen holds it by its end
+        place.x -= std::lround(brush_footprint(shown_brush(), Zoom(), m_tilt / 90).radius_x);
     ClientToScreen(m_area.GetWindow()->native, &place);
     place = {place.x - m_side / 2, place.y - m_side / 2};
     UpdateLayeredWindow(m_window, &place, nullptr, 255);
@@ -94,7 +122,9 @@ void FloatingGhost::Invalidate()
 void FloatingGhost::UpdatePenState(const GhostPose& pose)
 {
     const float tilt = pose.tilt * 90, bearing = 360 - pose.bearing * 360, rotation = 360 - pose.rotation * 360;
-    if (!turned_by(m_tilt, tilt, 2) && !turned_by(m_bearing, bearing, 4) && !turned_by(m_rotation, rotation, 4))
+    const bool turned =
+        turned_by(m_tilt, tilt, 2) || turned_by(m_bearing, bearing, 4) || turned_by(m_rotation, rotation, 4);
+    if (!turned && !Rake()) // rakes turn with the stroke
         return;
     m_tilt = tilt;
     m_bearing = bearing;
@@ -107,6 +137,14 @@ void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& foot
 {
     const BrushVariant& brush = shown_brush();
     const float rx = footprint.radius_x, ry = footprint.radius_y;
+    const auto stroke = [&](const Path& outline) {
+        graphics.StrokePath(outline, {dark, 2.5f, false, {}});
+        graphics.StrokePath(outline, {light, 1.2f, false, {}});
+    };
+    if (const std::optional<RakeEnds> rake = Rake()) {
+        stroke(capsule(*rake, std::min(rx, ry)));
+        return;
+    }
     graphics.Save();
     if (is_flat_dab(brush.dab_type))
         graphics.Rotate(brush.angle_animator == ExpressionSource::Bearing    ? m_bearing
@@ -116,9 +154,7 @@ void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& foot
         graphics.Rotate(std::fmod(footprint.angle + m_rotation, 360.0f));
     if (footprint.turns_with_bearing)
         graphics.Rotate(m_bearing);
-    const Path outline = Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry});
-    graphics.StrokePath(outline, {dark, 2.5f, false, {}});
-    graphics.StrokePath(outline, {light, 1.2f, false, {}});
+    stroke(Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry}));
     graphics.Restore();
 }
 
@@ -126,7 +162,7 @@ void FloatingGhost::DrawPen(Graphics& graphics, const BrushFootprint& footprint)
 {
     const float bead_v = -(footprint.radius_y + 4);
     const bool has_bead = std::max(footprint.radius_x, footprint.radius_y) > indicator_size && m_rotation > 0 &&
-                          m_rotation < 360 && !is_knife_dab(shown_brush().dab_type);
+                          m_rotation < 360 && !is_knife_dab(shown_brush().dab_type) && !Rake();
     if (has_bead) {
         graphics.Save();
         graphics.Rotate(m_rotation);

@@ -21,6 +21,8 @@ public:
 
 private:
     double Zoom() const;
+    std::optional<RakeEnds> Rake() const;
+    int Side(const BrushFootprint& footprint) const;
     bool CreateWindow();
     void Render();
     void DrawFootprint(Graphics& graphics, const BrushFootprint& footprint) const;

@@ -10,12 +10,21 @@
 #include "tavolin/views/port_scope.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace
 {
 
 constexpr int largest_filled = 6;
 constexpr uint32_t white = 0xFFFFFF;
+
+// The pen holds a knife by its end.
+Point knife_offset(const BrushVariant& brush, int side)
+{
+    const double angle = brush.mouse_bearing * 2 * std::numbers::pi;
+    return {int16_t(std::lround(std::sin(angle) * side / 2)), int16_t(std::lround(-std::cos(angle) * side / 2))};
+}
 
 // One pixel wide, just outside of what is covered.
 std::vector<uint32_t> outline_of(const std::vector<uint32_t>& dab, int side)
@@ -41,6 +50,8 @@ bool OutlineGhost::Build()
     if (m_side <= 0 || m_side > largest_side)
         return false;
     m_mask.assign(size_t(m_side) * m_side, white);
+    const ToolVariantInUse in_use;
+    m_offset = is_knife_dab(brush.dab_type) ? knife_offset(brush, m_side) : Point{};
     display_brush_dab(engine_state().captured_dab.pixels.data(), Fixed(brush.radius * zoom * 65536),
                       Fixed(brush.base_angle * 65536), reinterpret_cast<uint8_t*>(m_mask.data()), int16_t(m_side),
                       int16_t(m_side), int16_t(m_side * 4));
@@ -57,7 +68,7 @@ void OutlineGhost::Invert() const
 {
     const PortScope port(m_area.GetWindow());
     const ClipScope clip(m_area.GetToolRect());
-    const int corner_h = m_at.h - m_side / 2, corner_v = m_at.v - m_side / 2;
+    const int corner_h = m_at.h + m_offset.h - m_side / 2, corner_v = m_at.v + m_offset.v - m_side / 2;
     const Rect place = {to_short(corner_v), to_short(corner_h), to_short(corner_v + m_side),
                         to_short(corner_h + m_side)};
     std::vector<uint32_t> black_on_white(m_mask.size());

@@ -23,7 +23,8 @@ private:
 
     std::vector<uint32_t> m_mask; // white inverts
     int m_side = 0;
-    Point m_at = {};
+    Point m_at = {};     // of the pen
+    Point m_offset = {}; // of the dab from it
     bool m_built = false;
     bool m_shown = false;
 };

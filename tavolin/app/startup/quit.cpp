@@ -15,6 +15,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/views/closing_question.h"
+#include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/document_windows.h"
 
@@ -86,6 +87,7 @@ bool quit_was_agreed()
 
 bool save_application_state()
 {
+    put_current_tool_away();
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
     run_if_built([] { write_brush_tracker_lists(); });

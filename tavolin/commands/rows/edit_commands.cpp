@@ -3,6 +3,7 @@
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection_commands.h"
@@ -14,7 +15,7 @@ constexpr CommandLook transforming =
     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
 
 constexpr CommandTableRow rows[] = {
-    {"MenuEdit|Clear", 55, not_yet,
+    {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
           unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
     {"MenuEdit|Copy", 80, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},

@@ -8,6 +8,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
@@ -18,7 +19,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Capture_Dab", 46, run<capture_dab>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuFile|Clear", no_number, not_yet, when(!kTransformTool)},
+    {"MenuFile|Clear", no_number, run<clear_document>, when(!kTransformTool)},
     {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},

@@ -5,12 +5,18 @@
 #include "tavolin/document/layer_order.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/scripts/pause_commands.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
+#include "tavolin/selection/selection_moves.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/tracing_paper.h"
 
 namespace
 {
+
+template <int dh, int dv>
+constexpr CommandAction arrow_key = run<[](const CommandRequest& request) { move_selection(request, dh, dv); }>;
 
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, not_yet, when(!kColourSetLocked)},
@@ -27,7 +33,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Decrease_Brush_Size", no_number, run<step_brush_size, -1>},
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<step_brush_size, -10>},
     {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kDocumentOpen)},
-    {"MenuOther|Delete_SelectionNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
     {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
     {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
     {"MenuOther|First_FrameNode", no_number, not_yet, when(kDocumentOpen)},
@@ -38,21 +44,21 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<step_brush_size, 10>},
-    {"MenuOther|Insert_Script_Delay"},
+    {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
     {"MenuOther|Last_FrameNode", no_number, not_yet, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34},
     {"MenuOther|Make_Nozzle_From_Group", 190, not_yet, when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuOther|Move_Selection_Down", no_number, run<move_selected_layers, 0, 10>, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Left", no_number, run<move_selected_layers, -10, 0>, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Right", no_number, run<move_selected_layers, 10, 0>, when(kDocumentOpen)},
-    {"MenuOther|Move_Selection_Up", no_number, run<move_selected_layers, 0, -10>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Down", no_number, arrow_key<0, 10>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Left", no_number, arrow_key<-10, 0>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Right", no_number, arrow_key<10, 0>, when(kDocumentOpen)},
+    {"MenuOther|Move_Selection_Up", no_number, arrow_key<0, -10>, when(kDocumentOpen)},
     {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
     {"MenuOther|Next_FrameNode", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Down", no_number, run<move_selected_layers, 0, 1>, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Left", no_number, run<move_selected_layers, -1, 0>, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Right", no_number, run<move_selected_layers, 1, 0>, when(kDocumentOpen)},
-    {"MenuOther|Nudge_Selection_Up", no_number, run<move_selected_layers, 0, -1>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Down", no_number, arrow_key<0, 1>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Left", no_number, arrow_key<-1, 0>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Right", no_number, arrow_key<1, 0>, when(kDocumentOpen)},
+    {"MenuOther|Nudge_Selection_Up", no_number, arrow_key<0, -1>, when(kDocumentOpen)},
     {"MenuOther|Play_Movie"},
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
     {"MenuOther|Previous_FrameNode", no_number, not_yet, when(kDocumentOpen)},

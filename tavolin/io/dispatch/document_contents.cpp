@@ -133,7 +133,9 @@ void take_document_contents(canvas& document, canvas& other)
     if (document.thumbnails)
         thumbnail_cache_clear_all(*document.thumbnails);
     document.clone_document_stale = true;
-    if (resized && document.view)
+    if (resized && document.view) {
+        document.view_state.view_centre = {document.width * 0x8000, document.height * 0x8000};
         document.view->PictureResized();
+    }
     invalidate_picture_rect(&document, nullptr);
 }

@@ -1,4 +1,5 @@
 #include "tavolin/views/tools/brush_tool.h"
+#include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/navigation_tools.h"
 #include "tavolin/views/tools/own_brush_tools.h"
 #include "tavolin/views/tools/picking_tools.h"
@@ -28,9 +29,11 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::Lasso, make<CLassoTool>},
     {ToolKind::PolygonSelection, make<CPolygonSelectionTool>},
     {ToolKind::MagicWand, make<CMagicWandTool>},
+    {ToolKind::Crop, make<CCropTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::Cloner, make<CClonerTool>},
+    {ToolKind::RubberStamp, make<CRubberStampTool>},
     {ToolKind::Eraser, make<CEraserTool>},
     {ToolKind::Dropper, make<CDropperTool>},
     {ToolKind::PaintBucket, make<CFillTool>},

@@ -7,7 +7,7 @@
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/interface/objects.h"
+#include "tavolin/interface/property_bar.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
 
@@ -62,11 +62,29 @@ BrushVariant darkroom_brush(PaintMethod method)
     brush.behavior_flags = BehaviorFlags::Grain;
     brush.radius = 44.96f;
     brush.min_radius_fraction = 1;
+    brush.base_angle = 24.9f;
+    brush.spread = 0.7f;
+    brush.factor = 0.25f;
+    brush.rand_rad = 0.5f;
+    brush.speckle_scale = 5;
+    brush.random_size = 0.3f;
+    brush.bristle_random_size = 0.7f;
     brush.opacity = 0.033f;
     brush.grain = 1;
     brush.smoothing = brush.plow = 1;
+    brush.smoothness = 1.42f;
+    brush.volume = 1.2f;
+    brush.min_volume = 1;
+    brush.random_volume = 0.3f;
+    brush.bristle_random_volume = 0.6f;
+    brush.wetness = 38;
+    brush.dry_rate = 0.03f;
+    brush.evaporation_threshold = 0.53f;
+    brush.diffusion_amount = 0.87f;
+    brush.diffuse_direction = 270;
     brush.advance = 0.499f;
     brush.min_advance = 1;
+    brush.flow = 400;
     brush.damping = 0.5f;
     brush.ncubicintermediates = 3;
     brush.njitter = 10;
@@ -89,6 +107,7 @@ BrushVariant stamp_brush()
     brush.pen_type = PaintMethod::CloneOpacity;
     brush.radius = 25;
     brush.min_radius_fraction = 1;
+    brush.spread = 0.7f;
     brush.profile = DabProfile::Trapezoid;
     brush.opacity = 1;
     brush.grain = 0.35f;
@@ -125,59 +144,45 @@ bool on_pad()
 
 std::string CSubstitutedBrushTool::BrushName() const
 {
-    switch (Kind()) {
-    case ToolKind::Dodge:
-        return "Dodge";
-    case ToolKind::Burn:
-        return "Burn";
-    default:
-        return "Rubber Stamp";
-    }
+    return Kind() == ToolKind::Dodge ? "Dodge" : "Burn";
 }
 
 BrushVariant CSubstitutedBrushTool::BuildDefaultVariant() const
 {
-    switch (Kind()) {
-    case ToolKind::Dodge:
-        return dodge_brush();
-    case ToolKind::Burn:
-        return darkroom_brush(PaintMethod::IncreaseDensity);
-    default:
-        return stamp_brush();
-    }
+    return Kind() == ToolKind::Dodge ? dodge_brush() : darkroom_brush(PaintMethod::IncreaseDensity);
 }
 
+// On the brush creator's pad painters try the brush that they are making.
 void CSubstitutedBrushTool::LoadVariant()
 {
-    const fs::path file = file_of(BrushName());
+    if (on_pad())
+        return;
+    m_loaded = BrushName();
+    const fs::path file = file_of(m_loaded);
     std::ifstream in(file);
     if (!in || !read_brush_variant_xml(m_variant, in, file.wstring()))
         m_variant = BuildDefaultVariant();
-    VariantSwap& swap = get_variant_swap();
-    swap.Bind(&m_variant);
-    m_in_use = true;
+    get_variant_swap().Bind(&m_variant);
+    invalidate_brush_ghost();
 }
 
 void CSubstitutedBrushTool::StoreAndRelease()
 {
-    if (!std::exchange(m_in_use, false))
+    if (m_loaded.empty())
         return;
     get_variant_swap().Unbind();
-    write_variant_definition(m_variant, file_of(BrushName()));
+    write_variant_definition(m_variant, file_of(std::exchange(m_loaded, {})));
 }
 
 void CSubstitutedBrushTool::Activate(ToolKind previous)
 {
     CBrushTool::Activate(previous);
-    if (!on_pad())
-        LoadVariant();
+    LoadVariant();
 }
 
 void CSubstitutedBrushTool::Deactivate(ToolKind next)
 {
     StoreAndRelease();
-    if (Kind() == ToolKind::RubberStamp)
-        reset_clone_points();
     CBrushTool::Deactivate(next);
 }
 
@@ -189,13 +194,29 @@ void CSubstitutedBrushTool::ResetTool()
     LoadVariant();
 }
 
-// --- Eraser
+// --- Two brushes
 
-bool CEraserTool::IsHard() const
+CTwoBrushTool::CTwoBrushTool(ToolKind kind, const char* source) : CSubstitutedBrushTool(kind), m_source(source)
 {
-    const auto* const mode = DataBinding::find_source<bool>("eraser-mode-source");
-    return (mode && mode->GetValue()) != m_other;
+    if (DataBinding::IDataSource* const mode = DataBinding::DataSourceRegistry::Instance().Find(m_source))
+        mode->AddListener(this, false);
 }
+
+bool CTwoBrushTool::UsesFirst() const
+{
+    const auto* const mode = DataBinding::find_source<bool>(m_source);
+    return mode && mode->GetValue();
+}
+
+void CTwoBrushTool::OnDataChanged(DataBinding::IDataSource*)
+{
+    if (!IsInUse())
+        return;
+    StoreAndRelease();
+    LoadVariant();
+}
+
+// --- Eraser
 
 std::string CEraserTool::BrushName() const
 {
@@ -210,10 +231,11 @@ BrushVariant CEraserTool::BuildDefaultVariant() const
 DocMouseEvent CEraserTool::WithToggle(const DocMouseEvent& event)
 {
     const bool other = event.ToolModifiers() == optionKey;
-    if (other != m_other) {
+    if (other != m_other && !HasPainted()) {
         StoreAndRelease();
         m_other = other;
         LoadVariant();
+        show_eraser_mode(IsHard());
     }
     DocMouseEvent plain = event;
     if (other)
@@ -229,6 +251,34 @@ void CEraserTool::MouseDown(const DocMouseEvent& event)
 void CEraserTool::AdjustCursor(const DocMouseEvent& event)
 {
     CBrushTool::AdjustCursor(WithToggle(event));
+}
+
+// --- Rubber stamp
+
+std::string CRubberStampTool::BrushName() const
+{
+    return UsesFirst() ? "Rubber Stamp 1" : "Rubber Stamp 2";
+}
+
+BrushVariant CRubberStampTool::BuildDefaultVariant() const
+{
+    return stamp_brush();
+}
+
+// Its points are its own: they are set anew for the stamp, and once more for the brush that comes back after it.
+void CRubberStampTool::LoadVariant()
+{
+    CTwoBrushTool::LoadVariant();
+    const ToolVariantInUse variant;
+    set_clone_type(uint8_t(current_variant().clone_type), true, true);
+    reset_clone_point_state();
+}
+
+void CRubberStampTool::StoreAndRelease()
+{
+    CTwoBrushTool::StoreAndRelease();
+    set_clone_type(uint8_t(current_variant().clone_type), true, true);
+    reset_clone_points();
 }
 
 // --- Cloner

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/brush_variant.h"
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/views/tools/brush_tool.h"
 
 #include <string>
@@ -21,21 +22,36 @@ public:
     bool UsesOwnVariant() const override { return true; }
 
 protected:
-    void LoadVariant();
-    void StoreAndRelease();
+    virtual void LoadVariant();
+    virtual void StoreAndRelease();
     virtual std::string BrushName() const; // of the file that keeps it
     virtual BrushVariant BuildDefaultVariant() const;
+    bool IsInUse() const { return !m_loaded.empty(); }
 
 private:
     BrushVariant m_variant;
-    bool m_in_use = false;
+    std::string m_loaded; // its name; empty: none is in use
 };
 
-// Hard or soft, by the property bar; Option held takes the other one.
-class CEraserTool : public CSubstitutedBrushTool
+// One that has two brushes, between which a named value chooses.
+class CTwoBrushTool : public CSubstitutedBrushTool, private DataBinding::IDataListener
 {
 public:
-    using CSubstitutedBrushTool::CSubstitutedBrushTool;
+    CTwoBrushTool(ToolKind kind, const char* source);
+
+protected:
+    bool UsesFirst() const;
+
+private:
+    void OnDataChanged(DataBinding::IDataSource* source) override;
+    const std::string m_source;
+};
+
+// Hard or soft; Option held takes the other one.
+class CEraserTool : public CTwoBrushTool
+{
+public:
+    explicit CEraserTool(ToolKind kind) : CTwoBrushTool(kind, "eraser-mode-source") {}
 
     void MouseDown(const DocMouseEvent& event) override;
     void AdjustCursor(const DocMouseEvent& event) override;
@@ -45,10 +61,23 @@ protected:
     BrushVariant BuildDefaultVariant() const override;
 
 private:
-    bool IsHard() const;
+    bool IsHard() const { return UsesFirst() != m_other; }
     DocMouseEvent WithToggle(const DocMouseEvent& event); // the same without the key
 
     bool m_other = false;
+};
+
+// Paints with what lies elsewhere on the same picture; a click with Option tells where.
+class CRubberStampTool : public CTwoBrushTool
+{
+public:
+    explicit CRubberStampTool(ToolKind kind) : CTwoBrushTool(kind, "rubber-stamp-mode-source") {}
+
+protected:
+    void LoadVariant() override;
+    void StoreAndRelease() override;
+    std::string BrushName() const override;
+    BrushVariant BuildDefaultVariant() const override;
 };
 
 // The brush tool with the brushes that clone, as long as the library has some.

@@ -2,15 +2,18 @@
 
 #include "platform/toolbox/windows.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/layer_dragging.h"
+#include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 namespace Tools
@@ -29,7 +32,14 @@ bool moves_layers(const DocMouseEvent& event)
            !event.editArea->IsBrushCreatorPad();
 }
 
-SelectionMode mode_of(const DocMouseEvent& event)
+void set_mode_cursor(SelectionMode mode)
+{
+    set_cursor(mode == SelectionMode::Add ? kAdd : mode == SelectionMode::Subtract ? kSubtract : kReplace, true);
+}
+
+} // namespace
+
+SelectionMode CSelectingTool::ModeOf(const DocMouseEvent& event) const
 {
     switch (event.ToolModifiers()) {
     case shiftKey:
@@ -37,21 +47,14 @@ SelectionMode mode_of(const DocMouseEvent& event)
     case optionKey:
         return SelectionMode::Subtract;
     default:
-        return usual_selection_mode();
+        return Kind() == ToolKind::MagicWand ? usual_wand_selection_mode() : usual_selection_mode();
     }
 }
 
-bool moves_selection(const DocMouseEvent& event)
+bool CSelectingTool::MovesSelection(const DocMouseEvent& event) const
 {
-    return mode_of(event) == SelectionMode::Replace && point_in_selection(event.picture, event.PicturePoint());
+    return ModeOf(event) == SelectionMode::Replace && point_in_selection(event.picture, event.PicturePoint());
 }
-
-void set_mode_cursor(SelectionMode mode)
-{
-    set_cursor(mode == SelectionMode::Add ? kAdd : mode == SelectionMode::Subtract ? kSubtract : kReplace, true);
-}
-
-} // namespace
 
 bool CSelectingTool::TakeOtherPress(const DocMouseEvent& event)
 {
@@ -64,7 +67,7 @@ bool CSelectingTool::TakeOtherPress(const DocMouseEvent& event)
         pick_color_at_click(event, false);
         return painted = true;
     }
-    if (!moves_selection(event))
+    if (!MovesSelection(event))
         return false;
     layer_drag_options options;
     options.inside_selection = true;
@@ -79,19 +82,105 @@ void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
         SetLayerCursor(event);
     } else if (event.ToolModifiers() == (optionKey | shiftKey))
         set_cursor(kPick, true);
-    else if (moves_selection(event))
+    else if (MovesSelection(event))
         set_cursor(kMove, true);
     else
-        set_mode_cursor(mode_of(event));
+        set_mode_cursor(ModeOf(event));
 }
 
+void CMagicWandTool::PrepareForUse()
+{
+    reset_magic_wand();
+}
+
+// Option and Shift draw the rectangle in which the wand looks from now on.
 void CMagicWandTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
+    if (event.ToolModifiers() == (optionKey | shiftKey)) {
+        m_area = event.editArea;
+        m_first = m_last = event.PicturePoint();
+        painted = true;
+        return;
+    }
     if (TakeOtherPress(event))
         return;
+    m_area = event.editArea;
+    m_collecting = true;
+    m_mode = ModeOf(event);
+    painted = true;
+    magic_wand_begin(event.picture, event.PicturePoint());
+}
+
+void CMagicWandTool::MouseMove(const DocMouseEvent& event)
+{
+    if (!m_area || event.editArea != m_area)
+        return;
+    if (m_collecting) {
+        magic_wand_add(event.picture, event.PicturePoint());
+        return;
+    }
+    InvertRectangle();
+    m_last = event.PicturePoint();
+    InvertRectangle();
+}
+
+void CMagicWandTool::MouseUp(const DocMouseEvent& event)
+{
+    painted = false;
+    DbryEditArea* const area = std::exchange(m_area, nullptr);
+    const bool selects = std::exchange(m_collecting, false);
+    if (!area)
+        return;
+    canvas& document = *area->GetPicture();
     const busy_cursor busy;
-    select_like_colour(event.picture, event.PicturePoint(), mode_of(event));
+    if (selects) {
+        magic_wand_select(&document, m_mode);
+    } else {
+        m_area = area;
+        InvertRectangle();
+        m_area = nullptr;
+        constexpr int least = 15; // pixels of the window
+        const Rect drawn = Rectangle(), shown = document.PictureToWindowRect(drawn);
+        const bool large = rect_width(shown) > least || rect_height(shown) > least;
+        magic_wand_limit(&document, large ? std::optional(drawn) : std::nullopt);
+        magic_wand_select(&document, SelectionMode::Replace);
+    }
+    CTool::MouseUp(event);
+}
+
+void CMagicWandTool::CancelStroke()
+{
+    painted = m_collecting = false;
+    if (m_area)
+        m_area->Invalidate();
+    m_area = nullptr;
+}
+
+void CMagicWandTool::DrawFeedback(DbryEditArea& area)
+{
+    if (&area == m_area && !m_collecting)
+        InvertRectangle();
+}
+
+Rect CMagicWandTool::Rectangle() const
+{
+    return {std::min(m_first.v, m_last.v), std::min(m_first.h, m_last.h), std::max(m_first.v, m_last.v),
+            std::max(m_first.h, m_last.h)};
+}
+
+void CMagicWandTool::InvertRectangle() const
+{
+    const Rect drawn = Rectangle();
+    if (is_empty_rect(drawn))
+        return;
+    const PortScope port(m_area->GetWindow());
+    const ClipScope clip(m_area->GetToolRect());
+    const Rect shown = m_area->GetPicture()->PictureToWindowRect(drawn);
+    PenNormal();
+    PenMode(patXor);
+    MacFrameRect(&shown);
+    PenNormal();
 }
 
 void COutlineTool::MouseDown(const DocMouseEvent& event)
@@ -111,7 +200,7 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
     }
     if (!TakeOtherPress(event)) {
         m_area = event.editArea;
-        m_mode = mode_of(event);
+        m_mode = ModeOf(event);
         Begin(place);
         InvertOutline();
         painted = EndsWithRelease();
@@ -139,7 +228,7 @@ void COutlineTool::MouseUp(const DocMouseEvent& event)
 // Inverting twice leaves the picture as it was.
 void COutlineTool::InvertOutline() const
 {
-    const std::vector<Place> places = Drawn();
+    const std::vector<Place> places = Outline();
     if (places.size() < 2)
         return;
     const PortScope port(m_area->GetWindow());
@@ -159,6 +248,11 @@ void COutlineTool::InvertOutline() const
     PenNormal();
 }
 
+float COutlineTool::WindowPixel() const
+{
+    return float(m_area->GetPicture()->InverseZoom()) / 65536;
+}
+
 void COutlineTool::DrawFeedback(DbryEditArea& area)
 {
     if (&area == m_area)
@@ -170,7 +264,15 @@ void COutlineTool::Finish(bool select)
     InvertOutline();
     canvas* const document = std::exchange(m_area, nullptr)->GetPicture();
     if (select)
-        select_shape(document, Outline(), m_mode);
+        Select(*document, m_mode);
+}
+
+void COutlineTool::Select(canvas& document, SelectionMode mode) const
+{
+    std::vector<TNxPoint> corners;
+    for (const Place place : Outline())
+        corners.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
+    select_outline(&document, corners, mode);
 }
 
 void COutlineTool::Deactivate(ToolKind)
@@ -234,12 +336,7 @@ FRect CSelectionTool::Box() const
     return {left, top, right - left, bottom - top};
 }
 
-Path CSelectionTool::Outline() const
-{
-    return Kind() == ToolKind::OvalSelection ? Path().Ellipse(Box()) : Path().Rectangle(Box());
-}
-
-std::vector<COutlineTool::Place> CSelectionTool::Drawn() const
+std::vector<COutlineTool::Place> CSelectionTool::Outline() const
 {
     const FRect box = Box();
     if (Kind() != ToolKind::OvalSelection)
@@ -248,14 +345,33 @@ std::vector<COutlineTool::Place> CSelectionTool::Drawn() const
                 {box.x + box.width, box.y + box.height},
                 {box.x, box.y + box.height},
                 {box.x, box.y}};
-    constexpr int corners = 64;
+    // So many corners that none of their lines strays by a twentieth of a pixel.
+    const float radius = std::max({box.width, box.height, 2.0f}) / 2;
+    const int corners = std::max(32, int(std::ceil(std::numbers::pi_v<float> / std::acos(1 - 0.05f / radius))));
     std::vector<Place> places;
     for (int i = 0; i <= corners; ++i) {
-        const float angle = float(i) * 2 * 3.14159265f / corners;
+        const float angle = float(i) * 2 * std::numbers::pi_v<float> / float(corners);
         places.push_back(
             {box.x + box.width / 2 * (1 + std::cos(angle)), box.y + box.height / 2 * (1 + std::sin(angle))});
     }
     return places;
+}
+
+void CSelectionTool::Select(canvas& document, SelectionMode mode) const
+{
+    constexpr int shaky_hand = 4; // pixels of the window
+    const FRect box = Box();
+    const int zoom = view_zoom_in_factor(document.view);
+    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
+    if (box.width <= least && box.height <= least) { // a click
+        if (mode == SelectionMode::Replace)
+            select_nothing(&document);
+    } else if (Kind() == ToolKind::OvalSelection) {
+        COutlineTool::Select(document, mode);
+    } else {
+        select_rectangle(
+            &document, {int16_t(box.y), int16_t(box.x), int16_t(box.y + box.height), int16_t(box.x + box.width)}, mode);
+    }
 }
 
 // --- Lasso and polygon
@@ -263,37 +379,53 @@ std::vector<COutlineTool::Place> CSelectionTool::Drawn() const
 void CLassoTool::Begin(Place place)
 {
     m_points = {place};
+    m_straight = Kind() == ToolKind::PolygonSelection;
+    m_option_was_up = false;
+    m_last_press = TickCount();
+    if (m_straight)
+        m_points.push_back(place);
 }
 
 void CLassoTool::Drag(Place place, uint32_t)
 {
-    m_points.push_back(place);
+    if (m_straight)
+        m_points.back() = place;
+    else
+        m_points.push_back(place);
 }
 
-Path CLassoTool::Outline() const
+void CLassoTool::FollowOption(const DocMouseEvent& event)
 {
-    Path outline;
-    for (const Place place : m_points)
-        outline.LineTo(place.x, place.y);
-    return outline.Close();
+    if (!IsDrawing() || Kind() == ToolKind::PolygonSelection)
+        return;
+    const bool held = event.modifiers & optionKey;
+    if (m_straight && !held) {
+        Finish(true);
+    } else if (!m_straight && held && m_option_was_up) {
+        InvertOutline();
+        m_straight = true;
+        m_points.push_back(m_points.back());
+        InvertOutline();
+    }
+    m_option_was_up = m_option_was_up || !held;
 }
 
-// The last point follows the pointer until it is clicked down.
-void CPolygonSelectionTool::Begin(Place place)
+void CLassoTool::MouseMove(const DocMouseEvent& event)
 {
-    m_points = {place, place};
-    m_last_press = TickCount();
+    FollowOption(event);
+    COutlineTool::MouseMove(event);
 }
 
-void CPolygonSelectionTool::Drag(Place place, uint32_t)
+void CLassoTool::AdjustCursor(const DocMouseEvent& event)
 {
-    m_points.back() = place;
+    FollowOption(event);
+    COutlineTool::AdjustCursor(event);
 }
 
-bool CPolygonSelectionTool::EndsWithPress(Place place, uint32_t when)
+bool CLassoTool::EndsWithPress(Place place, uint32_t when)
 {
-    constexpr float near = 4;
-    const auto is_near = [place](Place other) { return std::hypot(place.x - other.x, place.y - other.y) < near; };
+    const float near = 4 * WindowPixel();
+    const auto is_near = [place, near](Place other) { return std::hypot(place.x - other.x, place.y - other.y) < near; };
     const bool double_click = when - std::exchange(m_last_press, when) < GetDblTime();
     m_points.back() = place;
     if (m_points.size() > 3 && is_near(m_points.front()))

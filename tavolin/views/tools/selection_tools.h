@@ -19,14 +19,33 @@ public:
 
 protected:
     bool TakeOtherPress(const DocMouseEvent& event); // one that selects nothing
+    SelectionMode ModeOf(const DocMouseEvent& event) const;
+
+private:
+    bool MovesSelection(const DocMouseEvent& event) const;
 };
 
-// Selects what is connected and of like colour.
+// Selects by colour: those below the pointer from the press to the release.
 class CMagicWandTool : public CSelectingTool
 {
 public:
     using CSelectingTool::CSelectingTool;
+
     void MouseDown(const DocMouseEvent& event) override;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+    void PrepareForUse() override;
+    void DrawFeedback(DbryEditArea& area) override;
+
+private:
+    Rect Rectangle() const;
+    void InvertRectangle() const;
+
+    DbryEditArea* m_area = nullptr; // while the button is down
+    bool m_collecting = false;      // colours; else a rectangle is drawn
+    SelectionMode m_mode = SelectionMode::Replace;
+    Point m_first = {}, m_last = {};
 };
 
 // Draw an outline, in pixels of the document, and select what lies inside.
@@ -55,13 +74,14 @@ protected:
     virtual void Drag(Place place, uint32_t modifiers) = 0;
     virtual bool EndsWithRelease() const { return true; }
     virtual bool EndsWithPress(Place, uint32_t /*when*/) { return false; }
-    virtual Path Outline() const = 0;
-    virtual std::vector<Place> Drawn() const = 0; // as lines that show it meanwhile
+    virtual std::vector<Place> Outline() const = 0; // so far, as a chain of lines
+    virtual void Select(canvas& document, SelectionMode mode) const;
 
-private:
     void InvertOutline() const;
     void Finish(bool select);
+    float WindowPixel() const; // its size in the document, while drawing
 
+private:
     DbryEditArea* m_area = nullptr; // while an outline is being drawn
     SelectionMode m_mode = SelectionMode::Replace;
 };
@@ -75,8 +95,8 @@ public:
 protected:
     void Begin(Place place) override;
     void Drag(Place place, uint32_t modifiers) override;
-    Path Outline() const override;
-    std::vector<Place> Drawn() const override;
+    std::vector<Place> Outline() const override;
+    void Select(canvas& document, SelectionMode mode) const override;
 
 private:
     FRect Box() const;
@@ -85,34 +105,36 @@ private:
     Place m_last = {};
 };
 
+// Freehand; while Option is pressed during the drag, with straight lines from click to click.
 class CLassoTool : public COutlineTool
 {
 public:
     using COutlineTool::COutlineTool;
 
+    void MouseMove(const DocMouseEvent& event) override;
+    void AdjustCursor(const DocMouseEvent& event) override;
+
 protected:
     void Begin(Place place) override;
     void Drag(Place place, uint32_t modifiers) override;
-    Path Outline() const override;
-    std::vector<Place> Drawn() const override { return m_points; }
+    bool EndsWithRelease() const override { return !m_straight; }
+    bool EndsWithPress(Place place, uint32_t when) override;
+    std::vector<Place> Outline() const override { return m_points; }
 
-    std::vector<Place> m_points;
+private:
+    void FollowOption(const DocMouseEvent& event);
+
+    std::vector<Place> m_points; // of straight lines the last one follows the pointer until it is clicked down
+    bool m_straight = false;
+    bool m_option_was_up = false; // since the first press, where it means something else
+    uint32_t m_last_press = 0;
 };
 
-// A click for every corner; one on the first corner, or a double click, closes it.
+// The lasso with straight lines from the start. A click on the first corner, or a double click, closes it.
 class CPolygonSelectionTool : public CLassoTool
 {
 public:
     using CLassoTool::CLassoTool;
-
-protected:
-    void Begin(Place place) override;
-    void Drag(Place place, uint32_t modifiers) override;
-    bool EndsWithRelease() const override { return false; }
-    bool EndsWithPress(Place place, uint32_t when) override;
-
-private:
-    uint32_t m_last_press = 0;
 };
 
 } // namespace Tools

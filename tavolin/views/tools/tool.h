@@ -35,7 +35,9 @@ public:
     virtual void KeyDown(const DocMouseEvent&) {} // any key, once; the event is where the pointer is
     virtual void KeyUp(const DocMouseEvent&) {}
 
-    // --- Becoming current and leaving
+    // --- Becoming current and leaving. Only a tool that the painter chose prepares, not one that comes back from below
+    // a temporary one.
+    virtual void PrepareForUse() {}
     virtual void Activate(ToolKind /*previous*/) {}
     virtual void Deactivate(ToolKind /*next*/) {}
     virtual bool KeepsStateFor(ToolKind /*temporary*/) const { return false; }
@@ -53,6 +55,7 @@ public:
     // --- Marks in the window. They are hidden before other drawing and drawn again after it.
     virtual void HideFeedback(DbryEditArea&, bool /*leaving*/) {}
     virtual void DrawFeedback(DbryEditArea&) {}
+    virtual bool Animate(DbryEditArea&) { return false; } // a step of marks that move, in quiet moments; false: none do
     virtual bool AllowsPartialRedraw() const { return true; }
 
     virtual bool UsesBrush() const { return false; }

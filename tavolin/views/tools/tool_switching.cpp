@@ -110,6 +110,7 @@ void new_tool(ToolKind kind)
     show_property_section(property_sections[int(kind)]);
     record_new_tool(kind);
     const ToolKind now = tools.SetTool(kind);
+    tools.Current().PrepareForUse();
     tell_tool_sources(now);
     show_in_toolbox(now);
     check_paint_target();
@@ -140,4 +141,14 @@ void choose_toolbox_button(int button)
         new_tool(ToolKind(button + 1));
     else if (button >= 0 && button < int(pad_tools.size()))
         new_tool(pad_tools[size_t(button)]);
+}
+
+void reset_current_tool()
+{
+    Tools::current_tool().ResetTool();
+}
+
+void put_current_tool_away()
+{
+    ToolHolder::Instance().SetTool(ToolKind::Brush);
 }

@@ -1,0 +1,82 @@
+#include "tavolin/colour/colour_sliders.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/current_colours.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int16_t slider_objects[] = {107, 104, 103};
+constexpr int label_width = 34, value_width = 34, knob = 6;
+
+bool shows_hue()
+{
+    return color_readout_mode() == ColourReadout::HueSaturationValue;
+}
+
+} // namespace
+
+ColourSlider::ColourSlider(int number) : PaletteItem(slider_objects[number]), number(number) {}
+
+RECT ColourSlider::Track() const
+{
+    RECT track = Place();
+    track.left += theme::scaled(label_width);
+    track.right -= theme::scaled(value_width);
+    return track;
+}
+
+int ColourSlider::Shift() const
+{
+    return shows_hue() ? 24 - 8 * number : 16 - 8 * number;
+}
+
+uint32_t ColourSlider::Word() const
+{
+    const PaintColour* const selected = current_colors().selected;
+    return !selected ? 0 : shows_hue() ? selected->hls : selected->rgb;
+}
+
+void ColourSlider::Draw(Graphics& graphics)
+{
+    const RECT& place = Place();
+    const FRect line = {float(place.left), float(place.top), float(place.right - place.left),
+                        float(place.bottom - place.top)};
+    graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+    graphics.DrawString(color_readout_label(number), line, theme::text,
+                        {Align::Near, Align::Centre, false, false, false});
+    graphics.DrawString(color_readout_text(number), line, theme::text,
+                        {Align::Far, Align::Centre, false, false, false});
+    SliderState state;
+    state.position = float(Word() >> Shift() & 0xFF) / 255;
+    state.pressed = pressed;
+    draw_slider(graphics, Track(), state);
+}
+
+void ColourSlider::Click(const EventRecord& event)
+{
+    const RECT track = Track();
+    if (event.where.h < track.left || event.where.h >= track.right) { // on a text
+        display_as_hsv_command(event.modifiers);
+        return;
+    }
+    const int margin = theme::scaled(knob);
+    const float length = float(std::max(1, int(track.right - track.left) - 2 * margin));
+    const ColourTracking tracking;
+    Point mouse = event.where;
+    pressed = true;
+    do {
+        const float position = std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f);
+        const uint32_t level = uint32_t(std::lround(position * 255));
+        const uint32_t word = (Word() & ~(0xFFu << Shift())) | level << Shift();
+        shows_hue() ? set_selected_color_hls(word) : set_selected_color_rgb(word);
+    } while (follow_mouse(mouse));
+    pressed = false;
+    Redraw(true);
+}

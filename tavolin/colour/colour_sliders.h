@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tavolin/interface/palette_item.h"
+
+// One of the three numbers of the selected colour: red, green and blue, or hue, saturation and value, as the readout
+// tells them.
+class ColourSlider : public PaletteItem
+{
+public:
+    explicit ColourSlider(int number); // from 0
+
+    void Draw(Graphics& graphics) override;
+    void Click(const EventRecord& event) override;
+
+private:
+    RECT Track() const;
+    uint32_t Word() const; // of the selected colour, in the model that is shown
+    int Shift() const;
+
+    const int number;
+    bool pressed = false;
+};

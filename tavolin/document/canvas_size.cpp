@@ -1,0 +1,204 @@
+#include "tavolin/document/canvas_size.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t canvas_size_opcode = 135, crop_opcode = 265;
+constexpr int16_t cannot_be_done = 11; // message
+
+// What is tied to the document's pixels without being one of its layers.
+class ContentShift : public UndoChange
+{
+public:
+    ContentShift(canvas& document, int dh, int dv) : m_document(document), m_dh(dh), m_dv(dv) { Move(dh, dv); }
+
+    void Swap(bool undo, Rect&) override { undo ? Move(-m_dh, -m_dv) : Move(m_dh, m_dv); }
+
+private:
+    void Move(int dh, int dv)
+    {
+        for (annotation& note : list_members<annotation>(m_document.annotations))
+            note.area = moved_rect(note.area, dh, dv);
+        m_document.op_rect = moved_rect(m_document.op_rect, dh, dv);
+        TNxPoint& centre = m_document.view_state.view_centre;
+        centre = {centre.x + dh * 65536, centre.y + dv * 65536};
+        if (m_document.view)
+            m_document.view->PictureResized();
+    }
+
+    canvas& m_document;
+    const int m_dh, m_dv;
+};
+
+void move_layers(canvas& document, int dh, int dv)
+{
+    for (cruiser& member : list_members<cruiser>(document.members)) {
+        offset_layer(&member, dh, dv);
+        undo_entry_add_layer_offset(&member, to_short(dh), to_short(dv));
+    }
+}
+
+void remove_layers_outside(canvas& document)
+{
+    const Rect whole = {0, 0, document.height, document.width};
+    std::vector<cruiser*> outside;
+    for (cruiser& member : list_members<cruiser>(document.members))
+        if (const Rect bounds = get_layer_bounds(member);
+            !is_empty_rect(bounds) && is_empty_rect(common_rect(bounds, whole)))
+            outside.push_back(&member);
+    for (cruiser* member : outside)
+        remove_layer(&document, member, false);
+}
+
+// Top, left, bottom, right: what is added, or for a cropped canvas what is cut off.
+void record_canvas_area(const std::array<int, 4>& added, bool grows)
+{
+    record_script_header({grows ? canvas_size_opcode : crop_opcode, 0, 16});
+    for (const int margin : added)
+        record_script_short(to_short(grows ? margin : -margin));
+}
+
+} // namespace
+
+bool set_canvas_area(canvas* document, const Rect& area)
+{
+    if (document->frame_of)
+        return false;
+    const int height = rect_height(area), width = rect_width(area);
+    if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side) {
+        show_alert_message(cannot_be_done);
+        return false;
+    }
+    const int above = -area.top, left = -area.left;
+    const int below = area.bottom - document->height, right = area.right - document->width;
+    const bool grows = std::max({above, left, below, right}) > 0;
+    const busy_cursor busy;
+    if (!prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true))
+        return false;
+    if (!undo_entry_replace_canvas(document, area)) {
+        undo_last(true);
+        return false;
+    }
+    offset_selected_friskets(document->friskets, left * 65536, above * 65536);
+    undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
+    move_layers(*document, left, above);
+    if (!grows)
+        remove_layers_outside(*document);
+    recompute_selection_marquee(nullptr);
+    document->ResizeDivineProportion(above, left, below, right);
+    document->ResizeLayoutGrid(above, left, below, right);
+    finish_undo_step();
+
+    document->clone_document_stale = true;
+    mark_document_modified(document, true);
+    update_layer_controls(true);
+    update_last_effect_items();
+    document->UpdateView();
+    record_canvas_area({above, left, below, right}, grows);
+    return true;
+}
+
+// --- In scripts
+
+namespace
+{
+
+struct CanvasCommand {
+    uint16_t opcode;
+    const char* keyword;
+    std::array<const char*, 4> names;
+    int16_t least;
+    int sign; // of what is added
+};
+constexpr CanvasCommand canvas_size_record = {
+    canvas_size_opcode, "canvas_size", {"add_top", "add_left", "add_bottom", "add_right"}, -32767, 1};
+constexpr CanvasCommand crop_record = {crop_opcode, "crop", {"cut_top", "cut_left", "cut_bottom", "cut_right"}, 0, -1};
+
+using Margins = std::array<int16_t, 4>;
+
+bool parse_margins(const ScriptCall& call, const CanvasCommand& command)
+{
+    Margins margins = {};
+    for (size_t side = 0; side < margins.size(); ++side)
+        if (!call.text->ReadShort(command.names[side], margins[side], command.least, 32767))
+            return false;
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {command.opcode, 0, 16});
+    for (const int16_t margin : margins)
+        session_put_short(*call.session, margin);
+    return true;
+}
+
+bool print_margins(const CanvasCommand& command, const Margins& margins)
+{
+    std::string line = command.keyword;
+    for (size_t side = 0; side < margins.size(); ++side)
+        line += std::string(" ") + command.names[side] + " " + std::to_string(margins[side]);
+    return script_print_line(line);
+}
+
+// Layers have no canvas size of their own yet: a script that asks for one ends there.
+bool play_margins(const CanvasCommand& command, const Margins& margins)
+{
+    canvas* const document = current_document();
+    if (!document || document->current_layer)
+        return false;
+    const auto added = [&](int side) { return command.sign * margins[size_t(side)]; };
+    return set_canvas_area(document, {to_short(-added(0)), to_short(-added(1)), to_short(document->height + added(2)),
+                                      to_short(document->width + added(3))});
+}
+
+bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, ScriptCommandProc proc)
+{
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, ScriptNeeds::Picture);
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        return parse_margins(call, command);
+    if (call.mode == ScriptMode::Describe)
+        return session_skip_record(*call.session, call.header);
+    Margins margins = {};
+    for (int16_t& margin : margins)
+        if (!session_get_short(*call.session, margin))
+            return false;
+    return call.mode == ScriptMode::PrintText ? print_margins(command, margins) : play_margins(command, margins);
+}
+
+bool canvas_size_command(const ScriptCall& call)
+{
+    return run_canvas_command(call, canvas_size_record, canvas_size_command);
+}
+
+bool crop_command(const ScriptCall& call)
+{
+    return run_canvas_command(call, crop_record, crop_command);
+}
+
+const ScriptCommands commands = {canvas_size_command, crop_command};
+
+} // namespace

@@ -1,0 +1,50 @@
+#include "tavolin/interface/choice_item.h"
+
+#include "platform/drawing/theme.h"
+
+RECT ChoiceItem::PlaceOf(size_t choice) const
+{
+    const RECT& place = Place();
+    const int width = place.right - place.left, count = int(choices.size());
+    return {place.left + width * int(choice) / count, place.bottom - theme::scaled(18),
+            place.left + width * (int(choice) + 1) / count, place.bottom};
+}
+
+void ChoiceItem::Draw(Graphics& graphics)
+{
+    const RECT& place = Place();
+    const auto rect_of = [](const RECT& area) -> FRect {
+        return {float(area.left), float(area.top), float(area.right - area.left), float(area.bottom - area.top)};
+    };
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    const RECT heading = {place.left, place.top, place.right, PlaceOf(0).top};
+    graphics.DrawString(title, rect_of(heading), theme::text, {Align::Near, Align::Centre, false, true, false});
+
+    const RECT all = {place.left, PlaceOf(0).top, place.right, place.bottom};
+    graphics.FillRect(all, theme::button);
+    const int16_t chosen = source.read();
+    graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+    for (size_t i = 0; i < choices.size(); ++i) {
+        const RECT segment = PlaceOf(i);
+        const bool is_chosen = choices[i].value == chosen;
+        if (is_chosen)
+            graphics.FillRect(segment, theme::accent);
+        else if (i > 0 && choices[i - 1].value != chosen)
+            graphics.FillRect({segment.left, segment.top, segment.left + 1, segment.bottom}, theme::soft_border);
+        graphics.DrawString(choices[i].text, rect_of(segment), is_chosen ? theme::accent_text : theme::text,
+                            {Align::Centre, Align::Centre, false, true, false});
+    }
+    graphics.FrameRect(all, theme::border);
+}
+
+void ChoiceItem::Click(const EventRecord& event)
+{
+    for (size_t i = 0; i < choices.size(); ++i) {
+        const RECT segment = PlaceOf(i);
+        if (event.where.h < segment.left || event.where.h >= segment.right || event.where.v < segment.top)
+            continue;
+        source.write(choices[i].value);
+        Redraw(true);
+        return;
+    }
+}

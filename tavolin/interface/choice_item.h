@@ -1,0 +1,39 @@
+#pragma once
+
+#include "tavolin/interface/palette_item.h"
+
+#include <functional>
+#include <vector>
+
+// A few words of which one holds, side by side under a title.
+class ChoiceItem : public PaletteItem
+{
+public:
+    struct Choice {
+        int16_t value;
+        std::wstring text;
+    };
+    struct Source {
+        std::function<int16_t()> read;
+        std::function<void(int16_t value)> write;
+    };
+
+    ChoiceItem(std::wstring title, std::vector<Choice> choices, Source source, int16_t object_id = kNoObjectId)
+        : PaletteItem(object_id), title(std::move(title)), choices(std::move(choices)), source(std::move(source))
+    {
+    }
+
+    void Draw(Graphics& graphics) override;
+    void Click(const EventRecord& event) override;
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return source.read(); }
+    void SetShortValue(int16_t) override {} // it shows what its source tells
+
+private:
+    RECT PlaceOf(size_t choice) const;
+
+    const std::wstring title;
+    const std::vector<Choice> choices;
+    const Source source;
+};

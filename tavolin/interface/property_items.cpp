@@ -1,0 +1,229 @@
+#include "tavolin/interface/property_items.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/property_bar.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/selection/colour_fill.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/tools/crop_tool.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum PropertyObject : int16_t {
+    kFillTolerance = 93,
+    kRatioLock = 124,
+    kRatioHeight = 125,
+    kRatioWidth = 126,
+    kCropWidth = 132,
+    kSelectionMode = 293,
+    kSmoothEdges = 329,
+    kContiguous = 330,
+    kFeather = 331,
+    kWandTolerance = 333,
+    kWandMode = 388,
+};
+
+std::wstring bar_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Property Bar", key);
+}
+
+// From 0 to 255.
+class LevelSlider : public SliderItem
+{
+public:
+    using Read = int (*)();
+    using Write = void (*)(int value);
+    LevelSlider(const wchar_t* title, int16_t object_id, Read read, Write write)
+        : SliderItem(bar_text(title), object_id), read(read), write(write)
+    {
+    }
+
+protected:
+    float Position() const override { return float(read()) / greatest; }
+    std::wstring ValueText() const override { return std::to_wstring(read()); }
+    void MoveTo(float position) override { write(int(std::lround(position * greatest))); }
+    void Finish() override {}
+
+private:
+    static constexpr float greatest = 255;
+    const Read read;
+    const Write write;
+};
+
+// One side of the crop tool's ratio, in whole numbers.
+class RatioSlider : public SliderItem
+{
+public:
+    RatioSlider(const wchar_t* title, int16_t object_id, double CropRatio::*side)
+        : SliderItem(bar_text(title), object_id), side(side)
+    {
+    }
+
+protected:
+    float Position() const override { return float(crop_ratio().*side - 1) / (greatest - 1); }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(crop_ratio().*side)); }
+    void MoveTo(float position) override { crop_ratio().*side = 1 + std::round(position * (greatest - 1)); }
+    void Finish() override {}
+
+private:
+    static constexpr float greatest = 20;
+    double CropRatio::*const side;
+};
+
+class CropSize : public PaletteItem
+{
+public:
+    CropSize() : PaletteItem(kCropWidth) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const canvas* const document = current_document();
+        const Rect crop = document ? document->crop_rect : Rect{};
+        if (is_empty_rect(crop))
+            return;
+        const RECT& place = Place();
+        const FRect area = {float(place.left), float(place.top), float(place.right - place.left),
+                            float(place.bottom - place.top)};
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+        graphics.DrawString(std::to_wstring(rect_width(crop)) + L" \u00D7 " + std::to_wstring(rect_height(crop)), area,
+                            theme::text, {Align::Near, Align::Centre, false, false, false});
+    }
+};
+
+// The value of the objects: 2 new, 1 add, 0 subtract.
+ChoiceItem::Source mode_source(SelectionMode& (*mode)())
+{
+    return {[mode] { return int16_t(2 - int16_t(mode())); },
+            [mode](int16_t value) { mode() = SelectionMode(2 - value); }};
+}
+
+std::vector<ChoiceItem::Choice> mode_choices()
+{
+    return {{2, bar_text(L"New")}, {1, bar_text(L"Add")}, {0, bar_text(L"Subtract")}};
+}
+
+template <bool WandOptions::*option>
+ChoiceItem::Source wand_source()
+{
+    return {[] { return int16_t(wand_options().*option); },
+            [](int16_t value) {
+                WandOptions options = wand_options();
+                options.*option = value != 0;
+                set_wand_options(options);
+            }};
+}
+
+template <int WandOptions::*option>
+void set_wand_level(int value)
+{
+    WandOptions options = wand_options();
+    options.*option = value;
+    set_wand_options(options);
+}
+
+int16_t eraser_mode = 1; // 0 hard, 1 soft
+ChoiceItem* eraser_choice = nullptr;
+
+ChoiceItem::Source named_source(const char* name)
+{
+    return {[name] {
+                const auto* const source = DataBinding::find_source<bool>(name);
+                return int16_t(source && source->GetValue());
+            },
+            [name](int16_t value) { DataBinding::set_source_value(name, value != 0); }};
+}
+
+std::unique_ptr<PaletteItem> make_eraser_choice()
+{
+    auto made = std::make_unique<ChoiceItem>(
+        bar_text(L"Eraser"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Soft")}},
+        ChoiceItem::Source{[] { return eraser_mode; },
+                           [](int16_t value) {
+                               DataBinding::set_source_value("eraser-mode-source", value == 0);
+                               show_eraser_mode(value == 0);
+                           }});
+    eraser_choice = made.get();
+    return made;
+}
+
+} // namespace
+
+void show_eraser_mode(bool hard)
+{
+    if (eraser_mode == int16_t(!hard))
+        return;
+    eraser_mode = int16_t(!hard);
+    if (eraser_choice)
+        eraser_choice->Redraw(true);
+}
+
+bool shows_brush_controls(int16_t section)
+{
+    constexpr PropertySection without[] = {PropertySection::Selection, PropertySection::PaintBucket,
+                                           PropertySection::MagicWand, PropertySection::Crop};
+    return std::ranges::find(without, PropertySection(section)) == std::end(without);
+}
+
+std::vector<PropertyItem> make_property_items()
+{
+    using enum PropertySection;
+    constexpr int slider = 130, choice = 130;
+    std::vector<PropertyItem> items;
+    const auto add = [&](std::unique_ptr<PaletteItem> item, int width, std::vector<PropertySection> sections) {
+        items.push_back({std::move(item), width, std::move(sections)});
+    };
+    add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_selection_mode),
+                                     kSelectionMode),
+        choice, {Selection});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
+                                     kWandMode),
+        choice, {MagicWand});
+    add(std::make_unique<LevelSlider>(
+            L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
+            set_wand_level<&WandOptions::tolerance>),
+        slider, {MagicWand});
+    add(std::make_unique<LevelSlider>(
+            L"Feather", kFeather, [] { return wand_options().feather; }, set_wand_level<&WandOptions::feather>),
+        slider, {MagicWand});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+                                     wand_source<&WandOptions::smooth_edges>(), kSmoothEdges),
+        choice, {MagicWand});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Reach"),
+            std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
+            wand_source<&WandOptions::contiguous>(), kContiguous),
+        choice, {MagicWand});
+    add(std::make_unique<LevelSlider>(
+            L"Tolerance", kFillTolerance, [] { return fill_tolerance(); }, [](int value) { fill_tolerance() = value; }),
+        slider, {PaintBucket});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Ratio"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Free")}, {1, bar_text(L"Fixed")}},
+                                     ChoiceItem::Source{[] { return int16_t(crop_ratio().locked); },
+                                                        [](int16_t value) { crop_ratio().locked = value != 0; }},
+                                     kRatioLock),
+        choice, {Crop});
+    add(std::make_unique<RatioSlider>(L"Width", kRatioWidth, &CropRatio::width), slider, {Crop});
+    add(std::make_unique<RatioSlider>(L"Height", kRatioHeight, &CropRatio::height), slider, {Crop});
+    add(std::make_unique<CropSize>(), choice, {Crop});
+    add(make_eraser_choice(), 100, {Eraser});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},
+                                     named_source("rubber-stamp-mode-source")),
+        100, {RubberStamp});
+    add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
+        {RubberStamp, Eraser, Dodge, Burn});
+    return items;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "tavolin/interface/palette_item.h"
+
+#include <memory>
+#include <vector>
+
+// What the property bar offers for the tools. A section belongs to one tool or to a few.
+enum class PropertySection : int16_t {
+    Selection = 6,
+    PaintBucket = 8,
+    MagicWand = 16,
+    Crop = 17,
+    RubberStamp = 20,
+    Eraser = 22,
+    Dodge = 23,
+    Burn = 24,
+};
+
+// Tools that do not paint with a brush have no use for its size and opacity.
+bool shows_brush_controls(int16_t section);
+
+struct PropertyItem {
+    std::unique_ptr<PaletteItem> item;
+    int width; // at scale 1
+    std::vector<PropertySection> sections;
+};
+std::vector<PropertyItem> make_property_items();

@@ -1,0 +1,241 @@
+#include "tavolin/selection/deletion.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_options.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/erasing.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t clear_opcode = 41, delete_opcode = 49;
+constexpr uint32_t transparent = 0xFF000000;
+
+// Keeps what the layer covers. The selection tells how much of the colours stays.
+void colour_selected_pixels(const canvas& document, picture& target, const Rect& area, uint32_t colour)
+{
+    std::vector<uint32_t> old(size_t(std::max(rect_width(area), 0))), mask(old.size()), row(old.size());
+    const int count = int(old.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        document.pixels->pb_get_extended(v + target.origin_v, area.left + target.origin_h, count, mask.data());
+        target.pixels->pb_get(v, area.left, count, old.data());
+        std::ranges::fill(row, colour);
+        merge_row_masked(row.data(), old.data(), mask.data(), count);
+        target.pixels->pb_put(v, area.left, count, row.data());
+    }
+}
+
+bool can_be_erased(const cruiser* object)
+{
+    return object && (object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
+                      object->type == CruiserType::LiquidInk);
+}
+
+bool is_mask_target(const canvas& document)
+{
+    const channel_item* const item = document.current_channel_item;
+    return item && item->kind >= ChannelKind::DocumentChannel;
+}
+
+// Where the values of a mask lie in the document.
+Rect mask_place(const canvas& document, const channel_item& item)
+{
+    if (item.kind == ChannelKind::LayerMask)
+        return mask_channel_get_bounds(*item.layer->layer_mask);
+    const auto* const owner =
+        item.kind == ChannelKind::DocumentChannel ? &document : dynamic_cast<const picture*>(item.layer);
+    return owner ? moved_rect({0, 0, owner->height, owner->width}, owner->origin_h, owner->origin_v) : Rect{};
+}
+
+// To 255, as far as the selection allows.
+void clear_selected_values(canvas& document, const channel_item& item)
+{
+    const Rect place = mask_place(document, item);
+    const Rect whole = {0, 0, document.height, document.width};
+    const Rect area = common_rect(place, picture_has_selection(&document) ? document.mask_bounds : whole);
+    const mask_channel* const channel = item.kind == ChannelKind::LayerMask ? item.layer->layer_mask : item.channel;
+    if (!channel || is_empty_rect(area))
+        return;
+    const int count = rect_width(area);
+    std::vector<uint32_t> selection(static_cast<size_t>(count));
+    std::vector<uint8_t> values(selection.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        if (picture_has_selection(&document))
+            document.pixels->pb_get(v, area.left, count, selection.data());
+        channel->database->pb_get_mask_packed(v - place.top, area.left - place.left, count, values.data(), false);
+        for (size_t i = 0; i < values.size(); ++i)
+            if (const uint32_t kept = selection[i] >> 24; kept < 255)
+                values[i] = std::max(values[i], uint8_t(255 - kept));
+        channel->database->pb_put_mask_packed(v - place.top, area.left - place.left, count, values.data());
+    }
+}
+
+void clear_mask_target(canvas& document)
+{
+    const channel_item& item = *document.current_channel_item;
+    if (item.kind == ChannelKind::DocumentChannel)
+        prepare_undo(&document, true, clear_opcode);
+    else
+        prepare_undo_layer(&document, dynamic_cast<picture*>(document.current_layer), true, clear_opcode);
+    clear_selected_values(document, item);
+}
+
+// What is painted now: a mask, a layer, or the document. False: nothing is selected in it.
+bool erase_selected_pixels(canvas& document, uint16_t opcode)
+{
+    if (is_mask_target(document)) {
+        clear_mask_target(document);
+        return true;
+    }
+    if (!picture_has_selection(&document))
+        return false;
+    const operation_target found = get_operation_target(&document, true);
+    cruiser* const current = document.current_layer;
+    if (found.layer_target && !can_be_erased(current))
+        return false;
+    picture* const target = found.layer_target ? dynamic_cast<picture*>(current) : &document;
+    const Rect area = document.op_rect_layer;
+    if (found.layer_target)
+        prepare_undo_layer(&document, target, false, int16_t(opcode));
+    else
+        prepare_undo(&document, false, int16_t(opcode));
+    undo_entry_alias_rect(area);
+    if (!found.layer_target)
+        erase_selected_area(document, document, area, document.paper_color, ErasedPart::Selected);
+    else if (preserves_transparency())
+        colour_selected_pixels(document, *target, area, document.paper_color);
+    else
+        erase_selected_area(document, *target, area, transparent, ErasedPart::Selected);
+    if (found.layer_target)
+        layer_content_bounds(dynamic_cast<layer*>(current), false);
+    return true;
+}
+
+void show_erased(canvas& document)
+{
+    finish_undo_step();
+    document.RefreshViewRect(document.op_rect);
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+void record_delete(bool by_button)
+{
+    record_script_opcode_word(delete_opcode, by_button);
+}
+
+// --- Scripts
+
+constexpr BareScriptCommand clear_record = {"clear", clear_opcode,
+                                            ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
+
+bool clear_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, clear_record, clear_command, clear_selection_contents);
+}
+
+// "delete_btn" deletes layers only; and so did both before version 6, when a layer was current.
+void play_delete(const ScriptCall& call)
+{
+    constexpr int16_t first_with_selections = 6;
+    const bool older = call.node && call.node->script_version < first_with_selections;
+    const canvas* const document = current_document();
+    const bool layers_only = call.header.word2 & 1 || (older && document && document->current_layer);
+    const ScriptRecordingPause pause;
+    layers_only ? delete_selected_layers() : delete_selection();
+}
+
+bool delete_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique("delete_btn", delete_command, true);
+        register_script_keyword_unique("delete", delete_command, false);
+        register_script_opcode(delete_opcode, delete_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {delete_opcode, call.first_mark, 8});
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line(call.header.word2 & 1 ? "delete_btn" : "delete");
+    case ScriptMode::PlayBack:
+        play_delete(call);
+        record_delete(call.header.word2 & 1);
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {clear_command, delete_command};
+
+} // namespace
+
+void delete_selection()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    if (!erase_selected_pixels(*document, delete_opcode)) {
+        delete_selected_layers();
+        return;
+    }
+    if (picture_has_selection(document)) {
+        const ScriptRecordingPause pause;
+        undo_entry_save_selection(document);
+        clear_selection(document);
+    }
+    show_erased(*document);
+    record_delete(false);
+}
+
+void clear_selection_contents()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    if (!erase_selected_pixels(*document, clear_opcode)) {
+        delete_selected_layers();
+        return;
+    }
+    show_erased(*document);
+    record_script_opcode(clear_opcode);
+}
+
+void clear_document()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    clear_selection(document);
+    const Rect whole = {0, 0, document->height, document->width};
+    document->op_rect = whole;
+    prepare_undo(document, false, clear_opcode);
+    undo_entry_alias_rect(whole);
+    erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle);
+    show_erased(*document);
+}

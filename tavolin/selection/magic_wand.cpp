@@ -1,0 +1,369 @@
+#include "tavolin/selection/magic_wand.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/seed_fill.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/wand_colours.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+enum WandObject : int16_t { kSmoothEdges = 329, kContiguous = 330, kFeather = 331, kTolerance = 333 };
+constexpr uint16_t down_opcode = 267, options_opcode = 268;
+
+struct Wand {
+    WandOptions options;
+    WandColours colours;
+    const canvas* document = nullptr; // that the rest belongs to
+    const picture* target = nullptr;
+    Point seed = {}; // pixels of the document, like the limit
+    std::optional<Rect> limit;
+};
+
+Wand& wand()
+{
+    static Wand state;
+    return state;
+}
+
+// The document, or the layer that takes paint.
+picture* wand_target(canvas* document)
+{
+    picture* const painted = current_paint_layer();
+    return painted && document == current_document() ? painted : document;
+}
+
+Rect area_of(const picture& target)
+{
+    return moved_rect({0, 0, target.height, target.width}, paint_target_origin_h(&target),
+                      paint_target_origin_v(&target));
+}
+
+// Transparent paint counts as it looks on white.
+uint32_t over_white(uint32_t pixel)
+{
+    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
+    const auto channel = [&](int shift) {
+        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
+// Reads rows of the target as they are needed, in places of the document, and remembers what was found.
+class WandRegion
+{
+public:
+    WandRegion(const canvas& document, const picture& target, const Rect& limit, const WandColours& colours)
+        : m_target(target),
+          m_colours(colours),
+          m_area(common_rect(common_rect(area_of(target), limit), {0, 0, document.height, document.width})),
+          m_rows(size_t(std::max(rect_height(m_area), 0)))
+    {
+    }
+
+    void FindFrom(Point seed)
+    {
+        if (is_empty_rect(m_area) || !MacPtInRect(seed, &m_area))
+            return;
+        seed_fill(
+            seed.h, seed.v, [this](int h, int v) { return Inside(h, v); },
+            [this](int h1, int h2, int v) { Mark(h1, h2, v); });
+    }
+
+    void FindAll()
+    {
+        for (int v = m_area.top; v < m_area.bottom; ++v)
+            for (int h = m_area.left; h < m_area.right; ++h)
+                if (Inside(h, v))
+                    Mark(h, h, v);
+    }
+
+    // How much of each pixel is selected.
+    void Read(int row, int column, int count, uint8_t* coverage)
+    {
+        const Row& from = RowAt(row);
+        for (int i = 0; i < count; ++i) {
+            const size_t place = size_t(column - m_area.left + i);
+            coverage[i] = from.marked[place] ? m_colours.Membership(from.colours[place]) : 0;
+        }
+    }
+
+    // At the edges of what was found, each pixel takes the average of its surroundings.
+    void ReadSmoothly(int row, int column, int count, uint8_t* coverage)
+    {
+        std::vector<uint8_t> around[3];
+        for (int step = -1; step <= 1; ++step) {
+            std::vector<uint8_t>& line = around[step + 1];
+            line.assign(size_t(count + 2), 0);
+            if (row + step < m_area.top || row + step >= m_area.bottom)
+                continue;
+            const int first = std::max<int>(column - 1, m_area.left),
+                      last = std::min<int>(column + count + 1, m_area.right);
+            Read(row + step, first, last - first, &line[size_t(first - column + 1)]);
+        }
+        for (int i = 0; i < count; ++i) {
+            int sum = 0;
+            bool at_edge = false;
+            for (const std::vector<uint8_t>& line : around)
+                for (int h = i; h < i + 3; ++h) {
+                    sum += line[size_t(h)];
+                    at_edge = at_edge || line[size_t(h)] == 0;
+                }
+            const uint8_t own = around[1][size_t(i + 1)];
+            coverage[i] = own != 0 && at_edge ? uint8_t(sum / 9) : own;
+        }
+    }
+
+    const Rect& Found() const { return m_found; }
+
+private:
+    struct Row {
+        std::vector<uint32_t> colours;
+        std::vector<bool> marked;
+    };
+
+    Row& RowAt(int v)
+    {
+        Row& row = m_rows[size_t(v - m_area.top)];
+        if (!row.colours.empty())
+            return row;
+        const int width = rect_width(m_area);
+        row.colours.resize(size_t(width));
+        row.marked.resize(size_t(width));
+        m_target.pixels->pb_get(v - paint_target_origin_v(&m_target), m_area.left - paint_target_origin_h(&m_target),
+                                width, row.colours.data());
+        if (!m_target.is_canvas)
+            std::ranges::transform(row.colours, row.colours.begin(), over_white);
+        return row;
+    }
+
+    bool Inside(int h, int v)
+    {
+        if (h < m_area.left || h >= m_area.right || v < m_area.top || v >= m_area.bottom)
+            return false;
+        const Row& row = RowAt(v);
+        const size_t place = size_t(h - m_area.left);
+        return !row.marked[place] && m_colours.Membership(row.colours[place]) != 0;
+    }
+
+    void Mark(int h1, int h2, int v)
+    {
+        Row& row = RowAt(v);
+        std::fill(row.marked.begin() + (h1 - m_area.left), row.marked.begin() + (h2 - m_area.left) + 1, true);
+        const Rect run = {int16_t(v), int16_t(h1), int16_t(v + 1), int16_t(h2 + 1)};
+        m_found = is_empty_rect(m_found) ? run : united_rects(m_found, run);
+    }
+
+    const picture& m_target;
+    const WandColours& m_colours;
+    const Rect m_area;
+    std::vector<Row> m_rows;
+    Rect m_found = {};
+};
+
+uint32_t colour_at(const picture& target, Point point)
+{
+    const uint32_t pixel =
+        target.pixels->GetPixel(point.v - paint_target_origin_v(&target), point.h - paint_target_origin_h(&target));
+    return target.is_canvas ? pixel : over_white(pixel);
+}
+
+// --- Scripts
+
+void record_wand(const Wand& used, SelectionMode mode)
+{
+    record_script_header({options_opcode, 0, 20});
+    record_script_long(used.options.tolerance * 65536);
+    record_script_long(used.options.feather * 65536);
+    record_script_short(int16_t(used.options.smooth_edges + 2 * used.options.contiguous));
+    record_script_short(int16_t(mode));
+    record_script_header({down_opcode, 0, 16});
+    record_script_long(used.seed.h - paint_target_origin_h(used.target)); // pixels of the target
+    record_script_long(used.seed.v - paint_target_origin_v(used.target));
+}
+
+SelectionMode played_mode = SelectionMode::Replace; // of the next press in a script
+
+struct OptionsRecord {
+    Fixed tolerance = 0, feather = 0;
+    int16_t flags = 0, mode = 0;
+};
+
+bool parse_options(const ScriptCall& call)
+{
+    int32_t tolerance = 0, feather = 0;
+    int16_t flags = 0, mode = 0;
+    ScriptTextCursor& text = *call.text;
+    if (!text.ReadLong("tolerance", tolerance, 0, 255) || !text.ReadLong("feather", feather, 0, 255) ||
+        !text.ReadShort("antialias", flags, 0, 3) || !text.ReadShort("sel_style", mode, 0, 2) || !text.ExpectEnd())
+        return false;
+    session_put_header(*call.session, {options_opcode, 0, 20});
+    session_put_long(*call.session, tolerance * 65536);
+    session_put_long(*call.session, feather * 65536);
+    session_put_short(*call.session, flags);
+    session_put_short(*call.session, mode);
+    return true;
+}
+
+bool options_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("magic_wand_options", options_command);
+        register_script_opcode(options_opcode, options_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_options(call);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    OptionsRecord record;
+    if (!session_get_long(*call.session, record.tolerance) || !session_get_long(*call.session, record.feather) ||
+        !session_get_short(*call.session, record.flags) || !session_get_short(*call.session, record.mode))
+        return false;
+    const auto whole = [](Fixed value) {
+        return int(std::clamp((int64_t(value) + 0x8000) >> 16, int64_t(0), int64_t(255)));
+    };
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line("magic_wand_options tolerance " + std::to_string(whole(record.tolerance)) +
+                                 " feather " + std::to_string(whole(record.feather)) + " antialias " +
+                                 std::to_string(record.flags) + " sel_style " + std::to_string(record.mode));
+    set_wand_options({whole(record.tolerance), whole(record.feather), bool(record.flags & 1), bool(record.flags & 2)});
+    played_mode = SelectionMode(std::clamp<int16_t>(record.mode, 0, 2));
+    return true;
+}
+
+bool down_command(const ScriptCall& call)
+{
+    constexpr int32_t farthest = 100'000'000;
+    int32_t h = 0, v = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("magic_wand_down", down_command);
+        register_script_opcode(down_opcode, down_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadLong("h", h, 0, farthest) || !call.text->ReadLong("v", v, 0, farthest) ||
+            !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {down_opcode, 0, 16});
+        session_put_long(*call.session, h);
+        session_put_long(*call.session, v);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    if (!session_get_long(*call.session, h) || !session_get_long(*call.session, v))
+        return false;
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line("magic_wand_down h " + std::to_string(h) + " v " + std::to_string(v));
+    canvas* const document = current_document();
+    const picture* const target = wand_target(document);
+    if (h >= target->width || v >= target->height)
+        return true;
+    magic_wand_begin(document,
+                     {to_short(v + paint_target_origin_v(target)), to_short(h + paint_target_origin_h(target))});
+    magic_wand_select(document, played_mode);
+    return true;
+}
+
+const ScriptCommands commands = {options_command, down_command};
+
+} // namespace
+
+const WandOptions& wand_options()
+{
+    return wand().options;
+}
+
+void set_wand_options(const WandOptions& options)
+{
+    wand().options = options;
+    SetObjectsValue(kTolerance, options.tolerance * 65536, true);
+    SetObjectsValue(kFeather, options.feather * 65536, true);
+    SetObjectsState(kSmoothEdges, options.smooth_edges, true);
+    SetObjectsState(kContiguous, options.contiguous, true);
+}
+
+void reset_magic_wand()
+{
+    Wand& now = wand();
+    now.colours.Clear();
+    now.document = nullptr;
+    now.target = nullptr;
+    now.limit.reset();
+}
+
+void magic_wand_begin(canvas* document, Point point)
+{
+    Wand& now = wand();
+    const picture* const target = wand_target(document);
+    if (now.document != document)
+        now.limit.reset();
+    now.document = document;
+    now.target = target;
+    now.seed = point;
+    now.colours.Clear();
+    magic_wand_add(document, point);
+}
+
+// With its neighbours: a single pixel is hard to hit.
+void magic_wand_add(canvas* document, Point point)
+{
+    Wand& now = wand();
+    if (now.document != document || now.target != wand_target(document))
+        return;
+    const Rect area = area_of(*now.target);
+    if (!MacPtInRect(point, &area))
+        return;
+    constexpr Point steps[] = {{0, 0}, {0, -1}, {0, 1}, {-1, 0}, {1, 0}};
+    for (const Point step : steps) {
+        const Point place = {int16_t(point.v + step.v), int16_t(point.h + step.h)};
+        if (MacPtInRect(place, &area))
+            now.colours.Add(colour_at(*now.target, place));
+    }
+}
+
+void magic_wand_limit(canvas* document, const std::optional<Rect>& area)
+{
+    Wand& now = wand();
+    if (now.document != document) {
+        now.colours.Clear();
+        now.document = document;
+        now.target = wand_target(document);
+    }
+    now.limit = area;
+}
+
+void magic_wand_select(canvas* document, SelectionMode mode)
+{
+    Wand& now = wand();
+    if (now.document != document || now.target != wand_target(document) || now.colours.IsEmpty())
+        return;
+    now.colours.Grow(now.options.tolerance, now.options.feather);
+    const Rect whole = {0, 0, document->height, document->width};
+    const Rect limit = now.limit.value_or(whole);
+    WandRegion region(*document, *now.target, limit, now.colours);
+    if (now.options.contiguous && MacPtInRect(now.seed, &limit))
+        region.FindFrom(now.seed);
+    else
+        region.FindAll();
+    const bool smooth = now.options.smooth_edges;
+    const auto read = [&](int row, int column, int count, uint8_t* coverage) {
+        smooth ? region.ReadSmoothly(row, column, count, coverage) : region.Read(row, column, count, coverage);
+    };
+    if (select_covered(document, region.Found(), read, mode))
+        record_wand(now, mode);
+}

@@ -1,0 +1,122 @@
+#include "tavolin/selection/selection_moves.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/commands/command_request.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t translate_opcode = 291;
+constexpr int16_t move_name = translate_opcode; // of the undo step
+
+// What moves away leaves unselected pixels.
+void offset_selection_mask(canvas& document, const Rect& from, int dh, int dv)
+{
+    const Rect whole = {0, 0, document.height, document.width};
+    const Rect area = common_rect(united_rects(from, moved_rect(from, dh, dv)), whole);
+    const int width = rect_width(area), height = rect_height(area);
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    for (int i = 0; i < height; ++i) {
+        const int v = dv > 0 ? area.bottom - 1 - i : area.top + i; // never over what is still to be read
+        const int source = v - dv;
+        std::ranges::fill(row, 0xFF000000);
+        const int first = std::max(area.left, int16_t(from.left + dh)),
+                  last = std::min(area.right, int16_t(from.right + dh));
+        if (source >= from.top && source < from.bottom && first < last)
+            document.pixels->pb_get(source, first - dh, last - first, &row[size_t(first - area.left)]);
+        document.pixels->pb_put_alpha(v, area.left, width, row.data());
+    }
+}
+
+bool translate_command(const ScriptCall& call)
+{
+    int16_t dh = 0, dv = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("translate_selection", translate_command);
+        register_script_opcode(translate_opcode, translate_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("dx", dh, -32767, 32767) || !call.text->ReadShort("dy", dv, -32767, 32767) ||
+            !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {translate_opcode, 0, 12});
+        session_put_short(*call.session, dh);
+        session_put_short(*call.session, dv);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    if (!session_get_short(*call.session, dh) || !session_get_short(*call.session, dv))
+        return false;
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line("translate_selection dx " + std::to_string(dh) + " dy " + std::to_string(dv));
+    translate_selection(current_document(), dh, dv);
+    return true;
+}
+
+const ScriptCommands commands = {translate_command};
+
+} // namespace
+
+bool translate_selection(canvas* document, int dh, int dv, bool same_step)
+{
+    if (!picture_has_selection(document) || (dh == 0 && dv == 0))
+        return false;
+    const Rect whole = {0, 0, document->height, document->width};
+    const Rect from = common_rect(document->mask_bounds, whole);
+    const Rect to = common_rect(moved_rect(from, dh, dv), whole);
+    if (is_empty_rect(from) || is_empty_rect(to))
+        return false;
+    if (same_step && newest_undo_step_is(UndoKind::Pixels, move_name))
+        undo_entry_alias_rect(whole);
+    else
+        prepare_undo_with_selection(document, nullptr, move_name);
+    offset_selection_mask(*document, from, dh, dv);
+    offset_selected_friskets(document->friskets, dh * 65536, dv * 65536);
+    recompute_selection_marquee(nullptr);
+    if (document->selection_is_rect)
+        document->op_rect = document->mask_bounds;
+    finish_undo_step();
+
+    document->UpdateView();
+    mark_document_modified(document, true);
+    update_selection_origin_readout(true);
+    record_script_header({translate_opcode, 0, 12});
+    record_script_short(to_short(dh));
+    record_script_short(to_short(dv));
+    return true;
+}
+
+void move_selection(const CommandRequest& request, int dh, int dv)
+{
+    canvas* const document = current_document();
+    if (!document || !document->view)
+        return;
+    const double pixel =
+        (document->current_layer ? document->InverseZoomAtLeastOne() : document->InverseZoom()) / 65536.0;
+    // At least one pixel: enlarged views would swallow the key.
+    const auto in_picture = [pixel](int steps) {
+        const int moved = int(std::lround(steps * pixel));
+        return moved == 0 ? (steps > 0) - (steps < 0) : moved;
+    };
+    if (document->current_layer)
+        move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());
+    else
+        translate_selection(document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());
+}

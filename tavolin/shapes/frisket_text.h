@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+class ScriptTextCursor;
+struct frisket;
+
+// Friskets in the text of scripts: a line that begins with "frisket", its points, its holes or members, and an end.
+
+struct frisket_disposer {
+    void operator()(frisket* path) const;
+};
+using owned_frisket = std::unique_ptr<frisket, frisket_disposer>;
+
+void write_frisket_text(const frisket& path);
+
+// Behind the word "frisket". Null, and an error of the cursor's, when a line does not fit.
+owned_frisket read_frisket_text(ScriptTextCursor& text);

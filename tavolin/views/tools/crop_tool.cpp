@@ -1,0 +1,316 @@
+#include "tavolin/views/tools/crop_tool.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/canvas_size.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/port_scope.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+constexpr int16_t not_for_movies = 586; // message
+constexpr int handle_reach = 4;
+constexpr uint32_t ticks_between_steps = 4;
+
+enum CropObject : int16_t { kBottom = 127, kHeight = 128, kLeft = 129, kRight = 130, kTop = 131, kWidth = 132 };
+enum CropCursor : int16_t { kDraw = 2, kPick = 204 };
+
+// The outline marches by its pattern.
+int march = 0;
+uint32_t last_step = 0;
+
+Pattern stripes()
+{
+    Pattern pattern;
+    for (int row = 0; row < 8; ++row)
+        pattern.rows[row] = uint8_t(0xF0F0 >> ((row + march) & 7));
+    return pattern;
+}
+
+// Inverted: twice leaves the picture as it was.
+void invert_outline(const DbryEditArea& area)
+{
+    const canvas& document = *area.GetPicture();
+    const Rect& crop = document.crop_rect;
+    if (is_empty_rect(crop))
+        return;
+    const PortScope port(area.GetWindow());
+    const ClipScope clip(area.GetToolRect());
+    const Pattern pattern = stripes();
+    PenNormal();
+    PenPat(&pattern);
+    PenMode(patXor);
+    const auto corner = [&](int16_t v, int16_t h) { return document.PictureToWindowPoint({v, h}); };
+    const Point first = corner(crop.top, crop.left);
+    MoveTo(first.h, first.v);
+    for (const Point to :
+         {corner(crop.top, crop.right), corner(crop.bottom, crop.right), corner(crop.bottom, crop.left), first})
+        MacLineTo(to.h, to.v);
+    PenNormal();
+}
+
+void show_crop_rect(const canvas* document)
+{
+    const Rect crop = document ? document->crop_rect : Rect{};
+    SetObjectsShortValue(kTop, crop.top, true);
+    SetObjectsShortValue(kLeft, crop.left, true);
+    SetObjectsShortValue(kBottom, crop.bottom, true);
+    SetObjectsShortValue(kRight, crop.right, true);
+    SetObjectsShortValue(kHeight, int16_t(rect_height(crop)), true);
+    SetObjectsShortValue(kWidth, int16_t(rect_width(crop)), true);
+    UpdateInfoForMarqueeTools({crop.top, crop.left}, {crop.bottom, crop.right}, true);
+}
+
+// The outline goes, and what is drawn next shows the new one.
+void change_crop_rect(canvas& document, const Rect& rect)
+{
+    const DbryEditArea* const area =
+        current_tool_kind() == ToolKind::Crop ? dynamic_cast<DbryEditArea*>(document.view) : nullptr;
+    if (area)
+        invert_outline(*area);
+    document.crop_rect = rect;
+    if (area)
+        invert_outline(*area);
+    show_crop_rect(&document);
+}
+
+void redraw_cropped_documents()
+{
+    for (canvas* document : existing_documents())
+        if (!is_empty_rect(document->crop_rect))
+            document->UpdateView();
+}
+
+// Crop rectangles are for the whole document.
+bool leave_selection_and_layer(canvas& document)
+{
+    if (document.frame_of) {
+        show_alert_message(not_for_movies);
+        return false;
+    }
+    clear_selection(&document);
+    if (document.current_layer)
+        clear_current_layer(&document, true);
+    return true;
+}
+
+bool clicks_layer(const DocMouseEvent& event)
+{
+    const uint32_t keys = event.ToolModifiers();
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
+
+int16_t cursor_over(RectPart part)
+{
+    constexpr uint32_t ticks_of_each = 30;
+    switch (part) {
+    case RectPart::Outside:
+        return kDraw;
+    case RectPart::TopLeft:
+        return 117;
+    case RectPart::Top:
+    case RectPart::Bottom:
+        return 119;
+    case RectPart::TopRight:
+        return 116;
+    case RectPart::Right:
+    case RectPart::Left:
+        return 118;
+    case RectPart::BottomRight:
+        return 121;
+    case RectPart::BottomLeft:
+        return 120;
+    case RectPart::Inside: // scissors that open and close
+        return TickCount() / ticks_of_each % 2 ? 146 : 145;
+    }
+    return kDraw;
+}
+
+} // namespace
+
+CropRatio& crop_ratio()
+{
+    static CropRatio ratio;
+    return ratio;
+}
+
+void clear_crop_rect(canvas& document)
+{
+    if (leave_selection_and_layer(document))
+        change_crop_rect(document, {});
+}
+
+void crop_to_rect(canvas& document)
+{
+    if (!leave_selection_and_layer(document))
+        return;
+    const Rect crop = document.crop_rect;
+    if (set_canvas_area(&document, crop))
+        change_crop_rect(document, {});
+}
+
+namespace Tools
+{
+
+void CCropTool::PrepareForUse()
+{
+    canvas* const document = current_document();
+    if (document)
+        clear_selection(document);
+    show_crop_rect(document);
+}
+
+void CCropTool::Activate(ToolKind)
+{
+    redraw_cropped_documents();
+}
+
+void CCropTool::Deactivate(ToolKind)
+{
+    m_dragged = nullptr;
+    redraw_cropped_documents();
+}
+
+void CCropTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    if (clicks_layer(event)) {
+        layerClickPending = true;
+        LayerClick(event);
+        return;
+    }
+    if (event.ToolModifiers() == optionKey) {
+        pick_color_at_click(event, false);
+        painted = true;
+        return;
+    }
+    if (!leave_selection_and_layer(*event.picture))
+        return;
+    const RectPart part = rect_handle_hit(*event.picture, event.WindowPoint(), event.picture->crop_rect, handle_reach);
+    if (part == RectPart::Inside)
+        crop_to_rect(*event.picture);
+    else
+        BeginDrag(event, part);
+}
+
+void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
+{
+    canvas& document = *event.picture;
+    const Rect& crop = document.crop_rect;
+    const bool from_right = part == RectPart::TopLeft || part == RectPart::BottomLeft || part == RectPart::Left;
+    const bool from_bottom = part == RectPart::TopLeft || part == RectPart::TopRight || part == RectPart::Top;
+    m_anchor = {int16_t(from_bottom ? crop.bottom - 1 : crop.top), int16_t(from_right ? crop.right - 1 : crop.left)};
+    m_locked_width = part == RectPart::Top || part == RectPart::Bottom ? rect_width(crop) : 0;
+    m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
+    m_moved = part != RectPart::Outside;
+    if (!m_moved) {
+        m_anchor = event.PicturePoint();
+        change_crop_rect(document, {});
+    }
+    m_dragged = &document;
+    painted = true;
+}
+
+Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
+{
+    const int step = view_zoom_out_factor(document.view); // pixels below one of the window
+    Point anchor = m_anchor;
+    clamp_square_origin(document, anchor, step);
+    clamp_square_origin(document, point, step);
+    const Rect whole = {0, 0, document.height, document.width};
+    Rect rect;
+    if (square || crop_ratio().locked) {
+        const double aspect = square ? 1 : crop_ratio().Aspect();
+        rect = constrain_drag_rect(anchor, point, {whole, {int16_t(step), int16_t(step)}, aspect, false});
+    } else {
+        if (m_locked_width)
+            point.h = int16_t(anchor.h + m_locked_width - 1);
+        if (m_locked_height)
+            point.v = int16_t(anchor.v + m_locked_height - 1);
+        rect = {std::min(anchor.v, point.v), std::min(anchor.h, point.h), std::max(anchor.v, point.v),
+                std::max(anchor.h, point.h)};
+    }
+    rect.bottom = int16_t(rect.bottom + step);
+    rect.right = int16_t(rect.right + step);
+    return common_rect(rect, whole);
+}
+
+void CCropTool::Drag(const DocMouseEvent& event)
+{
+    m_moved = m_moved || event.PicturePoint() != m_anchor;
+    if (m_moved)
+        change_crop_rect(*m_dragged, Dragged(*m_dragged, event.PicturePoint(), event.modifiers & shiftKey));
+}
+
+void CCropTool::MouseMove(const DocMouseEvent& event)
+{
+    if (event.picture == m_dragged)
+        Drag(event);
+}
+
+void CCropTool::MouseUp(const DocMouseEvent& event)
+{
+    if (event.picture == m_dragged)
+        Drag(event);
+    m_dragged = nullptr;
+    painted = false;
+    CTool::MouseUp(event);
+}
+
+void CCropTool::CancelStroke()
+{
+    m_dragged = nullptr;
+    painted = false;
+}
+
+void CCropTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (clicks_layer(event)) {
+        layerClickPending = true;
+        SetLayerCursor(event);
+    } else if (event.ToolModifiers() == optionKey) {
+        set_cursor(kPick, true);
+    } else {
+        const Rect& crop = event.picture->crop_rect;
+        set_cursor(cursor_over(rect_handle_hit(*event.picture, event.WindowPoint(), crop, handle_reach)));
+    }
+}
+
+void CCropTool::DrawFeedback(DbryEditArea& area)
+{
+    invert_outline(area);
+}
+
+bool CCropTool::Animate(DbryEditArea& area)
+{
+    if (is_empty_rect(area.GetPicture()->crop_rect))
+        return false;
+    if (TickCount() - last_step < ticks_between_steps)
+        return true;
+    // All rectangles march together, or those of other documents would not erase.
+    std::vector<const DbryEditArea*> shown;
+    for (const canvas* document : existing_documents())
+        if (const auto* const view = dynamic_cast<const DbryEditArea*>(document->view))
+            shown.push_back(view);
+    for (const DbryEditArea* view : shown)
+        invert_outline(*view);
+    march = (march + 1) & 7;
+    last_step = TickCount();
+    for (const DbryEditArea* view : shown)
+        invert_outline(*view);
+    return true;
+}
+
+} // namespace Tools

@@ -1,0 +1,201 @@
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas_size.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_moves.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/views/current_tool.h"
+
+#include <sstream>
+
+namespace
+{
+
+struct EditingTools : DocumentOnScreen {
+    EditingTools() { session_init(); }
+    ~EditingTools() override { new_tool(ToolKind::Brush); }
+
+    void Click(Point place)
+    {
+        const POINT point = OnScreen(place.h, place.v);
+        screen.Click(point.x, point.y);
+        screen.RunUntilIdle();
+    }
+
+    bool IsSelected(int16_t h, int16_t v) { return point_in_selection(document, {v, h}); }
+
+    // What `act` records, as text.
+    template <class Act>
+    static std::string Recorded(const Act& act)
+    {
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        session->live = true;
+        act();
+        session->live = false;
+        std::string printed;
+        set_script_text_sink([&](std::string_view text) { printed += text; });
+        EXPECT_TRUE(Run(*session, ScriptMode::PrintText));
+        set_script_text_sink(nullptr);
+        return printed;
+    }
+
+    static void Play(const std::string& script)
+    {
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        std::istringstream lines(script);
+        const auto next = [&](std::string& line) { return bool(std::getline(lines, line)); };
+        for (std::string line; next(line);) {
+            ScriptTextCursor text(line, next);
+            std::string word;
+            ASSERT_TRUE(text.ScanWord(word)) << line;
+            const ScriptKeyword* const keyword = find_script_keyword(word);
+            ASSERT_TRUE(keyword) << word;
+            ASSERT_TRUE(keyword->proc(
+                {.mode = ScriptMode::ParseText, .session = session.get(), .text = &text, .first_mark = keyword->mark}))
+                << line;
+        }
+        EXPECT_TRUE(Run(*session, ScriptMode::PlayBack));
+    }
+
+private:
+    static bool Run(const ScriptSession& recorded, ScriptMode mode)
+    {
+        const auto session = session_reopen(recorded);
+        ScriptRecordHeader header;
+        while (session_get_header(*session, header) == ScriptRead::Done) {
+            const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
+            const auto proc = is_control ? script_control(header.word2).proc : script_opcode(header.opcode).proc;
+            if (!proc || !proc({.mode = mode, .session = session.get(), .header = header})) {
+                ADD_FAILURE() << header.opcode;
+                return false;
+            }
+        }
+        return true;
+    }
+};
+
+} // namespace
+
+TEST_F(EditingTools, CropToARectangleAndBack)
+{
+    Drag({100, 200}, {100, 300});
+    layer* const above = new_layer_for_rect(document, {50, 150, 90, 250}, 0xFF000000);
+    above->bounds = {50, 150, 90, 250};
+    above->origin_h = int16_t(150 - above->content_h);
+    above->origin_v = int16_t(50 - above->content_v);
+    list_append(&document->members, above);
+
+    new_tool(ToolKind::Crop);
+    Drag({40, 120}, {199, 419});
+    EXPECT_NEAR(document->crop_rect.right, 420, 1);
+    document->crop_rect = {40, 120, 200, 420}; // the drag may be a pixel off
+    const std::string script = Recorded([this] { Click({120, 200}); });
+    EXPECT_EQ(script, "crop cut_top 40 cut_left 120 cut_bottom 100 cut_right 180\n");
+    EXPECT_EQ(document->height, 160);
+    EXPECT_EQ(document->width, 300);
+    EXPECT_EQ(Pixel(130, 60), 0u) << "the stroke stays where it is on the picture";
+    EXPECT_EQ(above->bounds.left, 30);
+
+    undo_last(false);
+    EXPECT_EQ(document->width, 600);
+    EXPECT_EQ(Pixel(250, 100), 0u);
+    EXPECT_EQ(above->bounds.left, 150);
+    redo_last();
+    EXPECT_EQ(document->width, 300);
+    EXPECT_EQ(above->bounds.left, 30);
+}
+
+TEST_F(EditingTools, RefuseACanvasWithoutPixels)
+{
+    const AlertSilence silence;
+    EXPECT_FALSE(set_canvas_area(document, {0, 0, 0, 0}));
+    EXPECT_FALSE(set_canvas_area(document, {0, 0, 300, 17000}));
+    EXPECT_EQ(document->width, 600);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(EditingTools, StampWhatStandsElsewhere)
+{
+    Drag({100, 100}, {100, 200});
+    new_tool(ToolKind::RubberStamp);
+    set_clone_source_at_click({document, {100, 150}});
+    Drag({200, 400}, {200, 420});
+    EXPECT_EQ(Pixel(410, 200), 0u);
+    EXPECT_EQ(Pixel(410, 180), 0xFFFFFFu);
+}
+
+TEST_F(EditingTools, DeleteWhatIsSelected)
+{
+    Drag({100, 100}, {100, 400});
+    select_rectangle(document, {50, 200, 150, 300}, SelectionMode::Replace);
+    EXPECT_EQ(Recorded(delete_selection), "delete\n");
+    EXPECT_EQ(Pixel(250, 100), 0xFFFFFFu);
+    EXPECT_EQ(Pixel(350, 100), 0u);
+    EXPECT_FALSE(picture_has_selection(document));
+    undo_last(false);
+    EXPECT_EQ(Pixel(250, 100), 0u);
+    EXPECT_TRUE(IsSelected(250, 100));
+}
+
+TEST_F(EditingTools, MoveTheOutlineOfASelection)
+{
+    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    EXPECT_TRUE(translate_selection(document, 60, -20));
+    EXPECT_TRUE(IsSelected(260, 30) && IsSelected(359, 79));
+    EXPECT_FALSE(IsSelected(259, 30) || IsSelected(300, 80));
+    EXPECT_FALSE(translate_selection(document, 2000, 0));
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(200, 99));
+    EXPECT_FALSE(IsSelected(310, 60));
+}
+
+TEST_F(EditingTools, UndoTheFirstSelection)
+{
+    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    undo_last(false);
+    EXPECT_FALSE(picture_has_selection(document));
+}
+
+TEST_F(EditingTools, AreRecordedWithWhatTheySelect)
+{
+    Drag({250, 400}, {250, 560});
+    const std::string script = Recorded([this] {
+        new_tool(ToolKind::RectangularSelection);
+        Drag({50, 100}, {150, 300});
+        new_tool(ToolKind::OvalSelection);
+        screen.PressKey(VK_MENU);
+        Drag({60, 120}, {140, 280});
+        screen.ReleaseKey(VK_MENU);
+        new_tool(ToolKind::MagicWand);
+        screen.PressKey(VK_SHIFT);
+        Click({250, 500});
+        screen.ReleaseKey(VK_SHIFT);
+    });
+    const auto selected = [this] {
+        return std::vector{IsSelected(105, 55), IsSelected(200, 100), IsSelected(125, 65), IsSelected(500, 250)};
+    };
+    const std::vector<bool> before = selected();
+    EXPECT_FALSE(before[1]);
+    EXPECT_TRUE(before[2] && before[3]);
+    select_nothing(document);
+    Play(script);
+    EXPECT_EQ(selected(), before);
+}
+
+TEST_F(EditingTools, KeepTheWandInsideItsRectangle)
+{
+    new_tool(ToolKind::MagicWand);
+    magic_wand_begin(document, {100, 100});
+    magic_wand_limit(document, Rect{50, 50, 150, 150});
+    magic_wand_select(document, SelectionMode::Replace);
+    EXPECT_TRUE(IsSelected(51, 51));
+    EXPECT_FALSE(IsSelected(200, 100));
+}
