@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_flattening.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/mip.h"
 #include "tavolin/document/new_layers.h"
@@ -217,6 +218,22 @@ std::vector<uint8_t> make_item_thumbnail(const picture& saved)
     return bytes.bytes();
 }
 
+// Of groups and of what a portfolio keeps, as it shows in its document: with masks and opacity.
+std::vector<uint8_t> make_preview(const AttrLibrary& library, const cruiser& saved)
+{
+    const auto* const pixels = dynamic_cast<const picture*>(&saved);
+    if (canvas* const document = current_document();
+        document && document != &saved && (!pixels || library.GetType() == AttrLibrary::portfolio_type)) {
+        cruiser* const item = const_cast<cruiser*>(&saved); // which stays as it is
+        if (layer* const shown = flatten_to_layer(*document, {&item, 1})) {
+            std::vector<uint8_t> thumbnail = make_item_thumbnail(*shown);
+            release_cruiser(shown);
+            return thumbnail;
+        }
+    }
+    return pixels ? make_item_thumbnail(*pixels) : std::vector<uint8_t>();
+}
+
 bool store_tiles(AttrLibrary& library, const picture& saved, ItemRecord& item)
 {
     if (!database_ref_is_valid(saved.pixels) || !library.ReserveFreePages(item.rows * item.columns))
@@ -324,11 +341,7 @@ bool store_content(const Saving& saving, const cruiser& saved, ItemRecord& item)
     describe_picture(saving.library, *pixels, saving.corner, item);
     if (saving.nozzle)
         describe_nozzle(*saving.nozzle, item);
-    if (!store_tiles(saving.library, *pixels, item) || !store_selection_shape(saving.library, *pixels, item))
-        return false;
-    if (item.flags & item_flag::listed)
-        item.preview = saving.library.AddRecord(preview_type, make_item_thumbnail(*pixels));
-    return true;
+    return store_tiles(saving.library, *pixels, item) && store_selection_shape(saving.library, *pixels, item);
 }
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed)
@@ -338,8 +351,12 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     item.flags = listed ? item_flag::listed : 0;
     item.resolution = Fixed((current_document() ? current_document()->resolution : 72) * 65536 + 0.5);
     Location location;
-    if (store_content(saving, saved, item))
+    if (store_content(saving, saved, item)) {
+        if (const std::vector<uint8_t> preview = listed ? make_preview(saving.library, saved) : std::vector<uint8_t>();
+            !preview.empty())
+            item.preview = saving.library.AddRecord(preview_type, preview);
         location = saving.library.AddRecord(item_type, write_item(item));
+    }
     if (!location)
         free_parts(saving.library, item, 0);
     return location;

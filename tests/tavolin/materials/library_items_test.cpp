@@ -47,7 +47,7 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     const std::vector<uint32_t> preview = get_item_preview(*library, "Leaf");
     ASSERT_EQ(preview.size(), 1024u);
     EXPECT_EQ(preview[0], 0xFFFFFFu);
-    EXPECT_EQ(preview[16 * 32 + 16], 0x336699u);
+    EXPECT_NEAR(double(preview[16 * 32 + 16] & 0xFF), (0x99 + 0xFF) / 2.0, 1) << "half covers the white";
 
     const Owned<cruiser> loaded(load_library_item(*library, "Leaf", {100, 50}));
     const auto* const back = dynamic_cast<layer*>(loaded.get());
@@ -74,6 +74,8 @@ TEST_F(LibraryItems, KeepPlacesWithinGroups)
     const auto library = Make(AttrLibrary::portfolio_type);
     ASSERT_TRUE(save_library_item(*library, *group, "Pair"));
     EXPECT_EQ(library_item_names(*library).size(), 1u);
+    const std::vector<uint32_t> preview = get_item_preview(*library, "Pair");
+    EXPECT_EQ(std::ranges::count_if(preview, [](uint32_t pixel) { return pixel != white; }), 3 * 3 * 2);
     const Owned<cruiser> loaded(load_library_item(*library, "Pair", {0, 5}));
     const auto* const back = dynamic_cast<cruiser_group*>(loaded.get());
     ASSERT_NE(back, nullptr);
