@@ -1,7 +1,6 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/colour/colour_sources.h"
-#include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
@@ -121,11 +120,7 @@ canvas* open_document_dialog(const document_opening& request)
 bool open_and_show_document(const document_opening& request)
 {
     canvas* document = open_document_dialog(request);
-    if (!document || (!request.revert && !open_document_window(document)))
-        return false;
-    if (colours_of(*document).WasChangedOnOpen())
-        mark_document_modified(document, true);
-    return true;
+    return document && (request.revert || open_document_window(document));
 }
 
 bool open_document_by_path(const std::wstring& path)
