@@ -23,6 +23,7 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/interface/info_palette.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -349,6 +350,16 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Layers);
     case kPapersPaletteShown:
         return is_palette_shown(ClassicPalette::Papers);
+    case kInfoPaletteShown:
+        return is_palette_shown(ClassicPalette::Info);
+    case kInfoActualValues:
+    case kInfoPercentages:
+    case kInfoHexadecimal:
+        return int16_t(info_rgb_mode()) == condition - kInfoActualValues;
+    case kInfoShowsCanvas:
+        return Yes;
+    case kInfoShowsPage:
+        return No;
     case kTrackerPaletteShown:
         return is_palette_shown(ClassicPalette::Tracker);
     case kPalettesShown:

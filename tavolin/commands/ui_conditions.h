@@ -146,6 +146,7 @@ enum UiCondition : int16_t {
     kFirstPaletteShown = 126,
     kLastPaletteShown = 169,
     kColoursPaletteShown = 126,
+    kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,
     kLayersPaletteShown = 150,

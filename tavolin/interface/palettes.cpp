@@ -13,6 +13,7 @@
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/brush_selector_bar.h"
+#include "tavolin/interface/info_palette.h"
 #include "tavolin/interface/layers_palette.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -25,6 +26,7 @@
 namespace
 {
 
+constexpr int16_t info_preview_object = 355;
 constexpr int least_column = 236, widest_column = 300; // at the right, at scale 1
 
 struct Palettes {
@@ -35,19 +37,20 @@ struct Palettes {
     PapersPalette papers;
     TrackerPalette tracker;
     BrushControlsPalette brush_controls;
+    InfoPalette info;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[7] = {
+    DataBinding::DataSource<bool> chosen[8] = {
         {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
         {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
         {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true},
-        {"brush-controls-shown", false, true}};
+        {"brush-controls-shown", false, true}, {"info-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {
-    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,       ClassicPalette::Layers,
-    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls};
+    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
+    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -62,6 +65,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->papers;
     case ClassicPalette::Tracker:
         return palettes->tracker;
+    case ClassicPalette::Info:
+        return palettes->info;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -140,6 +145,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->papers, PapersPalette::Height()});
     if (palettes->tracker.IsShown())
         column.push_back({&palettes->tracker, TrackerPalette::Height()});
+    if (palettes->info.IsShown())
+        column.push_back({&palettes->info, InfoPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
@@ -153,7 +160,8 @@ void tell_what_is_shown()
     constexpr std::pair<ClassicPalette, int16_t> states[] = {
         {ClassicPalette::Toolbox, kToolboxShown},       {ClassicPalette::BrushSelector, kBrushSelectorShown},
         {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
-        {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown}};
+        {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown},
+        {ClassicPalette::Info, kInfoPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())
@@ -249,8 +257,11 @@ bool palette_key_down(const EventRecord& event)
 
 void refresh_palettes_when_idle()
 {
+    if (is_palette_shown(ClassicPalette::Info))
+        refresh_info_palette();
     if (!std::exchange(pending_refresh_flag(), false))
         return;
     RedrawObjects(layer_list_object, false);
     RedrawObjects(channel_list_object, false);
+    RedrawObjects(info_preview_object, false);
 }

@@ -1,4 +1,5 @@
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/interface/info_palette.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
@@ -53,9 +54,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuInfoPal|Canvas_Preview", 699, not_yet, always.checked(kInfoShowsCanvas)},
     {"MenuInfoPal|Page_Layout_Preview", 700, not_yet, always.checked(kInfoShowsPage)},
 
-    {"MenuInfoRGB|Actual_Values", 670, not_yet, always.checked(kInfoActualValues)},
-    {"MenuInfoRGB|Hexadecimal", 672, not_yet, always.checked(kInfoHexadecimal)},
-    {"MenuInfoRGB|Percentage", 671, not_yet, always.checked(kInfoPercentages)},
+    {"MenuInfoRGB|Actual_Values", 670, run<set_info_rgb_mode, InfoRgbMode::ActualValues>,
+     always.checked(kInfoActualValues)},
+    {"MenuInfoRGB|Hexadecimal", 672, run<set_info_rgb_mode, InfoRgbMode::Hexadecimal>,
+     always.checked(kInfoHexadecimal)},
+    {"MenuInfoRGB|Percentage", 671, run<set_info_rgb_mode, InfoRgbMode::Percentages>, always.checked(kInfoPercentages)},
 };
 
 } // namespace

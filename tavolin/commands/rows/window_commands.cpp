@@ -54,7 +54,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Image_Hose", no_number, brush_section<141>, always.palette(141)},
     {"MenuWindow|ShowHide_Image_Portfolio", 666, not_yet, always.palette(158)},
     {"MenuWindow|ShowHide_Impasto", no_number, brush_section<140>, always.palette(140)},
-    {"MenuWindow|ShowHide_Info", 661, not_yet, always.palette(152)},
+    {"MenuWindow|ShowHide_Info", 661, run<switch_palette, ClassicPalette::Info>, always.palette(152)},
     {"MenuWindow|ShowHide_Layers", 659, run<switch_palette, ClassicPalette::Layers>,
      always.adjusted(adjust_layers_palette)},
     {"MenuWindow|ShowHide_Liquid_Ink", no_number, brush_section<144>, always.palette(144)},
