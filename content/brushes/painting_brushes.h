@@ -189,22 +189,37 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
          b.feature_size = 2;
-         b.opacity = 0.08f;
+         b.opacity = 0.13f;
          b.opacity_animator = by_pressure;
+         flow_softly(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
          b.feature_size = 2;
-         b.opacity = 0.08f;
+         b.opacity = 0.11f;
          b.opacity_animator = by_pressure;
+         flow_softly(b);
+         b.grain_soak_in = 0.5f;
+     }},
+    // Its colour gathers at the edges while it dries.
+    {"Runny Wash", 22,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::WaterColorCamelHair;
+         b.feature_size = 2;
+         b.opacity = 0.13f;
+         b.opacity_animator = by_pressure;
+         b.wetness = 400;
+         b.capillary_factor = 0.02f;
+         swell(b, 0.5f);
      }},
     {"Scraped Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorPaletteKnife;
          b.feature_size = 1.4f;
-         b.opacity = 0.12f;
+         b.opacity = 0.3f;
+         flow_softly(b);
      }},
     {"Splatter Water", 30,
      [](BrushVariant& b) {
@@ -216,9 +231,10 @@ inline const ShippedBrush watercolours[] = {
     {"Water Spray", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorAirbrush;
-         b.feature_size = 2;
-         b.opacity = 0.25f;
-         b.flow = 60;
+         b.feature_size = 2.4f;
+         b.opacity = 0.8f;
+         b.flow = 90;
+         b.dry_rate = 0.2f;
      }},
 };
 
@@ -298,12 +314,13 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkBristleSpray;
          pour(b);
+         b.feature_size = 7;
      }},
     {"Ink Spray", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkAirbrush;
          pour(b);
-         b.volume = 1;
+         b.volume = 0.6f;
          b.flow = 60;
      }},
 };

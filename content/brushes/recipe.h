@@ -122,12 +122,20 @@ inline void bristles(BrushVariant& brush, float thickness, float scale)
     brush.rand_rad = 1;
 }
 
+// Water that carries the colour a little way and leaves it evenly.
+inline void flow_softly(BrushVariant& brush)
+{
+    brush.wetness = 200;
+    brush.dry_rate = 0.1f;
+    brush.diffusion_amount = 0.5f;
+}
+
 // Ink that flows together.
 inline void pour(BrushVariant& brush)
 {
-    brush.feature_size = 7;
+    brush.feature_size = 4;
     brush.bristle_fraction = 0.55f;
     brush.advance = 0.4f;
     brush.smoothness = 0.6f;
-    brush.volume = 0.5f;
+    brush.volume = 0.4f;
 }

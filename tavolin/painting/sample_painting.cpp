@@ -11,10 +11,26 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_commands.h"
 
 #include <cmath>
 #include <numbers>
+
+namespace
+{
+
+void let_flow(water_color_layer* painted)
+{
+    constexpr int most_steps = 200;
+    Rect changed;
+    for (int step = 0; painted && step < most_steps && painted->DiffuseStep(changed); ++step)
+        continue;
+    if (painted)
+        painted->RenderDensity(nullptr, false);
+}
+
+} // namespace
 
 SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
                                uint32_t ink)
@@ -70,6 +86,7 @@ void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 
 std::vector<uint32_t> SamplePainting::Pixels()
 {
+    let_flow(as_water_color(document->current_layer));
     if (document->digital_wet)
         document->digital_wet->DryAll(document, Fixed(current_variant().wet_fringe * 65536));
     std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
