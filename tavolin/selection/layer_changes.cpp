@@ -130,6 +130,7 @@ void clear_current_layer(canvas* document, bool record)
             document->view->InvalidateWindowRect(layer_window_bounds(document->view, &object));
         },
         false);
+    unselect_all_layers(document);
     set_current_layer(document, nullptr);
     update_layer_position_readout(true);
     update_layer_controls(true);

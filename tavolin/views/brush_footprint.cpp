@@ -77,15 +77,17 @@ std::optional<RakeEnds> rake_ends(const BrushVariant& brush, double zoom, double
     constexpr int most_bristles = 30;
     constexpr double half_turn = std::numbers::pi;
     const int count = std::clamp<int>(brush.njitter, 0, most_bristles);
-    if (brush.stroke_type != StrokeType::Rake || count == 0)
+    if (brush.stroke_type != StrokeType::Rake || count == 0 || brush.contact_angle <= 0)
         return {};
-    double least = 0, most = 0;
+    double least = 0, most = 0; // of those that touch the paper
     for (int i = 0; i < count; ++i) {
-        double offset = std::remainder(2 * half_turn * i / count - GetCurrentDirection() / 65536.0, 2 * half_turn);
-        if (brush.pressure_radius && brush.contact_angle > 0)
-            offset *= half_turn / 2 / brush.contact_angle;
-        least = i == 0 ? offset : std::min(least, offset);
-        most = i == 0 ? offset : std::max(most, offset);
+        const double offset =
+            std::remainder(2 * half_turn * i / count - GetCurrentDirection() / 65536.0, 2 * half_turn);
+        if (std::abs(offset) > brush.contact_angle)
+            continue;
+        const double spread = brush.pressure_radius ? offset * half_turn / 2 / brush.contact_angle : offset;
+        least = std::min(least, spread);
+        most = std::max(most, spread);
     }
     const double reach = zoom * brush.bristle_scale * brush.radius;
     const double across_x = -std::sin(heading) * reach, across_y = std::cos(heading) * reach;

@@ -284,7 +284,7 @@ void CCropTool::AdjustCursor(const DocMouseEvent& event)
         set_cursor(kPick, true);
     } else {
         const Rect& crop = event.picture->crop_rect;
-        set_cursor(cursor_over(rect_handle_hit(*event.picture, event.WindowPoint(), crop, handle_reach)));
+        set_cursor(cursor_over(rect_handle_hit(*event.picture, event.WindowPoint(), crop, handle_reach)), true);
     }
 }
 

@@ -24,7 +24,7 @@ namespace
 
 constexpr uint32_t layer_keys[] = {cmdKey, cmdKey | optionKey, cmdKey | shiftKey};
 
-enum SelectionCursor : int16_t { kPick = 204, kReplace = 212, kAdd = 220, kSubtract = 221, kMove = 216 };
+enum SelectionCursor : int16_t { kPick = 204, kMove = 216 };
 
 bool moves_layers(const DocMouseEvent& event)
 {
@@ -32,9 +32,11 @@ bool moves_layers(const DocMouseEvent& event)
            !event.editArea->IsBrushCreatorPad();
 }
 
-void set_mode_cursor(SelectionMode mode)
+void set_mode_cursor(ToolKind tool, SelectionMode mode)
 {
-    set_cursor(mode == SelectionMode::Add ? kAdd : mode == SelectionMode::Subtract ? kSubtract : kReplace, true);
+    constexpr int16_t shapes[] = {2, 156, 157}, lassos[] = {212, 220, 221}, wands[] = {139, 158, 159};
+    const bool is_lasso = tool == ToolKind::Lasso || tool == ToolKind::PolygonSelection;
+    set_cursor((tool == ToolKind::MagicWand ? wands : is_lasso ? lassos : shapes)[int(mode)], true);
 }
 
 } // namespace
@@ -85,7 +87,7 @@ void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
     else if (MovesSelection(event))
         set_cursor(kMove, true);
     else
-        set_mode_cursor(ModeOf(event));
+        set_mode_cursor(Kind(), ModeOf(event));
 }
 
 void CMagicWandTool::PrepareForUse()
@@ -306,7 +308,7 @@ bool COutlineTool::EscapeKey()
 void COutlineTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (IsDrawing())
-        set_mode_cursor(m_mode);
+        set_mode_cursor(Kind(), m_mode);
     else
         CSelectingTool::AdjustCursor(event);
 }
