@@ -3,6 +3,7 @@
 #include "platform/toolbox/control_tracking.h"
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/regions.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
@@ -181,7 +182,7 @@ Point usable_place(Point where)
 {
     if (where != Point{0, 0})
         return where;
-    const Rect desktop = qd.screenBits.bounds;
+    const Rect desktop = (*GetGrayRgn())->bounds;
     return {int16_t(std::max((desktop.bottom - 276) / 3, 40)), int16_t(std::max((desktop.right - 414) / 2, 0))};
 }
 } // namespace

@@ -3,6 +3,7 @@
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/regions.h"
 #include "platform/toolbox/text.h"
 
 #include <cairo-pdf.h>
@@ -134,7 +135,7 @@ DialogPtr open_print_dialog(const char* title, int16_t height, std::vector<Dialo
     items.insert(items.begin(),
                  {{{top, 184, bottom, 264}, ctrlItem, button, 0}, {{top, 96, bottom, 176}, ctrlItem, "Cancel", 0}});
     DialogTemplate form;
-    const Rect& desktop = qd.screenBits.bounds;
+    const Rect desktop = (*GetGrayRgn())->bounds;
     const auto left = int16_t(std::max((desktop.right - 280) / 2, 0)),
                above = int16_t(std::max(desktop.bottom / 4, 40));
     form.bounds = {above, left, int16_t(above + height), int16_t(left + 280)};
