@@ -4,6 +4,7 @@
 #include "platform/screen/screen.h"
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
+#include "platform/windows/input.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_table.h"
@@ -20,6 +21,7 @@
 #include <fstream>
 #include <map>
 #include <memory>
+#include <optional>
 
 namespace fs = std::filesystem;
 
@@ -38,6 +40,10 @@ struct Recovery {
     std::map<const canvas*, RecoveryCopy> copies;
     int last_number = 0;
     Clock::time_point next_copy = {};
+    std::optional<Clock::time_point> missing_since; // a change that no copy holds
+};
+
+struct UserGoesOn {
 };
 
 Recovery& recovery()
@@ -80,23 +86,44 @@ void drop_needless_copies()
     });
 }
 
+constexpr int keys_that_go_on[] = {VK_LBUTTON, VK_RBUTTON, VK_CONTROL, VK_SPACE};
+
+void forget_key_presses()
+{
+    for (const int key : keys_that_go_on)
+        GetAsyncKeyState(key);
+}
+
+// Copying must not keep the user waiting. The keys are only looked at: their events would change the document
+// meanwhile.
+void give_way_to_user()
+{
+    constexpr auto pause = std::chrono::milliseconds(10);
+    static Clock::time_point next = {};
+    if (Clock::now() < next)
+        return;
+    next = Clock::now() + pause;
+    if (std::ranges::any_of(keys_that_go_on, [](int key) { return GetAsyncKeyState(key) != 0; }))
+        throw UserGoesOn{};
+}
+
 // In the program's own type, whatever the document's file is: it alone keeps layers and everything else.
-bool write_document(canvas& document, const fs::path& file)
+bool write_document(canvas& document, const fs::path& file, void (*at_each_step)())
 {
     const AlertSilence silence;
-    const ProgressSilence no_progress;
+    const ProgressSilence no_progress(at_each_step);
     std::ofstream stream(file, std::ios::binary | std::ios::trunc);
     return write_riff_document(stream, document, {.keep_alpha = true}) == 0 && stream.flush().good();
 }
 
 // The copy before stays until the new one is whole.
-bool copy_document(canvas& document)
+bool copy_document(canvas& document, void (*at_each_step)() = nullptr)
 {
     Recovery& state = recovery();
     const fs::path& folder = state.folder->Path();
     const fs::path unfinished = folder / "unfinished";
     const uint64_t change = document.last_change;
-    if (folder.empty() || !write_document(document, unfinished))
+    if (folder.empty() || !write_document(document, unfinished, at_each_step))
         return false;
     const fs::path file = folder / copy_name(++state.last_number, w_to_utf8(document.file_name));
     std::error_code error;
@@ -142,9 +169,20 @@ bool write_recovery_copy()
     const auto& documents = open_documents();
     const auto changed = std::ranges::find_if(
         documents, [](const canvas* document) { return document->modified && !is_copied(*document); });
-    if (changed == documents.end())
+    if (changed == documents.end()) {
+        state.missing_since.reset();
         return false;
-    copy_document(**changed);
+    }
+    // A painter who never rests long enough gets a copy all the same, at last.
+    constexpr auto patience = std::chrono::minutes(3);
+    state.missing_since = state.missing_since.value_or(now);
+    forget_key_presses();
+    try {
+        copy_document(**changed, now - *state.missing_since < patience ? give_way_to_user : nullptr);
+    } catch (const UserGoesOn&) {
+        return true;
+    }
+    state.missing_since.reset();
     const auto end = Clock::now();
     state.next_copy = end + std::max<Clock::duration>(least_pause, (end - now) * share);
     return true;

@@ -32,6 +32,7 @@ struct Level {
 
 std::vector<Level> levels;
 int silences = 0;
+void (*silent_step)() = nullptr;
 bool cancelled = false;
 
 // Whatever the work draws into, the dialog is drawn on the screen.
@@ -168,8 +169,11 @@ void progress_open(const char* title, bool deferred)
 
 bool progress_update(float fraction, bool check_cancel)
 {
-    if (levels.empty() || levels.back().silent)
+    if (levels.empty() || levels.back().silent) {
+        if (silent_step)
+            silent_step();
         return false;
+    }
     if (check_cancel && user_cancels())
         return true;
     Level& level = levels.back();
@@ -214,12 +218,14 @@ bool& progress_may_be_cancelled()
     return may;
 }
 
-ProgressSilence::ProgressSilence()
+ProgressSilence::ProgressSilence(void (*at_each_step)())
 {
     ++silences;
+    silent_step = at_each_step;
 }
 
 ProgressSilence::~ProgressSilence()
 {
     --silences;
+    silent_step = nullptr;
 }

@@ -13,11 +13,11 @@ void progress_end();
 bool progress_was_cancelled(); // the last one, by the user
 bool& progress_may_be_cancelled();
 
-// No dialogs for work that begins while it lives.
+// No dialogs for work that begins while it lives. Such work may be broken off: `at_each_step` throws then.
 class ProgressSilence
 {
 public:
-    ProgressSilence();
+    explicit ProgressSilence(void (*at_each_step)() = nullptr);
     ~ProgressSilence();
     ProgressSilence(const ProgressSilence&) = delete;
     ProgressSilence& operator=(const ProgressSilence&) = delete;
