@@ -7,6 +7,7 @@
 #include "tavolin/app/toolbox/rounding.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_windows.h"
@@ -169,6 +170,12 @@ void toggle_perspective_grid()
         new_tool(ToolKind::PerspectiveGrid);
 }
 
+void show_perspective_grid()
+{
+    shown = current_grid().perspective = true;
+    show_grid_change();
+}
+
 void toggle_snap_to_grid()
 {
     snapping = !snapping;
@@ -216,6 +223,15 @@ void snap_point_to_grid(TNxPoint& point)
         snap(point.y, grid.offset_y, grid.spacing_y);
 }
 
+void set_perspective_grid(const PerspectiveGrid& grid)
+{
+    current_grid().perspective_grid = grid;
+    for (const int16_t object : {349, 350, 383, 384, 385})
+        RedrawObjects(object, true);
+    if (perspective_grid_is_shown())
+        redraw_all_documents();
+}
+
 // --- Presets: nine words, places across before down.
 
 bool apply_perspective_preset(const std::string& name)
@@ -236,10 +252,21 @@ bool apply_perspective_preset(const std::string& name)
     grid.vertical_color = uint32_t(word(8));
     if (grid.size < 1)
         return false;
-    current_grid().perspective_grid = grid;
-    if (shown)
-        redraw_all_documents();
+    set_perspective_grid(grid);
     return true;
+}
+
+std::vector<std::string> perspective_preset_names()
+{
+    const MainFile file;
+    std::vector<std::string> names;
+    for (int16_t i = 1; file && i <= CountResources(preset_type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(preset_type, i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    std::ranges::sort(names);
+    return names;
 }
 
 bool save_perspective_preset(const std::string& name)

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // The grid over the documents: even lines to measure and to snap to, or lines in perspective.
 
@@ -47,7 +48,8 @@ inline bool perspective_grid_is_shown()
 bool snaps_to_grid(); // when it is shown
 
 void toggle_grid();
-void toggle_perspective_grid();
+void toggle_perspective_grid(); // with its tool
+void show_perspective_grid();
 void toggle_snap_to_grid();
 
 // Kept with the settings from one run to the next. What makes no sense becomes the default.
@@ -57,7 +59,11 @@ void save_current_grid();
 // Moves a picture point, 16.16, to the nearest line, where points snap to the grid.
 void snap_point_to_grid(TNxPoint& point);
 
+// Shows it in documents and on the property bar.
+void set_perspective_grid(const PerspectiveGrid& grid);
+
 // Settings of the perspective grid under a name of their own; false when there are none.
+std::vector<std::string> perspective_preset_names();
 bool apply_perspective_preset(const std::string& name);
 bool save_perspective_preset(const std::string& name);
 bool delete_perspective_preset(const std::string& name);

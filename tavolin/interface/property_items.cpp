@@ -8,6 +8,7 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/perspective_grid_items.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/selection/colour_fill.h"
@@ -173,7 +174,8 @@ void show_eraser_mode(bool hard)
 bool shows_brush_controls(int16_t section)
 {
     constexpr PropertySection without[] = {PropertySection::Selection, PropertySection::PaintBucket,
-                                           PropertySection::MagicWand, PropertySection::Crop};
+                                           PropertySection::MagicWand, PropertySection::Crop,
+                                           PropertySection::PerspectiveGrid};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
@@ -225,5 +227,6 @@ std::vector<PropertyItem> make_property_items()
         100, {RubberStamp});
     add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
         {RubberStamp, Eraser, Dodge, Burn});
+    std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
     return items;
 }

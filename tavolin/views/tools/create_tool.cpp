@@ -2,6 +2,7 @@
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/navigation_tools.h"
 #include "tavolin/views/tools/own_brush_tools.h"
+#include "tavolin/views/tools/perspective_grid_tool.h"
 #include "tavolin/views/tools/picking_tools.h"
 #include "tavolin/views/tools/selection_tools.h"
 
@@ -32,6 +33,7 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::Crop, make<CCropTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
+    {ToolKind::PerspectiveGrid, make<CPerspectiveGridTool>},
     {ToolKind::Cloner, make<CClonerTool>},
     {ToolKind::RubberStamp, make<CRubberStampTool>},
     {ToolKind::Eraser, make<CEraserTool>},

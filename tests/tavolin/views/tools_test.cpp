@@ -1,6 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/effects/canvas_grid.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/current_tool.h"
@@ -87,4 +88,21 @@ TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
     new_tool(ToolKind::Brush);
     Drag({50, 100}, {50, 500});
     EXPECT_EQ(Pixel(300, 50), 0u) << "the painter's brush is back";
+}
+
+TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
+{
+    current_grid() = {};
+    new_tool(ToolKind::PerspectiveGrid);
+    EXPECT_TRUE(perspective_grid_is_shown());
+    const PerspectiveGrid& grid = current_grid().perspective_grid;
+    Drag({100, 400}, {150, 350}); // the vanishing point
+    EXPECT_NEAR(grid.vanishing_v, 150, 1);
+    EXPECT_NEAR(grid.vanishing_h, 350, 1);
+    Drag({150, 200}, {120, 260}); // the horizon goes up and down only
+    EXPECT_NEAR(grid.vanishing_v, 120, 1);
+    EXPECT_NEAR(grid.vanishing_h, 350, 1);
+    toggle_perspective_grid();
+    EXPECT_FALSE(perspective_grid_is_shown());
+    current_grid() = {};
 }
