@@ -1,7 +1,10 @@
 #include "tavolin/materials/script_library.h"
 
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/scripts/script_storage.h"
+
+#include <filesystem>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -271,7 +274,8 @@ std::shared_ptr<ScriptLibrary>& current_script_library()
 std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
 {
     for (const auto& [open_path, library] : open_libraries()) {
-        if (open_path == path && !library.expired())
+        std::error_code error;
+        if (!library.expired() && std::filesystem::equivalent(to_path(open_path), to_path(path), error))
             return library.lock();
     }
     const int descriptor = open(wide_to_utf8(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
