@@ -1,8 +1,9 @@
 #include "tavolin/painting/recorded_stroke.h"
 
+#include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/fixed.h"
+#include "platform/windows/messages.h"
 #include "tavolin/app/toolbox/user_abort.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
@@ -44,7 +45,7 @@ private:
 
 Fixed random_between(int16_t from, int16_t to)
 {
-    return from * 65536 + Fixed((int64_t(uint16_t(Random())) * (to - from)));
+    return from * 65536 + Fixed((int64_t(random_u16()) * (to - from)));
 }
 
 // Selected pixels are all that paint can reach, unless it is kept outside of them.
@@ -63,6 +64,14 @@ int32_t strokes_of_a_pass(const canvas& document)
     return int32_t(strokes_a_pixel * covered.height * covered.width);
 }
 
+// The click that stops a pass does nothing else.
+void discard_clicks()
+{
+    MSG click;
+    while (PeekMessage(&click, nullptr, WM_LBUTTONDOWN, WM_LBUTTONDOWN, PM_REMOVE)) {
+    }
+}
+
 int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_count)
 {
     const Rect area = paintable_area(document);
@@ -78,6 +87,7 @@ int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_co
             break;
         ++painted;
     }
+    discard_clicks();
     return painted;
 }
 

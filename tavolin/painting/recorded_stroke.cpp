@@ -2,6 +2,7 @@
 
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
 #include "bristlon/store/well.h"
 #include "platform/toolbox/events.h"
@@ -133,7 +134,7 @@ private:
 
 Fixed random_fraction()
 {
-    return uint16_t(Random());
+    return random_u16();
 }
 
 } // namespace

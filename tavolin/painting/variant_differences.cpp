@@ -43,10 +43,8 @@ struct Choice {
     uint16_t control;
     int16_t (*value)(const V& variant);
 };
-constexpr Choice tips[] = {
-    {32, [](const V& v) { return int16_t(v.profile); }},
-    {178, [](const V& v) { return int16_t(v.oil_profile); }},
-};
+constexpr uint16_t tip_control = 32;
+constexpr uint16_t bristle_tip_control = 178;
 template <uint8_t flag>
 int16_t clone_flag(const V& variant)
 {
@@ -65,17 +63,16 @@ Fixed to_fixed(float value)
     return Fixed(double(value) * 65536 + 0.5);
 }
 
-template <size_t count>
-bool write_choices(const Choice (&choices)[count], const V& variant, const V& reference, const ControlWriter& write)
+// The choice of a tip also sets that of bristles, which therefore follows it.
+bool write_tips(const V& variant, const V& reference, const ControlWriter& write)
 {
-    bool any = false;
-    for (const Choice& choice : choices) {
-        if (choice.value(variant) == choice.value(reference))
-            continue;
-        write.Short(choice.control, choice.value(variant));
-        any = true;
-    }
-    return any;
+    const bool tip_changed = variant.profile != reference.profile;
+    if (tip_changed)
+        write.Short(tip_control, int16_t(variant.profile));
+    if (!tip_changed && variant.oil_profile == reference.oil_profile)
+        return false;
+    write.Short(bristle_tip_control, int16_t(variant.oil_profile));
+    return true;
 }
 
 } // namespace
@@ -88,7 +85,7 @@ void record_variant_differences(const BrushVariant& variant, const BrushVariant&
     bool shape_changed = variant.radius != reference.radius;
     if (shape_changed)
         write.Long(size_control, to_fixed(variant.radius));
-    shape_changed |= write_choices(tips, variant, reference, write);
+    shape_changed |= write_tips(variant, reference, write);
     for (const BrushControlChange& change : changes) {
         if (change.shapes_dab)
             write.Change(change);
@@ -97,7 +94,10 @@ void record_variant_differences(const BrushVariant& variant, const BrushVariant&
     if (shape_changed)
         write.Short(build_control, 0);
 
-    write_choices(kinds, variant, reference, write);
+    for (const Choice& choice : kinds) {
+        if (choice.value(variant) != choice.value(reference))
+            write.Short(choice.control, choice.value(variant));
+    }
     for (const SliderField& slider : paint_sliders) {
         if (variant.*slider.field != reference.*slider.field)
             write.Long(slider.control, to_fixed(variant.*slider.field));

@@ -27,8 +27,7 @@ void exchange_lists(ListLink& a, ListLink& b)
 class SelectionChange : public UndoChange
 {
 public:
-    SelectionChange(canvas& document_to_keep, SelectionMask where)
-        : document(document_to_keep), mask(where), flags(FlagsOf(document_to_keep))
+    explicit SelectionChange(canvas& document_to_keep) : document(document_to_keep), flags(FlagsOf(document_to_keep))
     {
         frisket_list_copy(friskets, document.friskets);
     }
@@ -49,7 +48,6 @@ private:
     }
 
     canvas& document;
-    const SelectionMask mask;
     Flags flags;
     ListHead friskets;
 };
@@ -59,8 +57,6 @@ void SelectionChange::Swap(bool, Rect&)
     const Flags before = std::exchange(flags, FlagsOf(document));
     exchange_lists(document.friskets, friskets);
 
-    if (mask == SelectionMask::FromPaths)
-        rebuild_selection_from_friskets(&document);
     recompute_selection_marquee(nullptr);
     document.selection_active = before.active;
     document.selection_is_rect = before.is_rect;
@@ -70,11 +66,13 @@ void SelectionChange::Swap(bool, Rect&)
     document.path_mode_alt = before.path_mode_alt;
     document.op_rect = before.op_rect;
     document.mask_bounds = before.mask_bounds;
+    if (document.view && before.active != flags.active)
+        set_marquee_visible(document.view, before.active);
 }
 
 } // namespace
 
-std::unique_ptr<UndoChange> make_selection_change(canvas& document, SelectionMask mask)
+std::unique_ptr<UndoChange> make_selection_change(canvas& document)
 {
-    return std::make_unique<SelectionChange>(document, mask);
+    return std::make_unique<SelectionChange>(document);
 }

@@ -216,15 +216,7 @@ bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t na
 
 bool prepare_undo_selection(picture* document, int16_t name_id)
 {
-    canvas* owner = static_cast<canvas*>(document);
-    if (document->selection_is_mask)
-        return prepare_undo_with_selection(document, nullptr, name_id);
-    std::unique_ptr<undo_stack_entry> step = begin_step(owner, document, UndoKind::Selection, name_id);
-    if (!step)
-        return false;
-    step->selection_changes = true;
-    step->Add(make_selection_change(*owner, SelectionMask::FromPaths));
-    return push_step(std::move(step)) != nullptr;
+    return prepare_undo_with_selection(document, nullptr, name_id);
 }
 
 bool prepare_undo_document(canvas* document, int16_t name_id)
@@ -241,7 +233,7 @@ void undo_entry_save_selection(canvas* document)
     if (!step || step->document != document || step->selection_changes)
         return;
     step->selection_changes = true;
-    step->Add(make_selection_change(*document, SelectionMask::InTiles));
+    step->Add(make_selection_change(*document));
 }
 
 void undo_entry_add_change(std::unique_ptr<UndoChange> change)

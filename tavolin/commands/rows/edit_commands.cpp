@@ -47,8 +47,7 @@ constexpr CommandTableRow rows[] = {
      when(kSelectedLayersUnlocked, kHasCurrentLayer, !kGroupSelected, !kTransformTool)},
     {"MenuSelect|ShowHide_Marquee", 582, run<switch_marquee>,
      when(kDocumentOpen).titled(marquee_menu_text).even_modal()},
-    {"MenuSelect|Stroke_Selection", 513, run<stroke_selection>,
-     when(kCanPaint, kSelectionHasPath, kSelectionCanFloat, !kTransformTool)},
+    {"MenuSelect|Stroke_Selection", 513, run<stroke_selection>, when(kCanPaint, kSelectionCanFloat, !kTransformTool)},
     {"MenuSelect|Transform_Selection", 74, not_yet, when(kHasSelection, kSelectionIsPixels)},
 
     {"MenuModify|Border", 31, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},

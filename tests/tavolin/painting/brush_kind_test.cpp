@@ -74,7 +74,7 @@ TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
     const BrushVariant reference = PlainBrush();
     BrushVariant changed = reference;
     changed.radius = 17;
-    changed.profile = changed.oil_profile = DabProfile::Trapezoid;
+    changed.profile = DabProfile::Trapezoid; // and another one for bristles, as before
     changed.pen_type = PaintMethod::GrainPenOpacity;
     changed.dab_type = DabType::Flat;
     changed.liquid_ink_type = LiquidInkType::Resist;

@@ -4,6 +4,8 @@
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
 using UndoSteps = Painter;
@@ -96,4 +98,19 @@ TEST_F(UndoSteps, TakeReliefAwayThatCameAfterTheCanvasGrew)
     EXPECT_FALSE(database_ref_is_valid(document->depth_plane)); // it would have the wrong size
     redo_last();
     EXPECT_TRUE(database_ref_is_valid(document->depth_plane));
+}
+
+TEST_F(UndoSteps, BringBackASelectionAndItsMask)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    select_all();
+    EXPECT_TRUE(picture_has_selection(document));
+    undo_last(false);
+    EXPECT_FALSE(picture_has_selection(document));
+    EXPECT_EQ(Pixels(*document), blank);
+    redo_last();
+    EXPECT_TRUE(picture_has_selection(document));
+    deselect();
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document));
 }
