@@ -142,7 +142,7 @@ bool s_announced = false;
 void MacDrawMenuBar()
 {
     const HWND frame = current_session().main_window;
-    if (!live_window(frame))
+    if (!live_window(frame) || !current_session().menu_bar)
         return;
     set_menu_bar(frame, bar_menus().empty() ? nullptr : &toolbox_menu_bar());
     DrawMenuBar(frame);

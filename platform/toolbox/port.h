@@ -67,6 +67,7 @@ struct SessionInit {
     HWND main_window = nullptr;
     HWND client_window = nullptr; // documents live here
     HACCEL accelerators = nullptr;
+    bool menu_bar = true;     // false: menus and their shortcuts exist, but no bar shows them
     uint32_t window_mode = 0; // bit 0: documents are children of the client window
     AppCallback app_callback = nullptr;
     ResourceConversion resource_conversion;

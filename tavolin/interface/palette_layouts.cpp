@@ -37,6 +37,8 @@ struct Layout {
 std::vector<Layout> stored_layouts()
 {
     std::vector<Layout> layouts;
+    if (main_resource_file() == -1)
+        return layouts;
     const ResFileScope file(main_resource_file());
     for (int16_t i = 1; const Handle record = Get1IndResource(layout_type, i); ++i) {
         Layout& layout = layouts.emplace_back();
@@ -63,7 +65,9 @@ std::vector<int16_t> describe_palettes()
 // Palettes that the layout does not know stay as they are.
 void apply(std::span<const int16_t> record)
 {
-    const size_t stored = record.size() < head_size ? 0 : (record.size() - head_size) / entry_size;
+    if (record.size() < head_size)
+        return;
+    const size_t stored = (record.size() - head_size) / entry_size;
     for (size_t i = 0; i < std::min(stored, size_t(std::max<int16_t>(record[0], 0))); ++i) {
         const std::span<const int16_t> entry = record.subspan(head_size + i * entry_size, entry_size);
         const auto palette = ClassicPalette(entry[kIndex]);

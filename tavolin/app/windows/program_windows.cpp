@@ -94,6 +94,7 @@ void begin_toolbox_session(const std::wstring& command_line)
     SessionInit session;
     session.main_window = windows.main;
     session.client_window = windows.client;
+    session.menu_bar = !feature_enabled("NoMenuBar");
     session.window_mode = 1;
     session.resource_conversion = {resource_type_table, resource_swap_callback};
     session.command_line = command_line;

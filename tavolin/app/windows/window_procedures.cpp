@@ -6,6 +6,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/app/startup/process_entry.h"
@@ -86,7 +87,7 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
 {
     switch (message) {
     case WM_CREATE:
-        DragAcceptFiles(window, true);
+        DragAcceptFiles(window, feature_enabled("DragAcceptFiles"));
         return 0;
     case WM_DESTROY:
         if (window == program_windows().main) {
@@ -193,7 +194,7 @@ LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lpara
         return 0;
     switch (message) {
     case WM_CREATE:
-        DragAcceptFiles(window, true);
+        DragAcceptFiles(window, feature_enabled("DragAcceptFiles"));
         return by_default();
     case WM_ACTIVATE:
     case WM_CHILDACTIVATE:
