@@ -23,11 +23,14 @@ namespace
 {
 
 enum PropertyObject : int16_t {
+    kFillEdges = 91,
+    kFillFeather = 92,
     kFillTolerance = 93,
     kRatioLock = 124,
     kRatioHeight = 125,
     kRatioWidth = 126,
     kCropWidth = 132,
+    kFillSource = 181,
     kSelectionMode = 293,
     kSmoothEdges = 329,
     kContiguous = 330,
@@ -114,6 +117,14 @@ ChoiceItem::Source mode_source(SelectionMode& (*mode)())
 std::vector<ChoiceItem::Choice> mode_choices()
 {
     return {{2, bar_text(L"New")}, {1, bar_text(L"Add")}, {0, bar_text(L"Subtract")}};
+}
+
+template <class Value>
+void change_bucket(Value BucketOptions::*option, Value value)
+{
+    BucketOptions options = bucket_options();
+    options.*option = value;
+    set_bucket_options(options);
 }
 
 template <bool WandOptions::*option>
@@ -209,9 +220,28 @@ std::vector<PropertyItem> make_property_items()
             std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
             wand_source<&WandOptions::contiguous>(), kContiguous),
         choice, {MagicWand});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Fill"),
+            std::vector<ChoiceItem::Choice>{{int16_t(FillSource::Colour), bar_text(L"Colour")},
+                                            {int16_t(FillSource::CloneSource), bar_text(L"Clone")}},
+            ChoiceItem::Source{[] { return int16_t(bucket_options().source); },
+                               [](int16_t value) { change_bucket(&BucketOptions::source, FillSource(value)); }},
+            kFillSource),
+        choice, {PaintBucket});
     add(std::make_unique<LevelSlider>(
-            L"Tolerance", kFillTolerance, [] { return fill_tolerance(); }, [](int value) { fill_tolerance() = value; }),
+            L"Tolerance", kFillTolerance, [] { return bucket_options().tolerance; },
+            [](int value) { change_bucket(&BucketOptions::tolerance, value); }),
         slider, {PaintBucket});
+    add(std::make_unique<LevelSlider>(
+            L"Feather", kFillFeather, [] { return bucket_options().feather; },
+            [](int value) { change_bucket(&BucketOptions::feather, value); }),
+        slider, {PaintBucket});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Edges"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+            ChoiceItem::Source{[] { return int16_t(bucket_options().smooth_edges); },
+                               [](int16_t value) { change_bucket(&BucketOptions::smooth_edges, value != 0); }},
+            kFillEdges),
+        choice, {PaintBucket});
     add(std::make_unique<ChoiceItem>(bar_text(L"Ratio"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Free")}, {1, bar_text(L"Fixed")}},
                                      ChoiceItem::Source{[] { return int16_t(crop_ratio().locked); },

@@ -1,161 +1,253 @@
 #include "tavolin/selection/colour_fill.h"
 
-#include "riplib/picture_database.h"
+#include "bristlon/store/clone.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/seed_fill.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/fill_area.h"
 #include "tavolin/selection/layer_mask.h"
-#include "tavolin/selection/selection.h"
 
-#include <cstdlib>
-#include <vector>
+#include <algorithm>
 
 namespace
 {
 
-constexpr int16_t fill_opcode = 34;
-constexpr uint32_t half_selected = 128;
-
-// The pixels of the target and of the selection's mask, row by row as they are needed.
-class FillArea
-{
-public:
-    FillArea(canvas& document, picture& target, Point seed)
-        : m_document(document),
-          m_target(target),
-          m_origin{int16_t(paint_target_origin_v(&target)), int16_t(paint_target_origin_h(&target))},
-          m_selected(picture_has_selection(&document)),
-          m_rows(size_t(target.height))
-    {
-        m_seed = Row(seed.v - m_origin.v).pixels[size_t(seed.h - m_origin.h)];
-    }
-
-    bool Inside(int x, int y)
-    {
-        if (x < 0 || y < 0 || x >= m_target.width || y >= m_target.height)
-            return false;
-        const RowOfPixels& row = Row(y);
-        return !row.filled[size_t(x)] && IsAlike(row.pixels[size_t(x)]) && IsSelected(row, x);
-    }
-
-    void Fill(int x1, int x2, int y)
-    {
-        RowOfPixels& row = Row(y);
-        std::fill(row.filled.begin() + x1, row.filled.begin() + x2 + 1, true);
-        const Rect run = {int16_t(y), int16_t(x1), int16_t(y + 1), int16_t(x2 + 1)};
-        m_bounds = is_empty_rect(m_bounds) ? run : united_rects(m_bounds, run);
-    }
-
-    void FindFrom(Point seed)
-    {
-        seed_fill(
-            seed.h - m_origin.h, seed.v - m_origin.v, [this](int h, int v) { return Inside(h, v); },
-            [this](int h1, int h2, int v) { Fill(h1, h2, v); });
-    }
-
-    // Writes the colour; the document's own mask stays in the top byte.
-    void Paint(uint32_t colour)
-    {
-        const bool keeps_mask = &m_target == static_cast<picture*>(&m_document);
-        for (int y = m_bounds.top; y < m_bounds.bottom; ++y) {
-            RowOfPixels& row = Row(y);
-            for (int x = m_bounds.left; x < m_bounds.right; ++x)
-                if (row.filled[size_t(x)])
-                    row.pixels[size_t(x)] = (keeps_mask ? row.pixels[size_t(x)] & 0xFF000000 : 0) | colour;
-            m_target.pixels->pb_put(y, m_bounds.left, rect_width(m_bounds), &row.pixels[size_t(m_bounds.left)]);
-        }
-    }
-
-    Rect DocumentBounds() const { return moved_rect(m_bounds, m_origin.h, m_origin.v); }
-    const Rect& Bounds() const { return m_bounds; }
-
-private:
-    struct RowOfPixels {
-        std::vector<uint32_t> pixels;
-        std::vector<uint32_t> mask;
-        std::vector<bool> filled;
-    };
-
-    RowOfPixels& Row(int y)
-    {
-        RowOfPixels& row = m_rows[size_t(y)];
-        if (!row.pixels.empty())
-            return row;
-        const int width = m_target.width;
-        row.pixels.resize(size_t(width));
-        row.filled.resize(size_t(width));
-        m_target.pixels->pb_get(y, 0, width, row.pixels.data());
-        if (m_selected) {
-            row.mask.resize(size_t(width));
-            m_document.pixels->pb_get(y + m_origin.v, m_origin.h, width, row.mask.data());
-        }
-        return row;
-    }
-
-    bool IsAlike(uint32_t pixel) const
-    {
-        for (const int shift : {0, 8, 16})
-            if (std::abs(int(pixel >> shift & 0xFF) - int(m_seed >> shift & 0xFF)) > fill_tolerance())
-                return false;
-        const bool has_transparency = &m_target != static_cast<const picture*>(&m_document);
-        return !has_transparency || std::abs(int(pixel >> 24) - int(m_seed >> 24)) <= fill_tolerance();
-    }
-
-    bool IsSelected(const RowOfPixels& row, int x) const
-    {
-        return !m_selected || row.mask[size_t(x)] >> 24 < half_selected;
-    }
-
-    canvas& m_document;
-    picture& m_target;
-    const Point m_origin;
-    const bool m_selected;
-    std::vector<RowOfPixels> m_rows;
-    uint32_t m_seed = 0;
-    Rect m_bounds = {};
+enum BucketObject : int16_t { kSmoothEdges = 91, kFeather = 92, kTolerance = 93, kSource = 181 };
+constexpr uint16_t limit_opcode = 88, click_opcode = 117, options_opcode = 266;
+enum FillMessage : int16_t {
+    kNoCloneSource = 52, // stop alerts
+    kWaterColorLayerOnly = 130,
+    kLiquidInkLayerOnly = 627, // message
 };
 
-bool reaches(const picture& target, Point point)
+BucketOptions options;
+
+Point origin_of(const picture& target)
 {
-    const int x = point.h - paint_target_origin_h(&target), y = point.v - paint_target_origin_v(&target);
-    return x >= 0 && y >= 0 && x < target.width && y < target.height;
+    return {paint_target_origin_v(&target), paint_target_origin_h(&target)};
 }
+
+// The pixels of flowing paint are rendered anew from what flows: a fill would not last.
+bool takes_colour(const picture& target)
+{
+    if (target.type == CruiserType::WaterColor)
+        stop_alert(kWaterColorLayerOnly);
+    else if (target.type == CruiserType::LiquidInk)
+        show_alert_message(kLiquidInkLayerOnly);
+    else
+        return true;
+    return false;
+}
+
+// --- Scripts. Points and rectangles are those of the picture that is filled.
+
+std::optional<Rect> played_limit; // for the next click
+
+void record_options()
+{
+    record_script_header({options_opcode, 0, 18});
+    for (const int value : {0, int(options.source), options.tolerance, options.feather, int(options.smooth_edges)})
+        record_script_short(int16_t(value));
+}
+
+void record_limit(const Rect& limit)
+{
+    record_script_header({limit_opcode, 0, 16});
+    for (const int16_t side : {limit.top, limit.left, limit.bottom, limit.right})
+        record_script_short(side);
+}
+
+void record_click(Point point)
+{
+    record_script_header({click_opcode, 0, 12});
+    record_script_short(point.h);
+    record_script_short(point.v);
+}
+
+void play_options(std::span<const int16_t> values)
+{
+    const auto level = [](int16_t value) { return std::clamp<int>(value, 0, 255); };
+    set_bucket_options({values[1] == int16_t(FillSource::CloneSource) ? FillSource::CloneSource : FillSource::Colour,
+                        level(values[2]), level(values[3]), values[4] != 0});
+    played_limit.reset();
+}
+
+void play_limit(std::span<const int16_t> values)
+{
+    played_limit = Rect{values[0], values[1], values[2], values[3]};
+}
+
+void play_click(std::span<const int16_t> values)
+{
+    canvas* const document = current_document();
+    const picture* const target = current_paint_layer();
+    if (!target)
+        return;
+    const Point origin = origin_of(*target);
+    std::optional<Rect> limit = std::exchange(played_limit, {});
+    if (limit)
+        limit = moved_rect(*limit, origin.h, origin.v);
+    fill_like_colour(document, {to_short(values[1] + origin.v), to_short(values[0] + origin.h)}, limit);
+}
+
+struct BucketCommand {
+    const char* keyword;
+    uint16_t opcode;
+    struct Value {
+        const char* name;
+        int16_t least, most;
+    };
+    std::array<Value, 5> values; // unnamed ones are none
+    void (*play)(std::span<const int16_t> values);
+
+    size_t Count() const
+    {
+        return size_t(std::ranges::count_if(values, [](const Value& one) { return one.name; }));
+    }
+};
+constexpr int16_t far_away = 32767;
+constexpr BucketCommand options_record = {
+    "paint_bucket_options_5",
+    options_opcode,
+    {{{"layer", 0, 255}, {"with", 0, 255}, {"tolerance", 0, 255}, {"feather", 0, 255}, {"antialias", 0, 1}}},
+    play_options};
+constexpr BucketCommand limit_record = {"paint_bucket_limit_rect",
+                                        limit_opcode,
+                                        {{{"top", -far_away, far_away},
+                                          {"left", -far_away, far_away},
+                                          {"bottom", -far_away, far_away},
+                                          {"right", -far_away, far_away}}},
+                                        play_limit};
+constexpr BucketCommand click_record = {
+    "paint_bucket_click_3", click_opcode, {{{"x", -far_away, far_away}, {"y", -far_away, far_away}}}, play_click};
+
+bool run_bucket_command(const ScriptCall& call, const BucketCommand& command, ScriptCommandProc proc)
+{
+    const size_t count = command.Count();
+    std::array<int16_t, 5> values = {};
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc,
+                               command.opcode == options_opcode ? ScriptNeeds::Quiet : ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        for (size_t i = 0; i < count; ++i) {
+            const BucketCommand::Value& value = command.values[i];
+            if (!call.text->ReadShort(value.name, values[i], value.least, value.most))
+                return false;
+        }
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {command.opcode, 0, int32_t(8 + 2 * count)});
+        for (size_t i = 0; i < count; ++i)
+            session_put_short(*call.session, values[i]);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    std::string line = command.keyword;
+    for (size_t i = 0; i < count; ++i) {
+        if (!session_get_short(*call.session, values[i]))
+            return false;
+        line += std::string(" ") + command.values[i].name + " " + std::to_string(values[i]);
+    }
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line(line);
+    command.play(std::span(values).first(count));
+    return true;
+}
+
+bool options_command(const ScriptCall& call)
+{
+    return run_bucket_command(call, options_record, options_command);
+}
+
+bool limit_command(const ScriptCall& call)
+{
+    return run_bucket_command(call, limit_record, limit_command);
+}
+
+bool click_command(const ScriptCall& call)
+{
+    return run_bucket_command(call, click_record, click_command);
+}
+
+const ScriptCommands commands = {options_command, limit_command, click_command};
 
 } // namespace
 
-int& fill_tolerance()
+const BucketOptions& bucket_options()
 {
-    static int tolerance = 32;
-    return tolerance;
+    return options;
 }
 
-void fill_like_colour(canvas* document, Point point)
+void set_bucket_options(const BucketOptions& wanted)
 {
-    picture* const target = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
-    if (!target || !reaches(*target, point))
+    options = wanted;
+    SetObjectsValue(kFeather, options.feather * 65536, true);
+    SetObjectsValue(kTolerance, options.tolerance * 65536, true);
+    SetObjectsState(kSmoothEdges, options.smooth_edges, true);
+    SetObjectsShortValue(kSource, int16_t(options.source), true);
+}
+
+void fill_like_colour(canvas* document, Point point, const std::optional<Rect>& limit)
+{
+    const bool clones = options.source == FillSource::CloneSource;
+    if (clones && !clone_points().clone_source) {
+        stop_alert(kNoCloneSource);
         return;
-    FillArea area(*document, *target, point);
-    area.FindFrom(point);
+    }
+    picture* const target = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
+    if (!target || !takes_colour(*target))
+        return;
+    const Rect whole = {0, 0, target->height, target->width};
+    const Point origin = origin_of(*target);
+    const Point seed = {to_short(point.v - origin.v), to_short(point.h - origin.h)};
+    const Rect inside = limit ? common_rect(moved_rect(*limit, -origin.h, -origin.v), whole) : whole;
+    if (!MacPtInRect(seed, &whole))
+        return;
+    const busy_cursor busy;
+    FillArea area(*document, *target, inside, {options.tolerance, options.feather, options.smooth_edges});
+    area.FindFrom(seed);
     if (is_empty_rect(area.Bounds()))
         return;
 
     const bool on_document = target == document;
     if (on_document)
-        prepare_undo(document, false, fill_opcode);
+        prepare_undo(document, false, click_opcode);
     else
-        prepare_undo_layer(document, target, false, fill_opcode);
+        prepare_undo_layer(document, target, false, click_opcode);
     undo_entry_alias_rect(area.Bounds());
-    area.Paint(current_colors().main.rgb);
+    area.Paint([&](int row, int column, int count, uint32_t* pixels) {
+        if (clones)
+            clone_get(to_short(row + origin.v), to_short(column + origin.h), to_short(count), pixels);
+        else
+            std::fill_n(pixels, count, current_colors().main.rgb);
+        std::for_each_n(pixels, count, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+    });
+    const Rect filled = moved_rect(area.Bounds(), origin.h, origin.v);
     if (!on_document)
-        target->bounds =
-            is_empty_rect(target->bounds) ? area.DocumentBounds() : united_rects(target->bounds, area.DocumentBounds());
+        target->bounds = is_empty_rect(target->bounds) ? filled : united_rects(target->bounds, filled);
     finish_undo_step();
     mark_document_modified(document, true);
-    document->RefreshViewRect(area.DocumentBounds());
+    document->RefreshViewRect(filled);
+    update_last_effect_items();
+
+    record_options();
+    if (limit)
+        record_limit(inside);
+    record_click(seed);
 }

@@ -2,11 +2,24 @@
 
 #include "platform/toolbox/types.h"
 
+#include <cstdint>
+#include <optional>
+
 struct canvas;
 
-// Fills what hangs together with a point of the document and is of like colour, in the layer that takes paint and
-// within the selection, with the main colour. One undo step.
-void fill_like_colour(canvas* document, Point point);
+// The paint bucket: fills what hangs together with a point and is of like colour.
 
-// How far a channel may differ from that of the point, 0 to 255.
-int& fill_tolerance();
+enum class FillSource : int16_t { Colour = 0, CloneSource = 2 }; // stored numbers
+
+struct BucketOptions {
+    FillSource source = FillSource::Colour;
+    int tolerance = 32; // 0 to 255: how far a colour may differ from that of the point
+    int feather = 0;    // and how much further with less and less paint
+    bool smooth_edges = true;
+};
+const BucketOptions& bucket_options();
+void set_bucket_options(const BucketOptions& options); // also where the interface shows them
+
+// In the layer that takes paint, within the selection and a rectangle of the document, if one is given. One undo step,
+// recorded in scripts.
+void fill_like_colour(canvas* document, Point point, const std::optional<Rect>& limit = {});

@@ -10,6 +10,7 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_picking.h"
 #include "tavolin/selection/selection.h"
@@ -92,6 +93,16 @@ const ToolMenuItems selection_items = {{"MenuSelect|None"},
                                        {"MenuSelect|Stroke_Selection"},
                                        {"MenuOther|Float_Copy"},
                                        {"MenuSelect|Float"}};
+template <FillSource source>
+void fill_with(const DocMouseEvent&)
+{
+    BucketOptions options = bucket_options();
+    options.source = source;
+    set_bucket_options(options);
+}
+
+const ToolMenuItems bucket_items = {{"ToolMenus|Fill_With_Color", fill_with<FillSource::Colour>},
+                                    {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>}};
 const ToolMenuItems crop_items = {
     {"ToolMenus|Crop", [](const DocMouseEvent& event) { crop_to_rect(*event.picture); }},
     {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }}};
@@ -118,6 +129,8 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
     case ToolKind::MagicWand:
     case ToolKind::PathAdjuster:
         return picture_has_selection(&document) ? &selection_items : &no_selection_items;
+    case ToolKind::PaintBucket:
+        return &bucket_items;
     case ToolKind::Crop:
         return is_empty_rect(document.crop_rect) ? nullptr : &crop_items;
     case ToolKind::DivineProportion:

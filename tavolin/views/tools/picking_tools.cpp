@@ -3,10 +3,13 @@
 #include "bristlon/store/well.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/colour_fill.h"
 #include "tavolin/views/edit_area.h"
+
+#include <cstdlib>
 
 namespace Tools
 {
@@ -71,9 +74,37 @@ void CFillTool::MouseDown(const DocMouseEvent& event)
     } else if (paint_target_locked()) {
         show_alert_message(no_paint_target);
     } else {
-        const busy_cursor busy;
-        fill_like_colour(event.picture, event.PicturePoint());
+        m_click = event.PicturePoint();
+        m_limit.Begin(*event.editArea);
+        painted = true;
     }
+}
+
+void CFillTool::MouseMove(const DocMouseEvent& event)
+{
+    if (!m_limit.Area() || event.editArea != m_limit.Area())
+        return;
+    const Point point = event.PicturePoint();
+    const int half_width = std::abs(point.h - m_click.h), half_height = std::abs(point.v - m_click.v);
+    m_limit.Move({to_short(m_click.v - half_height), to_short(m_click.h - half_width),
+                  to_short(m_click.v + half_height), to_short(m_click.h + half_width)});
+}
+
+void CFillTool::MouseUp(const DocMouseEvent& event)
+{
+    painted = false;
+    if (DbryEditArea* const area = m_limit.Area()) {
+        const std::optional<Rect> limit = m_limit.End();
+        fill_like_colour(area->GetPicture(), m_click, limit);
+    }
+    CTool::MouseUp(event);
+}
+
+void CFillTool::CancelStroke()
+{
+    if (m_limit.Area())
+        m_limit.End();
+    painted = false;
 }
 
 void CFillTool::AdjustCursor(const DocMouseEvent& event)

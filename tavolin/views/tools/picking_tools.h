@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/views/tools/dragged_frame.h"
 #include "tavolin/views/tools/tool.h"
 
 namespace Tools
@@ -23,13 +24,21 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
 };
 
-// Fills what is connected and of like colour with the current colour, or all of the selection.
+// Fills what is connected and of like colour. Dragging from the click draws the rectangle that the fill stays in.
 class CFillTool : public CTool
 {
 public:
     using CTool::CTool;
     void MouseDown(const DocMouseEvent& event) override;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
     void AdjustCursor(const DocMouseEvent& event) override;
+    void DrawFeedback(DbryEditArea& area) override { m_limit.Draw(area); }
+
+private:
+    DraggedFrame m_limit;
+    Point m_click = {};
 };
 
 } // namespace Tools

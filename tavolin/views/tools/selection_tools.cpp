@@ -100,15 +100,14 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     if (event.ToolModifiers() == (optionKey | shiftKey)) {
-        m_area = event.editArea;
-        m_first = m_last = event.PicturePoint();
+        m_limit.Begin(*event.editArea);
+        m_first = event.PicturePoint();
         painted = true;
         return;
     }
     if (TakeOtherPress(event))
         return;
     m_area = event.editArea;
-    m_collecting = true;
     m_mode = ModeOf(event);
     painted = true;
     magic_wand_begin(event.picture, event.PicturePoint());
@@ -116,73 +115,33 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
 
 void CMagicWandTool::MouseMove(const DocMouseEvent& event)
 {
-    if (!m_area || event.editArea != m_area)
-        return;
-    if (m_collecting) {
-        magic_wand_add(event.picture, event.PicturePoint());
-        return;
-    }
-    InvertRectangle();
-    m_last = event.PicturePoint();
-    InvertRectangle();
+    const Point point = event.PicturePoint();
+    if (m_area && event.editArea == m_area)
+        magic_wand_add(event.picture, point);
+    else if (m_limit.Area() && event.editArea == m_limit.Area())
+        m_limit.Move({std::min(m_first.v, point.v), std::min(m_first.h, point.h), std::max(m_first.v, point.v),
+                      std::max(m_first.h, point.h)});
 }
 
 void CMagicWandTool::MouseUp(const DocMouseEvent& event)
 {
     painted = false;
-    DbryEditArea* const area = std::exchange(m_area, nullptr);
-    const bool selects = std::exchange(m_collecting, false);
-    if (!area)
-        return;
-    canvas& document = *area->GetPicture();
     const busy_cursor busy;
-    if (selects) {
-        magic_wand_select(&document, m_mode);
-    } else {
-        m_area = area;
-        InvertRectangle();
-        m_area = nullptr;
-        constexpr int least = 15; // pixels of the window
-        const Rect drawn = Rectangle(), shown = document.PictureToWindowRect(drawn);
-        const bool large = rect_width(shown) > least || rect_height(shown) > least;
-        magic_wand_limit(&document, large ? std::optional(drawn) : std::nullopt);
-        magic_wand_select(&document, SelectionMode::Replace);
+    if (DbryEditArea* const area = std::exchange(m_area, nullptr)) {
+        magic_wand_select(area->GetPicture(), m_mode);
+    } else if (DbryEditArea* const limited = m_limit.Area()) {
+        magic_wand_limit(limited->GetPicture(), m_limit.End());
+        magic_wand_select(limited->GetPicture(), SelectionMode::Replace);
     }
     CTool::MouseUp(event);
 }
 
 void CMagicWandTool::CancelStroke()
 {
-    painted = m_collecting = false;
-    if (m_area)
-        m_area->Invalidate();
+    painted = false;
     m_area = nullptr;
-}
-
-void CMagicWandTool::DrawFeedback(DbryEditArea& area)
-{
-    if (&area == m_area && !m_collecting)
-        InvertRectangle();
-}
-
-Rect CMagicWandTool::Rectangle() const
-{
-    return {std::min(m_first.v, m_last.v), std::min(m_first.h, m_last.h), std::max(m_first.v, m_last.v),
-            std::max(m_first.h, m_last.h)};
-}
-
-void CMagicWandTool::InvertRectangle() const
-{
-    const Rect drawn = Rectangle();
-    if (is_empty_rect(drawn))
-        return;
-    const PortScope port(m_area->GetWindow());
-    const ClipScope clip(m_area->GetToolRect());
-    const Rect shown = m_area->GetPicture()->PictureToWindowRect(drawn);
-    PenNormal();
-    PenMode(patXor);
-    MacFrameRect(&shown);
-    PenNormal();
+    if (m_limit.Area())
+        m_limit.End();
 }
 
 void COutlineTool::MouseDown(const DocMouseEvent& event)

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/graphics.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/views/tools/dragged_frame.h"
 #include "tavolin/views/tools/tool.h"
 
 #include <vector>
@@ -36,16 +37,13 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
     void PrepareForUse() override;
-    void DrawFeedback(DbryEditArea& area) override;
+    void DrawFeedback(DbryEditArea& area) override { m_limit.Draw(area); }
 
 private:
-    Rect Rectangle() const;
-    void InvertRectangle() const;
-
-    DbryEditArea* m_area = nullptr; // while the button is down
-    bool m_collecting = false;      // colours; else a rectangle is drawn
+    DbryEditArea* m_area = nullptr; // while colours are collected
     SelectionMode m_mode = SelectionMode::Replace;
-    Point m_first = {}, m_last = {};
+    DraggedFrame m_limit;
+    Point m_first = {};
 };
 
 // Draw an outline, in pixels of the document, and select what lies inside.

@@ -2,6 +2,7 @@
 
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_size.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -198,4 +199,29 @@ TEST_F(EditingTools, KeepTheWandInsideItsRectangle)
     magic_wand_select(document, SelectionMode::Replace);
     EXPECT_TRUE(IsSelected(51, 51));
     EXPECT_FALSE(IsSelected(200, 100));
+}
+
+TEST_F(EditingTools, FillInsideADraggedRectangle)
+{
+    set_selected_color_rgb(0xFF0000);
+    new_tool(ToolKind::PaintBucket);
+    const std::string script = Recorded([this] { Drag({100, 300}, {140, 360}); });
+    const auto painted = [this] {
+        return std::vector{Pixel(300, 100), Pixel(245, 65), Pixel(230, 100), Pixel(300, 150)};
+    };
+    const std::vector<uint32_t> expected = {0xFF0000, 0xFF0000, 0xFFFFFF, 0xFFFFFF};
+    EXPECT_EQ(painted(), expected);
+    undo_last(false);
+    Play(script);
+    EXPECT_EQ(painted(), expected);
+}
+
+TEST_F(EditingTools, FillBelowSoftEdges)
+{
+    Drag({150, 100}, {150, 500}); // a soft stroke
+    set_selected_color_rgb(0xFF0000);
+    new_tool(ToolKind::PaintBucket);
+    Click({50, 300});
+    for (int16_t v = 100; v < 150; ++v)
+        EXPECT_LT(Pixel(300, v) & 0xFF, 0xE0u) << v << ": no white rim is left";
 }
