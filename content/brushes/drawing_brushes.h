@@ -7,15 +7,14 @@
 using enum PaintMethod;
 
 inline const ShippedBrush pencils[] = {
-    // The first brush of a new painter, who may have nothing but a mouse.
+    // The first brush of a new painter.
     {"Sketching Pencil", 2,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.22f;
+         b.opacity = 0.18f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         b.mouse_pressure = 0.7f;
          catch_grain(b, 0.7f);
          swell(b, 0.6f);
      }},
@@ -97,7 +96,6 @@ inline const ShippedBrush pens[] = {
      [](BrushVariant& b) {
          b.profile = DabProfile::Trapezoid;
          b.advance = 0.05f;
-         b.damping = 0.7f;
          swell(b, 0.06f);
      }},
     {"Pixel Pen", 0.5f,

@@ -245,7 +245,6 @@ inline const ShippedBrush airbrushes[] = {
          b.opacity = 0.09f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
-         b.mouse_pressure = 0.6f;
      }},
     {"Detail Airbrush", 7,
      [](BrushVariant& b) {

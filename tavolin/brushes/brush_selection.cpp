@@ -96,6 +96,19 @@ std::string variant_label(const std::string& name, int32_t list, int32_t item)
     return is_named && get_ind_string_w(text, int16_t(list), int16_t(item)) ? wide_to_utf8(text) : name;
 }
 
+// How a painter works with the mouse, and how steadily, stays as it is, unless a brush brings its own.
+void keep_hand(BrushVariant& next, const BrushVariant& present)
+{
+    if (!(next.dab_flags & DabFlags::SaveRestoreMouseParams)) {
+        next.mouse_pressure = present.mouse_pressure;
+        next.mouse_tilt = present.mouse_tilt;
+        next.mouse_bearing = present.mouse_bearing;
+        next.mouse_wheel = present.mouse_wheel;
+    }
+    if (!(next.dab_flags & DabFlags::SaveRestoreDamping))
+        next.damping = present.damping;
+}
+
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
 bool load_brush(const BrushName& brush)
 {
@@ -107,6 +120,8 @@ bool load_brush(const BrushName& brush)
         return false;
     }
     variant.variant_name = brush.variant;
+    if (!current_brush().variant.empty())
+        keep_hand(variant, current_variant());
     save_current_variant();
     selection().brush = brush;
     current_variant() = variant;

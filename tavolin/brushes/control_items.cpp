@@ -9,6 +9,7 @@
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/engine_state.h"
 
 #include <cmath>
 #include <numbers>
@@ -61,6 +62,11 @@ public:
     explicit ControlSlider(const SliderRow& row) : SliderItem(control_text(row.title), row.object), row(row) {}
 
 protected:
+    std::wstring Title() const override
+    {
+        const bool in_rgb = current_variant().color_variability_type == ColorVariabilityType::RGB;
+        return row.title_in_rgb && in_rgb ? control_text(row.title_in_rgb) : SliderItem::Title();
+    }
     float Position() const override
     {
         return std::clamp((Value() - row.least) / (row.greatest - row.least), 0.0f, 1.0f);

@@ -19,6 +19,7 @@ struct SliderRow {
     NumberForm form = NumberForm::Percent;
     float least = 0, greatest = 1;
     int16_t object = kNoObjectId;
+    const wchar_t* title_in_rgb = nullptr; // while colours vary in red, green and blue
 };
 std::unique_ptr<PaletteItem> make_control_slider(const SliderRow& row);
 
@@ -53,6 +54,9 @@ std::unique_ptr<PaletteItem> make_choice(ChoiceRow row);
 // One of the names that a control may have; their numbers lie `offset` above the control's.
 std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
                                                  int16_t object, int offset = 0);
+
+// The way that wet paint flows, as an arrow to turn.
+std::unique_ptr<PaletteItem> make_wind_dial();
 
 std::unique_ptr<PaletteItem> make_section_title(const std::wstring& title);
 

@@ -14,7 +14,7 @@
 namespace
 {
 
-constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22;
+constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22, dial_height = 56;
 constexpr float half_turn = std::numbers::pi_v<float>;
 using enum NumberForm;
 
@@ -50,6 +50,12 @@ public:
     Rows& Choose(ChoiceRow row)
     {
         rows.push_back({make_choice(std::move(row)), choice_height, 0});
+        return *this;
+    }
+
+    Rows& Add(std::unique_ptr<PaletteItem> item, int height)
+    {
+        rows.push_back({std::move(item), height, 0});
         return *this;
     }
 
@@ -327,7 +333,7 @@ std::vector<ControlRow> airbrush()
 std::vector<ControlRow> water()
 {
     return Rows("MenuWindow|ShowHide_Water")
-        .Slider({142, L"Wetness", Whole, 0, 200, 90})
+        .Slider({142, L"Wetness", Whole, 0, 1000, 90})
         .Slider({143, L"Pickup", Percent, 0, 1, 76})
         .Slider({144, L"Dry Rate", Percent, 0, 1, 45})
         .Slider({145, L"Evaporation Threshold", Percent, 0, 1, 46})
@@ -335,6 +341,7 @@ std::vector<ControlRow> water()
         .Slider({147, L"Capillary Factor", Number, 0, 0.1f, 20})
         .Slider({148, L"Grain Soak In", Percent, 0, 1, 51})
         .Slider({149, L"Wind Force", Percent, 0, 1, 27})
+        .Add(make_wind_dial(), dial_height)
         .Check(150, L"Accurate Diffusion", 25)
         .Check(167, L"Delay Diffusion", 26)
         .Take();
@@ -383,9 +390,9 @@ std::vector<ControlRow> color_variability()
 {
     return Rows("MenuWindow|S_H_Color_Variability")
         .Choose(108, L"Colors From", color_variability_type_names, 111)
-        .Slider({35, L"Hue", Percent, 0, 0.5f, 149})
-        .Slider({36, L"Saturation", Percent, 0, 0.5f, 150})
-        .Slider({34, L"Value", Percent, 0, 0.5f, 151})
+        .Slider({35, L"Hue", Percent, 0, 0.5f, 149, L"Red"})
+        .Slider({36, L"Saturation", Percent, 0, 0.5f, 150, L"Green"})
+        .Slider({34, L"Value", Percent, 0, 0.5f, 151, L"Blue"})
         .Take();
 }
 

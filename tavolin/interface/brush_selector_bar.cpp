@@ -59,7 +59,7 @@ protected:
         return CellView(std::clamp(view.GetValue(), int32_t(CellView::Names), int32_t(CellView::Everything)));
     }
 
-    void OfferViews() override
+    bool OpenMenu() override
     {
         constexpr int16_t menu_id = 1501;
         const MenuHandle menu = NewMenuUnicode(menu_id, L"");
@@ -76,6 +76,7 @@ protected:
         DisposeMenu(menu);
         if (chosen > 0)
             view.SetValue(chosen);
+        return true;
     }
 
 private:

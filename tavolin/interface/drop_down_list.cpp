@@ -1,7 +1,6 @@
 #include "tavolin/interface/drop_down_list.h"
 
 #include "platform/drawing/control_parts.h"
-#include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 
 #include <algorithm>
@@ -53,10 +52,8 @@ void CDropDownListControl::Draw(Graphics& graphics)
                         {Align::Near, Align::Centre, false, true, false});
 }
 
-void CDropDownListControl::Click(const EventRecord& event)
+void CDropDownListControl::Click(const EventRecord&)
 {
-    if (event.modifiers & controlKey)
-        return OfferViews();
     const std::vector<CellInfo> cells = Cells();
     const std::string present = CurrentCell().name;
     const auto current = std::ranges::find(cells, present, &CellInfo::name);

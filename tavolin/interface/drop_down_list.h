@@ -30,7 +30,6 @@ protected:
     virtual std::vector<CellInfo> Cells() const = 0; // for the list
     virtual void SelectionChanged(const CellInfo& chosen) = 0;
     virtual CellView View() const { return CellView::Everything; }
-    virtual void OfferViews() {} // a press of the right button
 
 private:
     bool is_open = false;

@@ -30,6 +30,8 @@ struct PaletteWindow::Record : WindowKindRec {
     static void Click(WindowKindRec& record, const EventRecord& event)
     {
         if (event.modifiers & controlKey) {
+            if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->OpenMenu())
+                return;
             Point place = event.where;
             LocalToGlobal(&place);
             open_palette_menu(PaletteOf(record).Menu(), place);

@@ -20,7 +20,7 @@ void SliderItem::Draw(Graphics& graphics)
                         float(track.top - place.top)};
     const uint32_t colour = IsEnabled() ? theme::text : theme::disabled_text;
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    graphics.DrawString(title, line, colour, {Align::Near, Align::Centre, false, true, false});
+    graphics.DrawString(Title(), line, colour, {Align::Near, Align::Centre, false, true, false});
     if (IsEnabled())
         graphics.DrawString(ValueText(), line, colour, {Align::Far, Align::Centre, false, false, false});
     SliderState state;

@@ -12,6 +12,8 @@ public:
     void Click(const EventRecord& event) override;
 
 protected:
+    virtual std::wstring Title() const { return title; }
+
     // Positions run from 0 to 1.
     virtual float Position() const = 0;
     virtual std::wstring ValueText() const = 0;

@@ -76,6 +76,21 @@ TEST_F(BrushLibrary, BringsBackWhatThePainterChanged)
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
 }
 
+TEST_F(BrushLibrary, LeavesThePaintersHandAlone)
+{
+    BrushVariant brush = PlainBrush();
+    brush.dab_flags |= DabFlags::SaveRestoreMouseParams;
+    brush.mouse_pressure = 0.25f;
+    write_variant_definition(
+        brush, variant_file({"Daubery Brushes", "Pencils", "Soft"}, VariantFile::Definition, BrushRoot::Program));
+    ASSERT_TRUE(select_start_brush());
+    current_variant().mouse_pressure = 0.5f;
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+    EXPECT_FLOAT_EQ(current_variant().mouse_pressure, 0.5f);
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_FLOAT_EQ(current_variant().mouse_pressure, 0.25f);
+}
+
 TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
 {
     ASSERT_TRUE(select_start_brush());
