@@ -1,5 +1,7 @@
 #include "tavolin/commands/palette_switches.h"
 
+#include "tavolin/app/binding/source_registry.h"
+
 void switch_palette(ClassicPalette palette)
 {
     show_palette(palette, !is_palette_shown(palette));
@@ -8,4 +10,5 @@ void switch_palette(ClassicPalette palette)
 void switch_all_palettes()
 {
     hide_palettes(!palettes_are_hidden());
+    DataBinding::set_source_value<bool>("show-hide-panels", !palettes_are_hidden());
 }

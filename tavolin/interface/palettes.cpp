@@ -3,7 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/brushes/controls_palette.h"
@@ -181,6 +181,24 @@ Err scroll_palette(void*, EventRef event, void*)
     return rows && PaletteWindow::ScrollAt(place, rows) ? Err(0) : kEventNotHandled;
 }
 
+// The switch of layouts that hides all panels at once; its text tells what it would do.
+struct PanelsSwitch : DataBinding::IDataListener {
+    void OnDataChanged(DataBinding::IDataSource*) override
+    {
+        const bool shown = DataBinding::find_source<bool>("show-hide-panels")->GetValue();
+        hide_palettes(!shown);
+        for (const char* const text : {"show-hide-panels-text", "show-hide-panels-tooltip"})
+            DataBinding::set_source_value<TNxStringUTF8>(text, shown ? L"HidePanels" : L"ShowPanels");
+    }
+};
+
+void follow_panels_switch()
+{
+    static PanelsSwitch listener;
+    if (auto* const source = DataBinding::find_source<bool>("show-hide-panels"))
+        source->Connect(&listener, true);
+}
+
 } // namespace
 
 std::span<const ClassicPalette> classic_palettes()
@@ -195,6 +213,7 @@ bool load_classic_palettes()
     load_thumbnail_settings();
     palettes = std::make_unique<Palettes>();
     show_chosen_palettes();
+    follow_panels_switch();
     return true;
 }
 
