@@ -17,10 +17,13 @@
 #include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/brushes/variant_script.h"
 #include "tavolin/document/brush_category_names.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 
 namespace fs = std::filesystem;
 
@@ -131,6 +134,7 @@ bool load_brush(const BrushName& brush)
     write_category_data(brush.library, brush.category, brush.variant);
     check_paint_target();
     publish_current_variant();
+    record_current_variant();
     tell_brush_listeners();
     return true;
 }
@@ -139,6 +143,8 @@ bool contains(const std::vector<std::string>& names, const std::string& name)
 {
     return std::find(names.begin(), names.end(), name) != names.end();
 }
+
+constexpr uint16_t restore_opcode = 319;
 
 // What somebody finds who has never chosen a brush.
 std::string default_brush_name(const wchar_t* key)
@@ -301,7 +307,7 @@ bool select_start_brush()
 void save_current_variant()
 {
     const BrushName& brush = current_brush();
-    if (brush.variant.empty() || brush_dab_is_stale() || !is_changed())
+    if (brush.variant.empty() || is_script_playing() || brush_dab_is_stale() || !is_changed())
         return;
     if (captured_dab_in_use() && !write_jpeg_file(custom_captured_dab(brush), captured_dab_image()))
         return;
@@ -311,8 +317,17 @@ void save_current_variant()
 
 bool restore_default_variant()
 {
+    forget_variant_changes(current_brush());
+    const bool restored = reload_current_variant();
+    record_script_opcode(restore_opcode);
+    return restored;
+}
+
+bool reload_current_variant()
+{
+    const ScriptRecordingPause pause; // whoever asked for it is recorded
     const BrushName brush = current_brush();
-    forget_variant_changes(brush);
+    note_as_loaded(); // what goes is not kept first
     return load_brush(brush);
 }
 

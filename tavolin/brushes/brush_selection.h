@@ -31,6 +31,7 @@ bool select_library_category_variant(const BrushName& brush, bool report);
 // Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
 void save_current_variant();
 bool restore_default_variant();                      // forgets them
+bool reload_current_variant();                       // as it was last kept
 void forget_variant_changes(const BrushName& brush); // without loading it again
 
 // Runs after another brush became current, or brushes came, went or look different.

@@ -7,8 +7,12 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/brushes/variant_script.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -172,6 +176,24 @@ TEST_F(BrushLibrary, KeepsTheDabThatWasCaptured)
     ASSERT_TRUE(restore_default_variant());
     EXPECT_EQ(current_variant().dab_type, DabType::Circular);
     EXPECT_FALSE(fs::exists(custom_captured_dab(current_brush())));
+}
+
+TEST_F(BrushLibrary, ComesBackWithTheScriptThatUsedIt)
+{
+    session_init();
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().bleed = 0.5f;
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_current_variant(session.get());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+    forget_variant_changes({"Daubery Brushes", "Pencils", "Soft"});
+
+    ASSERT_TRUE(play_script_now(session_reopen(*session), PlaybackMode::Script));
+    EXPECT_EQ(current_brush().variant, "Soft");
+    EXPECT_FLOAT_EQ(current_variant().bleed, 0.5f);
+    ASSERT_TRUE(reload_current_variant());
+    EXPECT_FLOAT_EQ(current_variant().bleed, PlainBrush().bleed);
 }
 
 TEST_F(BrushLibrary, ShowsNamesInThePaintersLanguage)

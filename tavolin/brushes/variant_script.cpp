@@ -1,0 +1,170 @@
+#include "tavolin/brushes/variant_script.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_differences.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t variant_opcode = 4, restore_opcode = 319;
+constexpr int16_t no_clone_source = 114;
+
+// --- variant "LIBRARY" "CATEGORY" "VARIANT"
+
+ScriptRecordHeader variant_header(const BrushName& brush)
+{
+    return {variant_opcode, 0,
+            8 + pstring_size(brush.library) + pstring_size(brush.category) + pstring_size(brush.variant)};
+}
+
+void put_variant(ScriptSession& session, const BrushName& brush)
+{
+    session_put_header(session, variant_header(brush));
+    for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
+        session_put_text(session, *name);
+}
+
+bool get_variant(ScriptSession& session, BrushName& brush)
+{
+    return session_get_text(session, brush.library) && session_get_text(session, brush.category) &&
+           session_get_text(session, brush.variant);
+}
+
+// Older scripts mean the brushes of their time, if they are still there.
+std::string library_of(const BrushName& recorded, int16_t script_version)
+{
+    constexpr int16_t first_with_own_names = 7;
+    if (script_version > 0 && script_version < first_with_own_names)
+        for (const char* const older : {"Ver 6", "Ver 5", "Ver 4", "Old"})
+            if (variant_definition_exists({older, recorded.category, recorded.variant}))
+                return older;
+    return library_folder_name(recorded.library);
+}
+
+// A script may name brushes as they are shown in the language of its painter.
+std::string name_behind(const std::string& shown, const std::vector<BrushListItem>& items)
+{
+    const auto found = std::ranges::find(items, shown, &BrushListItem::label);
+    return found == items.end() ? shown : found->name;
+}
+
+bool select_recorded(BrushName brush)
+{
+    if (variant_definition_exists(brush))
+        return select_library_category_variant(brush, true);
+    if (brush.library != current_brush().library && !open_brush_library(brush.library, false))
+        return false;
+    brush.category = name_behind(brush.category, current_brush_categories());
+    return select_brush_variant(brush.category) &&
+           select_brush_variant(brush.category, name_behind(brush.variant, current_brush_variants()));
+}
+
+bool clones_from_nowhere()
+{
+    const BrushVariant& variant = current_variant();
+    return (is_cloning_method(variant) || variant.clone_sample) && !clone_points().clone_source;
+}
+
+bool play_variant(const ScriptCall& call)
+{
+    BrushName brush;
+    if (!get_variant(*call.session, brush))
+        return false;
+    for (std::string* const name : {&brush.category, &brush.variant})
+        *name = brush_file_name(*name);
+    brush.library = library_of(brush, call.node ? call.node->script_version : int16_t(0));
+    const BrushName before = current_brush();
+    if (!select_recorded(brush)) {
+        select_library_category_variant(before, false);
+        return confirm_missing_library_item(LibraryKind::BrushVariant, brush.category + "/" + brush.variant);
+    }
+    if (call.node && call.node->mapping.active) {
+        set_brush_radius(brush_radius() * float(call.node->mapping.scale_h / 65536.0));
+        rebuild_brush_dab_if_stale(true);
+    }
+    if (!clones_from_nowhere())
+        return true;
+    stop_alert(no_clone_source);
+    return false;
+}
+
+bool variant_command(const ScriptCall& call)
+{
+    BrushName brush;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("variant", variant_command);
+        register_script_opcode(variant_opcode, variant_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(brush.library) || !call.text->ReadName(brush.category) ||
+            !call.text->ReadName(brush.variant) || !call.text->ExpectEnd())
+            return false;
+        put_variant(*call.session, brush);
+        return true;
+    case ScriptMode::PrintText:
+        return get_variant(*call.session, brush) && script_print_line("variant \"" + brush.library + "\" \"" +
+                                                                      brush.category + "\" \"" + brush.variant + "\"");
+    case ScriptMode::PlayBack:
+        return play_variant(call);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+bool restore_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("restore_current_variant", restore_command);
+        register_script_opcode(restore_opcode, restore_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_opcode(*call.session, restore_opcode);
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line("restore_current_variant");
+    case ScriptMode::PlayBack:
+        reload_current_variant();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {variant_command, restore_command};
+
+} // namespace
+
+void record_current_variant(ScriptSession* session)
+{
+    const BrushName& brush = current_brush();
+    if (brush.variant.empty() || (!session && !is_script_recording()))
+        return;
+    if (session) {
+        put_variant(*session, brush);
+    } else {
+        record_script_header(variant_header(brush));
+        for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
+            record_script_text(*name);
+    }
+    BrushVariant definition;
+    if (read_default_variant_definition(brush, definition))
+        record_variant_differences(current_variant(), definition, session);
+}
