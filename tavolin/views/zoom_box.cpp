@@ -74,6 +74,7 @@ void DbryDocScaleSlider::Paint(Graphics& graphics, const RECT& place)
     graphics.FillPath(Path().Ellipse({knob - size / 2, middle - size / 2, size, size}), theme::accent);
     const FRect text = {float(place.right - text_width()), 0, float(text_width() - theme::scaled(4)),
                         float(place.bottom)};
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
     graphics.DrawString(percentage(zoom) + L"%", text, theme::text, {Align::Far, Align::Centre, false, false, false});
 }
 
