@@ -226,8 +226,11 @@ void toggle_screen_mode()
     open.full_screen = !open.full_screen;
     if (open.full_screen)
         open.frame_was_maximized = IsZoomed(frame);
+    const int how = open.full_screen ? SW_SHOWMAXIMIZED : SW_RESTORE;
     if (!open.frame_was_maximized)
-        ShowWindow(frame, open.full_screen ? SW_SHOWMAXIMIZED : SW_RESTORE);
+        ShowWindow(frame, how);
+    if (const canvas* const front = current_document(); front && !documents_fill_the_room())
+        ShowWindow(front->window->native, how);
     for (const auto& window : open.windows)
         window->FollowScreenMode();
 }
