@@ -125,7 +125,7 @@ public:
     bool Read(std::span<uint8_t> out) override;
     ScriptPosition Tell() const override { return position; }
     bool Seek(ScriptPosition target) override;
-    void Finish() override;
+    bool Finish() override;
     void Discard() override { library->Delete(entry); }
 
     bool Flush(); // what gathered for the last page
@@ -254,13 +254,13 @@ bool LibraryScript::Seek(ScriptPosition target)
     return true;
 }
 
-void LibraryScript::Finish()
+bool LibraryScript::Finish()
 {
     writing = false;
     if (!Flush())
-        return;
+        return false;
     const ScriptLibrary::Entry* const found = library->Find(entry);
-    library->SetFlags(entry, uint16_t(found->flags & ~ScriptLibrary::EntryFlags::BeingWritten));
+    return library->SetFlags(entry, uint16_t(found->flags & ~ScriptLibrary::EntryFlags::BeingWritten));
 }
 
 } // namespace

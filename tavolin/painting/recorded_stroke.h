@@ -36,6 +36,9 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
 // Paints the recorded stroke at a point of the document: its centre there, or its beginning.
 bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how);
 
+// The same for a click of the brush in playback mode, which scripts hear of.
+void play_stroke_at_click(const BrushSavePnt& point, bool centred);
+
 // A point of a live stroke, with the recorded one's pen values while strokes take them from there.
 BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first);
 

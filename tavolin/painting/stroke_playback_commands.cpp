@@ -1,7 +1,12 @@
 #include "tavolin/painting/recorded_stroke.h"
 
+#include "bristlon/store/methods.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
 
 namespace
 {
@@ -41,9 +46,108 @@ bool stroke_stop_playback_command(const ScriptCall& call)
     return run_bare_script_command(call, stop_command, stroke_stop_playback_command, [] { set_playback_mode(false); });
 }
 
-const ScriptCommands commands = {stroke_record_command, stroke_playback_command, stroke_stop_playback_command};
+// --- A click that painted the recorded stroke
+
+constexpr uint16_t click_opcode = 71;
+
+struct PlaybackClick {
+    BrushSavePnt point;
+    bool centred = true;
+};
+
+template <class Put>
+void put_click(const PlaybackClick& click, const Put& put)
+{
+    const ScriptRecordHeader header = {click_opcode, 0, 18};
+    const int16_t centred = click.centred;
+    put(&header, sizeof header, ScriptValueType::Header);
+    put(&click.point.x, sizeof click.point.x, ScriptValueType::Longs);
+    put(&click.point.y, sizeof click.point.y, ScriptValueType::Longs);
+    put(&centred, sizeof centred, ScriptValueType::Shorts);
+}
+
+bool get_click(ScriptSession& session, PlaybackClick& click)
+{
+    int16_t centred = 0;
+    if (!session_get_long(session, click.point.x) || !session_get_long(session, click.point.y) ||
+        !session_get_short(session, centred))
+        return false;
+    click.centred = centred != 0;
+    return true;
+}
+
+// The keyword without a place is that of the playback mode.
+bool parse_click(const ScriptCall& call)
+{
+    ScriptTextCursor& text = *call.text;
+    if (text.AtEnd())
+        return stroke_playback_command(call);
+    PlaybackClick click;
+    if (!text.ReadFixed("x", click.point.x) || !text.ReadFixed("y", click.point.y))
+        return false;
+    click.centred = text.MatchKeyword("centered");
+    if (!text.ExpectEnd())
+        return false;
+    put_click(click, [&](const void* data, int32_t byte_count, ScriptValueType type) {
+        session_put_bytes(*call.session, data, byte_count, type);
+    });
+    return true;
+}
+
+bool print_click(const PlaybackClick& click)
+{
+    char line[80];
+    std::snprintf(line, sizeof line, "stroke_playback x %10.5f y %10.5f%s", click.point.x / 65536.0,
+                  click.point.y / 65536.0, click.centred ? " centered" : "");
+    return script_print_line(line);
+}
+
+void play_click(PlaybackClick click, const ScriptPlaybackNode& node)
+{
+    rect_mapping_map_brush_point(node.mapping, click.point);
+    get_variant_swap().SwapIn();
+    if (check_stroke_preconditions(StrokeCaller::Script)) {
+        set_pen_type();
+        play_stroke_at_click(click.point, click.centred);
+    }
+    get_variant_swap().SwapOut();
+}
+
+bool stroke_click_command(const ScriptCall& call)
+{
+    PlaybackClick click;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(playback_command.keyword, stroke_click_command);
+        register_script_opcode(click_opcode, stroke_click_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_click(call);
+    case ScriptMode::PrintText:
+        return get_click(*call.session, click) && print_click(click);
+    case ScriptMode::PlayBack:
+        if (!get_click(*call.session, click))
+            return false;
+        play_click(click, *call.node);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// Text with the keyword that two of them share goes to the last.
+const ScriptCommands commands = {stroke_record_command, stroke_playback_command, stroke_stop_playback_command,
+                                 stroke_click_command};
 
 } // namespace
+
+void play_stroke_at_click(const BrushSavePnt& point, bool centred)
+{
+    put_click({point, centred}, record_script_bytes);
+    paint_at_point(point, centred, {.check_abort = true});
+    finish_undo_step();
+}
 
 void start_stroke_recording()
 {

@@ -346,7 +346,7 @@ void session_finish(ScriptSession& session)
 {
     if (!session.recording)
         return;
-    session.storage->Finish();
+    session.write_failed |= !session.storage->Finish();
     session.recording = false;
     session.live = false;
     std::erase(open_for_writing(), &session);

@@ -172,10 +172,9 @@ bool ResourceScriptStorage::Seek(ScriptPosition position)
     return true;
 }
 
-void ResourceScriptStorage::Finish()
+bool ResourceScriptStorage::Finish()
 {
-    if (!page.empty())
-        StorePage();
+    return page.empty() || StorePage();
 }
 
 void ResourceScriptStorage::Discard()

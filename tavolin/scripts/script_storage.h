@@ -20,7 +20,7 @@ public:
     virtual ScriptPosition Tell() const = 0;
     virtual bool Seek(ScriptPosition position) = 0;
 
-    virtual void Finish() = 0;
+    virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
 
     static constexpr int32_t page_size = 65536;
@@ -38,7 +38,11 @@ public:
     bool Read(std::span<uint8_t> out) override;
     ScriptPosition Tell() const override { return position; }
     bool Seek(ScriptPosition target) override;
-    void Finish() override { bytes.shrink_to_fit(); }
+    bool Finish() override
+    {
+        bytes.shrink_to_fit();
+        return true;
+    }
     void Discard() override { bytes.clear(); }
 
 private:
@@ -69,7 +73,7 @@ public:
     bool Read(std::span<uint8_t> out) override;
     ScriptPosition Tell() const override; // the resource's id in the upper half, the offset in the lower
     bool Seek(ScriptPosition position) override;
-    void Finish() override;
+    bool Finish() override;
     void Discard() override;
 
 private:

@@ -156,7 +156,7 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
     BrushSavePnt point = sample_of_event(event);
     point.x = event.picturePoint.x * 65536;
     point.y = event.picturePoint.y * 65536;
-    paint_at_point(point, event.ToolModifiers() != (optionKey | shiftKey), {});
+    play_stroke_at_click(point, event.ToolModifiers() != (optionKey | shiftKey));
     return false;
 }
 

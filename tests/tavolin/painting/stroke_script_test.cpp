@@ -6,6 +6,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
@@ -137,6 +138,18 @@ TEST_F(ScriptedPainter, StrokesTheOutlineOfTheSelection)
     EXPECT_EQ(current_variant().damping, 0.75f);
 }
 
+TEST_F(ScriptedPainter, PlaysClicksThatPaintTheRecordedStroke)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    start_stroke_recording();
+    Stroke({At(100, 100), At(180, 140)});
+    play_stroke_at_click(At(400, 200), true);
+    play_stroke_at_click(At(500, 50), false);
+    EXPECT_EQ(document->history.undo.size(), 3u);
+    ExpectSamePixelsWhenPlayed(*document, blank);
+    recorded_stroke() = {};
+}
+
 TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
 {
     const std::vector<uint32_t> blank = Pixels(*document);
@@ -157,4 +170,21 @@ TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
     redo_last();
     EXPECT_EQ(Pixels(*document), painted);
     recorded_stroke() = {};
+}
+
+TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
+{
+    struct Case {
+        const char* arguments;
+        uint16_t opcode;
+    };
+    for (const Case& line : {Case{"", 69}, {"x 12.5 y 40", 71}, {"x 12.5 y 40 centered", 71}}) {
+        ScriptTextCursor text(line.arguments);
+        StartRecording();
+        ASSERT_TRUE(find_script_keyword("stroke_playback")
+                        ->proc({.mode = ScriptMode::ParseText, .session = recording.get(), .text = &text}));
+        ScriptRecordHeader header;
+        EXPECT_EQ(session_get_header(*TakeScript(), header), ScriptRead::Done);
+        EXPECT_EQ(header.opcode, line.opcode) << line.arguments;
+    }
 }
