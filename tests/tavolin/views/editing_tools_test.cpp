@@ -4,7 +4,9 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_size.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_transfer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
@@ -224,4 +226,29 @@ TEST_F(EditingTools, FillBelowSoftEdges)
     Click({50, 300});
     for (int16_t v = 100; v < 150; ++v)
         EXPECT_LT(Pixel(300, v) & 0xFF, 0xE0u) << v << ": no white rim is left";
+}
+
+TEST_F(EditingTools, GiveALayerToAnotherDocument)
+{
+    layer* const given = new_layer_for_rect(document, {50, 150, 90, 250}, 0xFF000000);
+    given->bounds = {50, 150, 90, 250};
+    given->origin_h = int16_t(150 - given->content_h);
+    given->origin_v = int16_t(50 - given->content_v);
+    list_append(&document->members, given);
+
+    canvas* const other = new_document(200, 400, "", 0xFFFFFFFF, false);
+    ASSERT_TRUE(open_document_window(other));
+    set_current_document(document);
+    screen.RunUntilIdle();
+    const Point middle = other->PictureToWindowPoint({100, 200});
+    POINT pointer = {middle.h, middle.v};
+    ClientToScreen(other->window->native, &pointer);
+    screen.MoveMouse(pointer.x, pointer.y);
+
+    ASSERT_TRUE(transfer_layer_to_document(other, given));
+    EXPECT_EQ(current_document(), document);
+    ASSERT_EQ(list_count(&other->members), 1);
+    EXPECT_NEAR(static_cast<cruiser*>(other->members.next)->bounds.left, 150, 1);
+    EXPECT_EQ(other->history.undo.size(), 1u);
+    EXPECT_TRUE(document->history.undo.empty());
 }
