@@ -1,6 +1,7 @@
 #include "tavolin/selection/colour_fill.h"
 
 #include "bristlon/store/clone.h"
+#include "riplib/picture_database.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -14,10 +15,14 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
 #include "tavolin/selection/fill_area.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/mask_values.h"
 
 #include <algorithm>
+#include <memory>
+#include <vector>
 
 namespace
 {
@@ -31,6 +36,55 @@ enum FillMessage : int16_t {
 };
 
 BucketOptions options;
+
+class PictureToFill : public FillTarget
+{
+public:
+    explicit PictureToFill(picture& target) : m_target(target) {}
+
+    Rect Place() const override
+    {
+        return moved_rect({0, 0, m_target.height, m_target.width}, m_target.origin_h, m_target.origin_v);
+    }
+    bool HasTransparency() const override { return !m_target.is_canvas; }
+    void Read(int row, int column, int count, uint32_t* pixels) const override
+    {
+        m_target.pixels->pb_get(row, column, count, pixels);
+    }
+    void Write(int row, int column, int count, const uint32_t* pixels) const override
+    {
+        m_target.pixels->pb_put(row, column, count, pixels);
+    }
+
+private:
+    picture& m_target;
+};
+
+// Colours become values by their brightness.
+class MaskToFill : public FillTarget
+{
+public:
+    explicit MaskToFill(const MaskValues& mask) : m_mask(mask) {}
+
+    Rect Place() const override { return m_mask.Place(); }
+    void Read(int row, int column, int count, uint32_t* pixels) const override
+    {
+        std::vector<uint8_t> values(static_cast<size_t>(count));
+        m_mask.Read(row + Place().top, column + Place().left, count, values.data());
+        std::ranges::transform(values, pixels, [](uint8_t value) { return value * 0x010101u; });
+    }
+    void Write(int row, int column, int count, const uint32_t* pixels) const override
+    {
+        std::vector<uint8_t> values(static_cast<size_t>(count));
+        std::transform(pixels, pixels + count, values.begin(), [](uint32_t pixel) {
+            return uint8_t(((pixel >> 16 & 0xFF) * 30 + (pixel >> 8 & 0xFF) * 59 + (pixel & 0xFF) * 11 + 50) / 100);
+        });
+        m_mask.Write(row + Place().top, column + Place().left, count, values.data());
+    }
+
+private:
+    const MaskValues& m_mask;
+};
 
 Point origin_of(const picture& target)
 {
@@ -210,40 +264,49 @@ void fill_like_colour(canvas* document, Point point, const std::optional<Rect>& 
         stop_alert(kNoCloneSource);
         return;
     }
-    picture* const target = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
-    if (!target || !takes_colour(*target))
+    const MaskValues mask(*document);
+    picture* const painted = prepare_paint_target() ? stroke_state().paint_picture : nullptr;
+    if (!painted || (!mask.Exist() && !takes_colour(*painted)))
         return;
-    const Rect whole = {0, 0, target->height, target->width};
-    const Point origin = origin_of(*target);
-    const Point seed = {to_short(point.v - origin.v), to_short(point.h - origin.h)};
-    const Rect inside = limit ? common_rect(moved_rect(*limit, -origin.h, -origin.v), whole) : whole;
-    if (!MacPtInRect(seed, &whole))
+    std::unique_ptr<FillTarget> target;
+    if (mask.Exist())
+        target = std::make_unique<MaskToFill>(mask);
+    else
+        target = std::make_unique<PictureToFill>(*painted);
+    const Rect place = target->Place();
+    if (!MacPtInRect(point, &place))
         return;
+    const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
+    const Rect inside = moved_rect(limit ? common_rect(*limit, place) : place, -place.left, -place.top);
     const busy_cursor busy;
     FillArea area(*document, *target, inside, {options.tolerance, options.feather, options.smooth_edges});
     area.FindFrom(seed);
     if (is_empty_rect(area.Bounds()))
         return;
 
-    const bool on_document = target == document;
-    if (on_document)
-        prepare_undo(document, false, click_opcode);
+    const Rect filled = moved_rect(area.Bounds(), place.left, place.top);
+    const bool on_layer = !mask.Exist() && painted != document;
+    if (mask.Exist())
+        prepare_undo_of_mask(*document, filled, click_opcode);
+    else if (on_layer)
+        prepare_undo_layer(document, painted, false, click_opcode);
     else
-        prepare_undo_layer(document, target, false, click_opcode);
-    undo_entry_alias_rect(area.Bounds());
+        prepare_undo(document, false, click_opcode);
+    if (!mask.Exist())
+        undo_entry_alias_rect(area.Bounds());
     area.Paint([&](int row, int column, int count, uint32_t* pixels) {
         if (clones)
-            clone_get(to_short(row + origin.v), to_short(column + origin.h), to_short(count), pixels);
+            clone_get(to_short(row + place.top), to_short(column + place.left), to_short(count), pixels);
         else
             std::fill_n(pixels, count, current_colors().main.rgb);
         std::for_each_n(pixels, count, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
     });
-    const Rect filled = moved_rect(area.Bounds(), origin.h, origin.v);
-    if (!on_document)
-        target->bounds = is_empty_rect(target->bounds) ? filled : united_rects(target->bounds, filled);
+    if (on_layer)
+        painted->bounds = is_empty_rect(painted->bounds) ? filled : united_rects(painted->bounds, filled);
     finish_undo_step();
     mark_document_modified(document, true);
     document->RefreshViewRect(filled);
+    refresh_channels_palette();
     update_last_effect_items();
 
     record_options();

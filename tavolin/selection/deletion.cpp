@@ -18,7 +18,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/erasing.h"
 #include "tavolin/selection/layer_changes.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/mask_values.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -50,60 +50,34 @@ bool can_be_erased(const cruiser* object)
                       object->type == CruiserType::LiquidInk);
 }
 
-bool is_mask_target(const canvas& document)
-{
-    const channel_item* const item = document.current_channel_item;
-    return item && item->kind >= ChannelKind::DocumentChannel;
-}
-
-// Where the values of a mask lie in the document.
-Rect mask_place(const canvas& document, const channel_item& item)
-{
-    if (item.kind == ChannelKind::LayerMask)
-        return mask_channel_get_bounds(*item.layer->layer_mask);
-    const auto* const owner =
-        item.kind == ChannelKind::DocumentChannel ? &document : dynamic_cast<const picture*>(item.layer);
-    return owner ? moved_rect({0, 0, owner->height, owner->width}, owner->origin_h, owner->origin_v) : Rect{};
-}
-
 // To 255, as far as the selection allows.
-void clear_selected_values(canvas& document, const channel_item& item)
+void clear_mask(canvas& document, const MaskValues& mask)
 {
-    const Rect place = mask_place(document, item);
+    const bool selected = picture_has_selection(&document);
     const Rect whole = {0, 0, document.height, document.width};
-    const Rect area = common_rect(place, picture_has_selection(&document) ? document.mask_bounds : whole);
-    const mask_channel* const channel = item.kind == ChannelKind::LayerMask ? item.layer->layer_mask : item.channel;
-    if (!channel || is_empty_rect(area))
+    const Rect area = common_rect(mask.Place(), selected ? document.mask_bounds : whole);
+    if (is_empty_rect(area))
         return;
+    prepare_undo_of_mask(document, area, clear_opcode);
     const int count = rect_width(area);
     std::vector<uint32_t> selection(static_cast<size_t>(count));
     std::vector<uint8_t> values(selection.size());
     for (int v = area.top; v < area.bottom; ++v) {
-        if (picture_has_selection(&document))
+        if (selected)
             document.pixels->pb_get(v, area.left, count, selection.data());
-        channel->database->pb_get_mask_packed(v - place.top, area.left - place.left, count, values.data(), false);
+        mask.Read(v, area.left, count, values.data());
         for (size_t i = 0; i < values.size(); ++i)
             if (const uint32_t kept = selection[i] >> 24; kept < 255)
                 values[i] = std::max(values[i], uint8_t(255 - kept));
-        channel->database->pb_put_mask_packed(v - place.top, area.left - place.left, count, values.data());
+        mask.Write(v, area.left, count, values.data());
     }
-}
-
-void clear_mask_target(canvas& document)
-{
-    const channel_item& item = *document.current_channel_item;
-    if (item.kind == ChannelKind::DocumentChannel)
-        prepare_undo(&document, true, clear_opcode);
-    else
-        prepare_undo_layer(&document, dynamic_cast<picture*>(document.current_layer), true, clear_opcode);
-    clear_selected_values(document, item);
 }
 
 // What is painted now: a mask, a layer, or the document. False: nothing is selected in it.
 bool erase_selected_pixels(canvas& document, uint16_t opcode)
 {
-    if (is_mask_target(document)) {
-        clear_mask_target(document);
+    if (const MaskValues mask(document); mask.Exist()) {
+        clear_mask(document, mask);
         return true;
     }
     if (!picture_has_selection(&document))

@@ -26,14 +26,15 @@ int colour_distance(uint32_t a, uint32_t b)
 
 } // namespace
 
-FillArea::FillArea(const canvas& document, picture& target, const Rect& limit, const FillRange& range)
+FillArea::FillArea(const canvas& document, const FillTarget& target, const Rect& limit, const FillRange& range)
     : m_document(document),
       m_target(target),
-      m_has_transparency(!target.is_canvas),
+      m_place(target.Place()),
+      m_width(rect_width(m_place)),
       m_selected(picture_has_selection(&document)),
-      m_limit(common_rect(limit, {0, 0, target.height, target.width})),
+      m_limit(common_rect(limit, {0, 0, to_short(rect_height(m_place)), to_short(m_width)})),
       m_range(range),
-      m_rows(size_t(target.height))
+      m_rows(size_t(rect_height(m_place)))
 {
 }
 
@@ -42,13 +43,12 @@ FillArea::Row& FillArea::RowAt(int y)
     Row& row = m_rows[size_t(y)];
     if (!row.pixels.empty())
         return row;
-    const int width = m_target.width;
-    row.pixels.resize(size_t(width));
-    row.marked.resize(size_t(width));
-    m_target.pixels->pb_get(y, 0, width, row.pixels.data());
+    row.pixels.resize(size_t(m_width));
+    row.marked.resize(size_t(m_width));
+    m_target.Read(y, 0, m_width, row.pixels.data());
     if (m_selected) {
-        row.mask.resize(size_t(width));
-        m_document.pixels->pb_get_extended(y + m_target.origin_v, m_target.origin_h, width, row.mask.data());
+        row.mask.resize(size_t(m_width));
+        m_document.pixels->pb_get_extended(y + m_place.top, m_place.left, m_width, row.mask.data());
     }
     return row;
 }
@@ -57,7 +57,7 @@ FillArea::Row& FillArea::RowAt(int y)
 int FillArea::DistanceOf(uint32_t pixel) const
 {
     const int colours = colour_distance(pixel, m_seed);
-    if (!m_has_transparency)
+    if (!m_target.HasTransparency())
         return colours;
     const int transparency = std::abs(int(pixel >> 24) - int(m_seed >> 24));
     return m_seed >> 24 >= nearly_clear ? transparency : std::max(colours, transparency);
@@ -96,14 +96,14 @@ void FillArea::FindFrom(Point seed)
 // With smooth edges the fill reaches one pixel further, below the edges of what surrounds it.
 std::vector<uint8_t> FillArea::GrownRow(int y)
 {
-    std::vector<uint8_t> grown(size_t(m_target.width));
+    std::vector<uint8_t> grown(static_cast<size_t>(m_width));
     if (y < m_bounds.top || y >= m_bounds.bottom)
         return grown;
     const std::vector<uint8_t>& marked = RowAt(y).marked;
     grown = marked;
     if (!m_range.smooth_edges)
         return grown;
-    const int last = m_target.width - 1;
+    const int last = m_width - 1;
     for (int x = m_bounds.left; x < m_bounds.right; ++x)
         grown[size_t(x)] |= (x > 0 && marked[size_t(x - 1)]) | (x < last && marked[size_t(x + 1)]);
     for (const int beside : {y - 1, y + 1}) {
@@ -126,7 +126,7 @@ int FillArea::Coverage(uint32_t pixel, bool at_edge) const
 
 uint32_t FillArea::Painted(uint32_t pixel, uint32_t paint, int coverage) const
 {
-    if (m_has_transparency && m_seed >> 24 >= nearly_clear) // below what is there
+    if (m_target.HasTransparency() && m_seed >> 24 >= nearly_clear) // below what is there
         return coverage == 256 ? paint : blend_pixels(pixel, paint, uint16_t((pixel >> 24) * 257)) & 0xFFFFFF;
     uint32_t mixed = pixel & 0xFF000000;
     for (const int shift : {0, 8, 16}) {
@@ -146,7 +146,7 @@ void FillArea::Paint(const Source& source)
         source(y, m_bounds.left, width, paint.data());
         std::vector<uint32_t> painted = RowAt(y).pixels; // the row itself still tells where the others end
         const auto surrounded = [&](int x) {
-            return x > 0 && x + 1 < m_target.width && std::ranges::all_of(grown, [x](const std::vector<uint8_t>& row) {
+            return x > 0 && x + 1 < m_width && std::ranges::all_of(grown, [x](const std::vector<uint8_t>& row) {
                        return row[size_t(x - 1)] && row[size_t(x)] && row[size_t(x + 1)];
                    });
         };
@@ -160,7 +160,7 @@ void FillArea::Paint(const Source& source)
             if (coverage > 0)
                 pixel = Painted(pixel, paint[size_t(x - m_bounds.left)], coverage);
         }
-        m_target.pixels->pb_put(y, m_bounds.left, width, &painted[size_t(m_bounds.left)]);
+        m_target.Write(y, m_bounds.left, width, &painted[size_t(m_bounds.left)]);
         std::rotate(grown.begin(), grown.begin() + 1, grown.end());
     }
 }

@@ -7,7 +7,6 @@
 #include <vector>
 
 struct canvas;
-struct picture;
 
 struct FillRange {
     int tolerance = 0;
@@ -15,12 +14,23 @@ struct FillRange {
     bool smooth_edges = false;
 };
 
-// The pixels of a picture that a fill reaches from a point, and how much paint each of them takes. Places are in pixels
-// of the picture; rows are read when they are needed.
+// What is filled: colours of a picture, 0xTTRRGGBB, or the values of a mask as greys.
+class FillTarget
+{
+public:
+    virtual ~FillTarget() = default;
+    virtual Rect Place() const = 0; // in the document
+    virtual bool HasTransparency() const { return false; }
+    virtual void Read(int row, int column, int count, uint32_t* pixels) const = 0; // places of its own
+    virtual void Write(int row, int column, int count, const uint32_t* pixels) const = 0;
+};
+
+// The pixels of a target that a fill reaches from a point, and how much paint each of them takes. Places are
+// the target's own; rows are read when they are needed.
 class FillArea
 {
 public:
-    FillArea(const canvas& document, picture& target, const Rect& limit, const FillRange& range);
+    FillArea(const canvas& document, const FillTarget& target, const Rect& limit, const FillRange& range);
 
     void FindFrom(Point seed);
     const Rect& Bounds() const { return m_bounds; } // of what Paint will change
@@ -45,8 +55,9 @@ private:
     uint32_t Painted(uint32_t pixel, uint32_t paint, int coverage) const;
 
     const canvas& m_document;
-    picture& m_target;
-    const bool m_has_transparency;
+    const FillTarget& m_target;
+    const Rect m_place;
+    const int m_width;
     const bool m_selected;
     const Rect m_limit;
     const FillRange m_range;

@@ -228,6 +228,12 @@ BrushVariant CEraserTool::BuildDefaultVariant() const
     return eraser_brush(IsHard());
 }
 
+void CEraserTool::LoadVariant()
+{
+    CTwoBrushTool::LoadVariant();
+    show_eraser_mode(IsHard());
+}
+
 DocMouseEvent CEraserTool::WithToggle(const DocMouseEvent& event)
 {
     const bool other = event.ToolModifiers() == optionKey;
@@ -235,7 +241,6 @@ DocMouseEvent CEraserTool::WithToggle(const DocMouseEvent& event)
         StoreAndRelease();
         m_other = other;
         LoadVariant();
-        show_eraser_mode(IsHard());
     }
     DocMouseEvent plain = event;
     if (other)

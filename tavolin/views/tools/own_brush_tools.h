@@ -57,6 +57,7 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
 
 protected:
+    void LoadVariant() override;
     std::string BrushName() const override;
     BrushVariant BuildDefaultVariant() const override;
 

@@ -10,6 +10,8 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection.h"
@@ -251,4 +253,31 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
     EXPECT_NEAR(static_cast<cruiser*>(other->members.next)->bounds.left, 150, 1);
     EXPECT_EQ(other->history.undo.size(), 1u);
     EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
+{
+    mask_channel* const channel = new_mask_channel(document, document, "Mask");
+    TNxStringUTF8 name = channel->name;
+    select_channel_item(document, new_channel_item(document, nullptr, ChannelKind::DocumentChannel, name, channel));
+    set_selected_color_rgb(0x808080);
+    fill_like_colour(document, {100, 100}, Rect{50, 50, 150, 150});
+    const auto value = [&](int row, int column) {
+        uint8_t at = 0;
+        channel_get_mask_packed(channel, row, column, 1, &at);
+        return int(at);
+    };
+    EXPECT_EQ(value(100, 100), 0x80);
+    EXPECT_EQ(value(200, 200), 0);
+    EXPECT_EQ(Pixel(100, 100), 0xFFFFFFu) << "the picture stays";
+
+    select_rectangle(document, {90, 90, 110, 110}, SelectionMode::Replace);
+    delete_selection();
+    EXPECT_EQ(value(100, 100), 255);
+    EXPECT_EQ(value(60, 60), 0x80);
+    undo_last(false);
+    EXPECT_EQ(value(100, 100), 0x80);
+    undo_last(false); // the selection
+    undo_last(false);
+    EXPECT_EQ(value(100, 100), 0);
 }
