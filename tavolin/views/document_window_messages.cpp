@@ -14,7 +14,6 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/view_compositing.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/views/context_menus.h"
 #include "tavolin/views/document_controls.h"
 #include "tavolin/views/document_input.h"
@@ -55,6 +54,11 @@ void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
     const DocMouseEvent event = DocMouseEvent::FromCursor();
     if (event.IsValid() && !is_document_busy() && Tools::current_tool().UsesBrush())
         run_if_built([&] { edit_area_adjust_cursor(event); });
+}
+
+bool is_mouse_message(UINT message)
+{
+    return message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL;
 }
 
 // Turns of the wheel that make no whole notch yet.
@@ -154,6 +158,8 @@ bool DbryDocWindow::TakeSystemCommand(uint32_t command)
 LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
 {
     const HWND native = m_window->native;
+    if (is_mouse_message(message) && menu_bar_is_modal() && !Tools::current_tool().HasPainted())
+        return PassOn(message, wparam, lparam); // to the dialog or the playback that goes on
     switch (message) {
     case WM_PAINT:
         Paint();
@@ -237,7 +243,6 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         return 0;
     case WM_MOUSELEAVE:
         Tools::current_tool().HideFeedback(*m_edit_area, true);
-        set_cursor(cursor_arrow);
         return 1;
     case WM_GESTURE:
         reset_idle_timer();

@@ -1,6 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/screen/answers.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/views/tracing_paper.h"
 #include "tavolin/views/window_placing.h"
@@ -68,4 +69,22 @@ TEST(DocumentWindowBounds, HoldThePictureOrAPartThatFits)
         EXPECT_EQ(bounds.bottom - bounds.top, example.shown_height) << example.width;
         EXPECT_EQ(bounds.left, room.left);
     }
+}
+
+TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
+{
+    canvas* const front = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Front");
+    ASSERT_TRUE(open_document_window(front));
+    ShowWindow(front->window->native, SW_RESTORE);
+    MoveWindow(front->window->native, 700, 500, 200, 150, true);
+    screen.RunUntilIdle();
+    ASSERT_EQ(current_document(), front);
+
+    const POINT place = OnScreen(100, 100);
+    screen.PressKey(VK_MENU);
+    screen.Click(place.x, place.y);
+    screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
+    EXPECT_EQ(current_document(), front);
+    EXPECT_EQ(current_colors().main.rgb, 0xFFFFFFu);
 }

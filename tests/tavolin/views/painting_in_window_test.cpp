@@ -1,4 +1,5 @@
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/interface_state.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using PaintingInWindow = DocumentOnScreen;
@@ -28,4 +29,15 @@ TEST_F(PaintingInWindow, EndsTheStrokeBeforeACommandRuns)
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
     EXPECT_EQ(Pixel(300, 175), 0xFFFFFFu);
     EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(PaintingInWindow, WaitsWhileADialogHasTheProgram)
+{
+    {
+        const ModalMenuBar dialog;
+        Drag({150, 100}, {150, 500});
+    }
+    EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
+    Drag({150, 100}, {150, 500});
+    EXPECT_EQ(Pixel(300, 150), 0u);
 }
