@@ -25,6 +25,7 @@
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/info_palette.h"
 #include "tavolin/interface/palettes.h"
+#include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
@@ -350,6 +351,10 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Layers);
     case kPapersPaletteShown:
         return is_palette_shown(ClassicPalette::Papers);
+    case kWeavesPaletteShown:
+        return is_palette_shown(ClassicPalette::Weaves);
+    case kWeaveLoaded:
+        return weave_is_loaded();
     case kInfoPaletteShown:
         return is_palette_shown(ClassicPalette::Info);
     case kInfoActualValues:

@@ -149,6 +149,7 @@ enum UiCondition : int16_t {
     kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,
+    kWeavesPaletteShown = 157,
     kLayersPaletteShown = 150,
 
     kSelectionCanLoad = 170,

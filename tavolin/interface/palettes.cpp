@@ -19,6 +19,7 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
 #include "tavolin/materials/papers_palette.h"
+#include "tavolin/materials/weaves_palette.h"
 
 #include <algorithm>
 #include <memory>
@@ -38,19 +39,22 @@ struct Palettes {
     TrackerPalette tracker;
     BrushControlsPalette brush_controls;
     InfoPalette info;
+    WeavesPalette weaves;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[8] = {
+    DataBinding::DataSource<bool> chosen[9] = {
         {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
         {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
         {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true},
-        {"brush-controls-shown", false, true}, {"info-palette-shown", false, true}};
+        {"brush-controls-shown", false, true}, {"info-palette-shown", false, true},
+        {"weaves-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {
-    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
-    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info};
+    ClassicPalette::Toolbox,       ClassicPalette::BrushSelector, ClassicPalette::Colors,
+    ClassicPalette::Layers,        ClassicPalette::Papers,        ClassicPalette::Tracker,
+    ClassicPalette::BrushControls, ClassicPalette::Info,          ClassicPalette::Weaves};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -67,6 +71,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->tracker;
     case ClassicPalette::Info:
         return palettes->info;
+    case ClassicPalette::Weaves:
+        return palettes->weaves;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -143,6 +149,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
     if (palettes->papers.IsShown())
         column.push_back({&palettes->papers, PapersPalette::Height()});
+    if (palettes->weaves.IsShown())
+        column.push_back({&palettes->weaves, WeavesPalette::Height()});
     if (palettes->tracker.IsShown())
         column.push_back({&palettes->tracker, TrackerPalette::Height()});
     if (palettes->info.IsShown())
@@ -161,7 +169,7 @@ void tell_what_is_shown()
         {ClassicPalette::Toolbox, kToolboxShown},       {ClassicPalette::BrushSelector, kBrushSelectorShown},
         {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
         {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown}};
+        {ClassicPalette::Info, kInfoPaletteShown},      {ClassicPalette::Weaves, kWeavesPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

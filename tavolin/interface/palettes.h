@@ -6,7 +6,7 @@
 #include <span>
 
 // The palettes that stand around the documents.
-enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers, Papers, Tracker, BrushControls, Info };
+enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers, Papers, Tracker, BrushControls, Info, Weaves };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 
 // Start-up step: makes them and shows those that were shown last time.

@@ -11,6 +11,7 @@
 #include "tavolin/interface/perspective_grid_items.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/materials/weaves_palette.h"
 #include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/views/current_tool.h"
@@ -223,11 +224,13 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Fill"),
             std::vector<ChoiceItem::Choice>{{int16_t(FillSource::Colour), bar_text(L"Colour")},
-                                            {int16_t(FillSource::CloneSource), bar_text(L"Clone")}},
+                                            {int16_t(FillSource::CloneSource), bar_text(L"Clone")},
+                                            {int16_t(FillSource::Weave), bar_text(L"Weave")}},
             ChoiceItem::Source{[] { return int16_t(bucket_options().source); },
                                [](int16_t value) { change_bucket(&BucketOptions::source, FillSource(value)); }},
             kFillSource),
-        choice, {PaintBucket});
+        choice + 30, {PaintBucket});
+    add(make_weave_selector(), choice, {PaintBucket});
     add(std::make_unique<LevelSlider>(
             L"Tolerance", kFillTolerance, [] { return bucket_options().tolerance; },
             [](int value) { change_bucket(&BucketOptions::tolerance, value); }),

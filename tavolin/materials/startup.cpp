@@ -12,6 +12,7 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
+#include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/undo_steps.h"
 
 bool check_workspace_reset()
@@ -29,6 +30,7 @@ bool open_content_libraries()
     load_current_grid();
     use_last_libraries(MaterialKind::Patterns);
     use_last_libraries(MaterialKind::Nozzles);
+    open_last_weave_library();
     return open_default_paper_library() && settings;
 }
 

@@ -11,6 +11,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
@@ -131,8 +132,9 @@ void record_click(Point point)
 void play_options(std::span<const int16_t> values)
 {
     const auto level = [](int16_t value) { return std::clamp<int>(value, 0, 255); };
-    set_bucket_options({values[1] == int16_t(FillSource::CloneSource) ? FillSource::CloneSource : FillSource::Colour,
-                        level(values[2]), level(values[3]), values[4] != 0});
+    const auto source = FillSource(values[1]);
+    const bool known = source == FillSource::CloneSource || source == FillSource::Weave;
+    set_bucket_options({known ? source : FillSource::Colour, level(values[2]), level(values[3]), values[4] != 0});
     played_limit.reset();
 }
 
@@ -297,6 +299,8 @@ void fill_like_colour(canvas* document, Point point, const std::optional<Rect>& 
     area.Paint([&](int row, int column, int count, uint32_t* pixels) {
         if (clones)
             clone_get(to_short(row + place.top), to_short(column + place.left), to_short(count), pixels);
+        else if (options.source == FillSource::Weave && weave_is_loaded())
+            weave_get_run(row + place.top, column + place.left, count, pixels);
         else
             std::fill_n(pixels, count, current_colors().main.rgb);
         std::for_each_n(pixels, count, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });

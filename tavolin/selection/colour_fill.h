@@ -9,7 +9,7 @@ struct canvas;
 
 // The paint bucket: fills what hangs together with a point and is of like colour.
 
-enum class FillSource : int16_t { Colour = 0, CloneSource = 2 }; // stored numbers
+enum class FillSource : int16_t { Colour = 0, CloneSource = 2, Weave = 3 }; // stored numbers
 
 struct BucketOptions {
     FillSource source = FillSource::Colour;

@@ -3,6 +3,7 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/weave_library.h"
 
 namespace
 {
@@ -33,7 +34,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuGradientsPal|Open_Selections_Lib", 709},
     {"MenuGradientsPal|Save_Gradient", 286},
 
-    {"MenuWeavePal|Save_Weave", 294, not_yet, when(kWeaveLoaded)},
+    {"MenuWeavePal|Save_Weave", 294, run<save_weave_command>, when(kWeaveLoaded)},
 
     {"MenuSelectionsPal|List_Image"},
     {"MenuSelectionsPal|List_Selection", 646},

@@ -76,7 +76,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Tracker", 651, run<switch_palette, ClassicPalette::Tracker>, always.palette(153)},
     {"MenuWindow|ShowHide_Underpainting", 739, not_yet, always.palette(162)},
     {"MenuWindow|ShowHide_Water", no_number, brush_section<143>, always.palette(143)},
-    {"MenuWindow|ShowHide_Weaves", 665, not_yet, always.palette(157)},
+    {"MenuWindow|ShowHide_Weaves", 665, run<switch_palette, ClassicPalette::Weaves>, always.palette(157)},
     {"MenuWindow|ShowHide_Well", no_number, brush_section<135>, always.palette(135)},
     {"MenuWindow|Toggle_Brush_Drawer", 744},
     {"MenuWindow|Zoom_In", 621, run<zoom_current_view, true>, when(kDocumentOpen)},
