@@ -76,12 +76,12 @@ inline const ShippedBrush oils[] = {
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.7f, 2);
+         bristles(b, 0.5f, 4);
          b.advance = 0.08f;
          b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-         b.depth = 0.6f;
+         b.depth = 2.6f;
          b.depth_animator = by_pressure;
-         b.smoothing = 0.6f;
+         b.smoothing = 0.2f;
          b.plow = 0.5f;
          b.resat = 0.7f;
          b.bleed = 0.2f;

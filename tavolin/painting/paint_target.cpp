@@ -24,6 +24,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/floaters.h"
 #include "tavolin/views/current_tool.h"
+#include "tavolin/views/tracing_paper.h"
 
 namespace
 {
@@ -116,8 +117,11 @@ bool prepare_depth(canvas* document, picture* target)
 {
     if (!(current_variant().z_drawing_mask & ImpastoDrawFlags::DrawDepth))
         return true;
+    const bool is_first = !database_ref_is_valid(document->depth_plane);
     if (!ensure_impasto_map(document) || !ensure_impasto_depth_database(target))
         return false;
+    if (is_first && !document->impasto_display)
+        toggle_impasto_display(); // a painter wants to see it
     auto* const painted = dynamic_cast<layer*>(target);
     if (painted && painted->depth_method == 0)
         painted->depth_method = 1;
