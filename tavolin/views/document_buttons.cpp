@@ -17,6 +17,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/navigator.h"
@@ -161,6 +162,9 @@ void choose_drawing_mode(Point place)
     PopUpMenu menu;
     for (const char* const mode : {"ToolMenus|Draw_Anywhere", "ToolMenus|Draw_Outside", "ToolMenus|Draw_Inside"})
         menu.Add(lookup_menu_string(mode));
+    if (!picture_has_selection(current_document()))
+        for (const int16_t mode : {2, 3})
+            DisableItem(menu.GetHandle(), mode);
     const auto now = int16_t(drawing_mode(*current_document()) + 1);
     menu.Check(now);
     if (const int16_t chosen = menu.Choose(place, now))

@@ -108,4 +108,32 @@ void scroll_by_hand(benchmark::State& state)
 }
 BENCHMARK(scroll_by_hand)->Unit(benchmark::kMillisecond);
 
+void zoom_by_wheel(benchmark::State& state)
+{
+    MemoryScreen& screen = program().screen;
+    set_view_scale(0x10000, *get_current_edit_area());
+    screen.RunUntilIdle();
+    int step = 0;
+    for (auto _ : state) {
+        wheel_on_current_document(0, ++step & 8 ? 1 : -1);
+        screen.RunUntilIdle();
+    }
+}
+BENCHMARK(zoom_by_wheel)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void turn_by_hand(benchmark::State& state)
+{
+    MemoryScreen& screen = program().screen;
+    DbryEditArea& area = *get_current_edit_area();
+    set_view_scale(0x10000, area);
+    screen.RunUntilIdle();
+    double angle = 0;
+    for (auto _ : state) {
+        set_view_rotation(area, angle += 0.02);
+        screen.RunUntilIdle();
+    }
+    set_view_rotation(area, 0);
+}
+BENCHMARK(turn_by_hand)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 } // namespace
