@@ -19,14 +19,8 @@ MemoryBackEnd::MemoryBackEnd(int32_t width, int32_t height)
 void MemoryBackEnd::FetchInput()
 {
     glances = 0;
-    // A finger may do something that means nothing yet.
-    while (!script.empty() && !TakeStep()) {
-    }
-}
-
-// False: nobody would notice.
-bool MemoryBackEnd::TakeStep()
-{
+    if (script.empty())
+        return;
     waited = 0;
     Step step = std::move(script.front());
     script.pop_front();
@@ -45,7 +39,6 @@ bool MemoryBackEnd::TakeStep()
         post_screen_input(*step.input);
     if (step.finger)
         post_finger(*step.finger);
-    return !step.finger || !waiting_screen_input().empty();
 }
 
 void MemoryBackEnd::Glance()

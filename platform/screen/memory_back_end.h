@@ -45,8 +45,6 @@ public:
     const NativeCursor* cursor = nullptr;
 
 private:
-    bool TakeStep();
-
     int32_t width, height;
     std::vector<uint32_t> pixels;
     int glances = 0;

@@ -215,8 +215,12 @@ void MemoryScreen::SetPace(int milliseconds)
 
 void MemoryScreen::RunUntilIdle(const std::function<bool()>& step)
 {
-    while (step ? step() : turn_message_loop()) {
-    }
+    size_t left;
+    do { // some input means nothing to anybody
+        left = back_end->script.size();
+        while (step ? step() : turn_message_loop()) {
+        }
+    } while (back_end->script.size() < left && !back_end->script.empty());
 }
 
 uint32_t MemoryScreen::Pixel(int32_t x, int32_t y)
