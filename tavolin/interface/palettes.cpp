@@ -225,6 +225,11 @@ bool load_classic_palettes()
     return true;
 }
 
+void close_classic_palettes()
+{
+    palettes.reset();
+}
+
 void show_chosen_palettes()
 {
     if (!palettes)

@@ -11,7 +11,8 @@ std::span<const ClassicPalette> classic_palettes(); // all of them
 
 // Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();
-void show_chosen_palettes(); // after the settings changed
+void close_classic_palettes(); // at the end, while what they listen to is still there
+void show_chosen_palettes();   // after the settings changed
 
 bool is_palette_shown(ClassicPalette palette);
 void show_palette(ClassicPalette palette, bool show);

@@ -12,6 +12,7 @@
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/interface/palettes.h"
 
 #include <cstdio>
 #include <exception>
@@ -105,6 +106,7 @@ int run_program(int count, char** arguments)
     register_documents_recovery();
     when_told_to_end(abort_program);
     run_until_quit();
+    close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);
     leave_clipboard();
