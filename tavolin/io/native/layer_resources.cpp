@@ -192,7 +192,8 @@ void read_picture_resources(riff_record_reader& reader, picture& owner)
     read_annotations(reader, owner);
     const std::vector<uint8_t> friskets = reader.ReadResource(resource_type("QWKT"));
     std::vector<uint32_t> block(friskets.size() / 4);
-    std::memcpy(block.data(), friskets.data(), block.size() * 4);
+    if (!block.empty())
+        std::memcpy(block.data(), friskets.data(), block.size() * 4);
     read_frisket_block(owner.friskets, block, true);
     owner.link_url = read_note_resources(reader);
 }
