@@ -1,5 +1,6 @@
 #include "tavolin/painting/paint_target.h"
 
+#include "bristlon/engine/dab_loop.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/methods.h"
@@ -43,6 +44,7 @@ enum StrokeMessage : int16_t {
     kNoPaintTarget = 606,
     kNoLiquidInkInChannel = 625,
     kLiquidInkLayerOnly = 627,
+    kNoDepthInWaterColor = 641,
     kNoDigitalWetInChannel = 643,
 };
 constexpr int16_t first_button = 1;
@@ -203,6 +205,7 @@ void prepare_stroke_undo(int16_t name_id)
         return;
     if (stroke.shared_undo_name)
         name_id = stroke.shared_undo_name;
+    bristlon::prepare_wet_layer(); // the step keeps only what exists
     canvas* const document = stroke.stroke_document;
     const bool mask_target = painted_channel(document) != nullptr;
     const bool on_document = stroke.paint_picture == document;
@@ -265,6 +268,12 @@ bool current_layer_is(CruiserType type)
     return document->current_layer && document->current_layer->type == type;
 }
 
+bool paints_layer_mask()
+{
+    const channel_item* const channel = painted_channel(current_document());
+    return channel && channel->kind == ChannelKind::LayerMask;
+}
+
 bool has_water_color_layer(StrokeCaller)
 {
     if (is_water_color_variant(current_variant())) {
@@ -274,7 +283,13 @@ bool has_water_color_layer(StrokeCaller)
         }
         return current_layer_is(CruiserType::WaterColor) || create_water_color_layer(false);
     }
-    if (!current_layer_is(CruiserType::WaterColor))
+    if (!current_layer_is(CruiserType::WaterColor) || current_variant().dab_type == DabType::Eraser)
+        return true;
+    if (current_variant().z_drawing_mask & ImpastoDrawFlags::DrawDepth) {
+        show_alert_message(kNoDepthInWaterColor);
+        return false;
+    }
+    if (paints_layer_mask())
         return true;
     stop_alert(kWaterColorLayerOnly);
     return false;
@@ -291,7 +306,7 @@ bool has_liquid_ink_layer(StrokeCaller)
         }
         return current_layer_is(CruiserType::LiquidInk) || new_liquid_ink_layer(false);
     }
-    if (!current_layer_is(CruiserType::LiquidInk))
+    if (!current_layer_is(CruiserType::LiquidInk) || paints_layer_mask())
         return true;
     show_alert_message(kLiquidInkLayerOnly);
     return false;
@@ -306,7 +321,7 @@ bool channel_takes_paint(StrokeCaller)
         show_alert_message(kNoDigitalWetInChannel);
         return false;
     }
-    if (!channel_item_is_shown(channel)) {
+    if (!paints_layer_mask() && !channel_item_is_shown(channel)) {
         show_alert_message(kHiddenChannel);
         return false;
     }

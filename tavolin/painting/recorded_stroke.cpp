@@ -192,6 +192,7 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
         if (stroke_state().abort_requested)
             break;
     }
+    Bristlon_brush_draw_end();
     stroke_flush_display();
     stroke_state().flush_enabled = true;
     if (wait_cursor)

@@ -2,6 +2,7 @@
 
 #include "bristlon/store/methods.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_playback.h"
@@ -105,12 +106,14 @@ bool print_click(const PlaybackClick& click)
 void play_click(PlaybackClick click, const ScriptPlaybackNode& node)
 {
     rect_mapping_map_brush_point(node.mapping, click.point);
+    begin_ink_eraser();
     get_variant_swap().SwapIn();
     if (check_stroke_preconditions(StrokeCaller::Script)) {
         set_pen_type();
         play_stroke_at_click(click.point, click.centred);
     }
     get_variant_swap().SwapOut();
+    end_ink_eraser();
 }
 
 bool stroke_click_command(const ScriptCall& call)

@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_records.h"
@@ -93,6 +94,7 @@ bool start_playback(ScriptPlaybackNode& node)
 {
     node.stroke_open = true;
     node.first_point_pending = true;
+    begin_ink_eraser();
     get_variant_swap().SwapIn();
     const StrokeVerdict verdict = judge_stroke(StrokeCaller::Script);
     node.skip_points = verdict != StrokeVerdict::Paint;
@@ -221,4 +223,5 @@ void stroke_end_playback(ScriptPlaybackNode& node)
     if (!node.skip_points)
         stroke_finish();
     get_variant_swap().SwapOut();
+    end_ink_eraser();
 }

@@ -13,6 +13,7 @@
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
@@ -74,7 +75,7 @@ void show_pen_in_ghost(CBrushGhost& ghost, const BrushSavePnt& pen)
 
 CBrushTool::~CBrushTool()
 {
-    UndoLiquidInk();
+    end_ink_eraser();
 }
 
 BrushClick CBrushTool::ClickMeaning(const DocMouseEvent& event) const
@@ -128,11 +129,11 @@ void CBrushTool::MouseDown(const DocMouseEvent& event)
 
 bool CBrushTool::BeginStroke(const DocMouseEvent& event)
 {
-    SubstituteLiquidInk();
+    begin_ink_eraser();
     get_variant_swap().SwapIn();
     if (!PrepareBrush(event)) {
         get_variant_swap().SwapOut();
-        UndoLiquidInk();
+        end_ink_eraser();
         return false;
     }
     StartTracking(event);
@@ -230,7 +231,7 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
     m_points.Flush();
     stroke_finish();
     PenTracker::Instance().End();
-    UndoLiquidInk();
+    end_ink_eraser();
 }
 
 void CBrushTool::CancelStroke()
@@ -241,7 +242,7 @@ void CBrushTool::CancelStroke()
         return;
     stroke_finish();
     PenTracker::Instance().End();
-    UndoLiquidInk();
+    end_ink_eraser();
 }
 
 bool CBrushTool::Commit()
@@ -249,27 +250,6 @@ bool CBrushTool::Commit()
     if (m_tracking)
         CancelStroke();
     return true;
-}
-
-void CBrushTool::SubstituteLiquidInk()
-{
-    const canvas* const document = current_document();
-    BrushVariant& brush = get_variant_swap().ToolVariantOrCurrent();
-    const cruiser* const target = document ? document->current_layer : nullptr;
-    if (!target || target->type != CruiserType::LiquidInk || brush.dab_type != DabType::Eraser)
-        return;
-    brush.dab_type = DabType::LiquidInkCamelHair;
-    m_liquid_ink = true;
-}
-
-void CBrushTool::UndoLiquidInk()
-{
-    if (!std::exchange(m_liquid_ink, false))
-        return;
-    VariantSwap& swap = get_variant_swap();
-    swap.ToolVariantOrCurrent().dab_type = DabType::Eraser;
-    if (!swap.ToolVariant())
-        apply_current_variant(false);
 }
 
 void CBrushTool::AdjustCursor(const DocMouseEvent& event)

@@ -45,14 +45,11 @@ private:
     void EndStroke(const DocMouseEvent& event);
 
     // The eraser shape becomes a brush of liquid ink while it works on such a layer.
-    void SubstituteLiquidInk();
-    void UndoLiquidInk();
 
     BrushResize m_resize;
     StrokePath m_path;
     StrokePointFilter m_points;
     bool m_tracking = false;
-    bool m_liquid_ink = false;
 };
 
 } // namespace Tools

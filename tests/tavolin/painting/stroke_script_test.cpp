@@ -1,7 +1,10 @@
+#include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
@@ -9,6 +12,8 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <cmath>
@@ -101,6 +106,49 @@ TEST_F(ScriptedPainter, PlaysStrokesOnALayerThatWasMoved)
     const std::vector<uint32_t> blank = Pixels(*target);
     Stroke(PenPoints());
     ExpectSamePixelsWhenPlayed(*target, blank);
+}
+
+// A mask takes the stroke in place of the picture that it belongs to.
+TEST_F(ScriptedPainter, PaintsIntoMasksAndChannels)
+{
+    layer* const target = AddLayer();
+    create_layer_mask();
+    TNxStringUTF8 name;
+    mask_channel* const alpha = new_mask_channel(document, document, name);
+    refresh_channels_palette();
+    const std::vector<uint32_t> colours = Pixels(*target);
+    for (const mask_channel* mask : std::initializer_list<const mask_channel*>{target->layer_mask, alpha}) {
+        const auto values = [&] {
+            std::vector<uint8_t> all(size_t(document->height) * size_t(document->width));
+            for (int v = 0; v < document->height; ++v)
+                channel_get_mask_packed(mask, v, 0, document->width, &all[size_t(v) * size_t(document->width)]);
+            return all;
+        };
+        for (int row = 0; row < channel_item_count(document); ++row) {
+            if (channel_item* const item = channel_item_at_row(document, row); item->channel == mask) {
+                select_channel_item(document, item);
+                if (mask == alpha) // that of a layer takes paint also while it is hidden
+                    set_channel_item_shown(document, item, true);
+            }
+        }
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        set_main_and_additional_colors(mask == alpha ? 0xFFFFFF : 0, 0);
+        const std::vector<uint8_t> blank = values();
+        StartRecording();
+        Stroke(PenPoints());
+        std::unique_ptr<ScriptSession> script = TakeScript();
+        const std::vector<uint8_t> painted = values();
+        EXPECT_NE(painted, blank);
+        undo_last(false);
+        EXPECT_EQ(values(), blank);
+        redo_last();
+        EXPECT_EQ(values(), painted);
+        undo_last(false);
+        play_script_now(std::move(script), PlaybackMode::Script);
+        EXPECT_EQ(values(), painted);
+        EXPECT_EQ(Pixels(*target), colours);
+    }
 }
 
 TEST_F(ScriptedPainter, SkipsAStrokeWhoseCloneSourceIsGone)

@@ -3,6 +3,7 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/water_color_flow.h"
@@ -12,6 +13,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 
 #include <bit>
@@ -223,6 +225,54 @@ TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
     EXPECT_EQ(ink.pixels->GetPixel(5, 3) >> 24, 0xFFu);
     EXPECT_EQ(ink.pixels->GetPixel(5, 4), 0x80336699u);
     EXPECT_EQ(ink.pixels->GetPixel(5, 5), 0x00336699u);
+}
+
+TEST_F(WetLayers, AreErasedByTheEraser)
+{
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    eraser.liquid_ink_type = LiquidInkType::Erase;
+    eraser.radius = 30;
+    eraser.volume = eraser.min_volume = eraser.min_feature_size = 1;
+    eraser.feature_size = 4;
+    eraser.bristle_fraction = 0.5f;
+    const auto erase = [&] {
+        Use(eraser);
+        begin_ink_eraser();
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(100, 100), At(140, 110), At(200, 120)});
+        end_ink_eraser();
+        EXPECT_EQ(current_variant().dab_type, DabType::Eraser);
+    };
+
+    PaintInWater();
+    const int64_t pigment = RedPigment(*WaterColor());
+    erase();
+    EXPECT_LT(RedPigment(*WaterColor()), pigment / 100);
+    undo_last(false);
+    EXPECT_EQ(RedPigment(*WaterColor()), pigment);
+
+    ASSERT_TRUE(set_current_layer(document, nullptr));
+    BrushVariant pen = InkBrush();
+    pen.dab_type = DabType::LiquidInkCamelHair;
+    pen.volume = pen.min_volume = pen.min_feature_size = 1;
+    pen.feature_size = 4;
+    pen.bristle_fraction = 0.5f;
+    Use(pen);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(100, 100), At(140, 110), At(200, 120)});
+    const auto seen = [&] {
+        return std::ranges::count_if(Pixels(*Ink()), [](uint32_t pixel) { return pixel >> 24 == 0; });
+    };
+    const std::vector<uint32_t> ink = Pixels(*Ink());
+    EXPECT_GT(seen(), 1000);
+    erase();
+    EXPECT_LT(seen(), 100);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*Ink()), ink);
 }
 
 TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
