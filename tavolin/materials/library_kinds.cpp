@@ -51,6 +51,12 @@ file_choice choice_for(const LibraryKindRow& kind)
     return choice;
 }
 
+// Of the others an empty one is of no use.
+bool can_start_empty(LibraryKind kind)
+{
+    return kind == Selections || kind == Scripts || kind == Portfolio || kind == Lighting || kind == Nozzles;
+}
+
 bool create_resource_library(const std::wstring& path)
 {
     std::error_code error;
@@ -87,9 +93,11 @@ std::optional<std::wstring> open_library_dialog(LibraryKind kind)
     const LibraryKindRow& row = library_kind(kind);
     file_choice choice = choice_for(row);
     choice.title = text(L"Open Library");
-    if (row.type == 0 || !choose_file_to_open(choice, get_library_location(int16_t(kind))))
-        return {};
-    return choice.folder + choice.name;
+    if (can_start_empty(kind))
+        choice.extra_button = text(L"New");
+    if (row.type != 0 && choose_file_to_open(choice, get_library_location(int16_t(kind))))
+        return choice.folder + choice.name;
+    return choice.extra_pressed ? create_library_file(kind) : std::nullopt;
 }
 
 std::optional<std::wstring> create_library_file(LibraryKind kind)

@@ -57,8 +57,11 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     dialog.options = choice.options;
     dialog.flags = flags;
     dialog.save = save;
-    if (!dialog.Run())
+    dialog.extra_button = choice.extra_button;
+    if (!dialog.Run()) {
+        choice.extra_pressed = dialog.extra_pressed;
         return false;
+    }
     choice.folder = dialog.folder;
     choice.name = dialog.name;
     if (size_t(dialog.filter) < choice.types.size())
