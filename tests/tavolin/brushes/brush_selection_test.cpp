@@ -125,6 +125,24 @@ TEST_F(BrushLibrary, KeepsWhatThePainterSaves)
     EXPECT_FALSE(save_variant_as("..", false));
 }
 
+TEST_F(BrushLibrary, IsThereAfterARestart)
+{
+    ASSERT_TRUE(select_start_brush());
+    current_variant().opacity = 0.5f;
+    ASSERT_TRUE(save_variant_as("My Own", false));
+    current_variant().bleed = 0.75f; // a change that nobody saved
+    save_last_brush();
+    GetContentsManager().Record(ContentName::MainResourceFile).Close();
+    GetContentsManager().Record(ContentName::SupportResourceFile).Close();
+    Use(PlainBrush());
+
+    open_main_contents();
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(current_brush().variant, "My Own");
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+    EXPECT_FLOAT_EQ(current_variant().bleed, 0.75f);
+}
+
 TEST_F(BrushLibrary, RestoresABrushToItsNewDefault)
 {
     ASSERT_TRUE(select_start_brush());
