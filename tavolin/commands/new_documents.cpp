@@ -1,10 +1,12 @@
 #include "tavolin/commands/new_documents.h"
 
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/commands/new_document_dialog.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/io/document_opening.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_text.h"
@@ -222,6 +224,8 @@ void new_document_command()
     if (!ask_for_new_document(last_new_document(), choice))
         return;
     DataBinding::set_source_value<uint32_t>(paper_source, choice.paper);
+    if (feature_enabled("SDIApplication") && !close_other_documents(nullptr))
+        return;
     if (!make_document(last_new_document(), choice.paper, choice.name))
         return;
     current_document()->follow_last_format = true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 struct canvas;
 struct cruiser;
@@ -19,6 +20,9 @@ void show_layer(canvas& document, cruiser& object, bool shown);
 void lock_layer(canvas& document, cruiser& object, bool locked);
 void open_group(canvas& document, cruiser& group, bool open);
 
-// Asks for the name and the place of a layer or group; false when the painter gives up.
+void set_layer_name_and_move(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv);
+
+// Asks for the name and the place of a layer or group, and what belongs to liquid ink; false when
+// the painter gives up.
 bool edit_layer_attributes(canvas& document, cruiser& object);
 void layer_attributes_command(); // of the current layer

@@ -9,13 +9,14 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/layer_changes.h"
 
+#include <bit>
 #include <charconv>
 #include <cmath>
 
 namespace
 {
 
-constexpr uint16_t select_opcode = 90, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325;
+constexpr uint16_t select_opcode = 90, name_opcode = 91, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325;
 constexpr int32_t longest_path = 4096;
 constexpr char document_mark = '^', bottom_mark = '@';
 
@@ -265,65 +266,135 @@ bool choice_command(const ScriptCall& call)
 
 // --- "liquid_ink_options"
 
-struct InkRecord {
-    double threshold = 0, amount = 0;
-};
+using InkSurface = liquid_ink_layer::Surface;
 
-int32_t as_word(double value)
+void put_surface(ScriptSession& session, const InkSurface& surface)
 {
-    return std::bit_cast<int32_t>(float(value));
+    session_put_header(session, {ink_opcode, 0, 16});
+    session_put_long(session, std::bit_cast<int32_t>(surface.threshold));
+    session_put_long(session, std::bit_cast<int32_t>(surface.relief));
 }
 
-bool read_ink(const ScriptCall& call, InkRecord& record)
+bool read_surface(const ScriptCall& call, InkSurface& surface)
 {
-    int32_t threshold = 0, amount = 0;
-    if (!session_get_long(*call.session, threshold) || !session_get_long(*call.session, amount))
+    int32_t threshold = 0, relief = 0;
+    if (!session_get_long(*call.session, threshold) || !session_get_long(*call.session, relief))
         return false;
-    record = {std::bit_cast<float>(threshold), std::bit_cast<float>(amount)};
+    surface = {std::bit_cast<float>(threshold), std::bit_cast<float>(relief)};
     return true;
 }
 
-void play_ink(const InkRecord& record)
+bool parse_surface(const ScriptCall& call)
 {
-    canvas* const document = current_document();
-    auto* const ink = dynamic_cast<liquid_ink_layer*>(document->current_layer);
-    if (!ink || !std::isfinite(record.threshold) || !std::isfinite(record.amount))
-        return;
-    ink->threshold = float(record.threshold);
-    ink->amount = float(record.amount);
-    ink->RenderRect(nullptr);
-    note_layer_changed(document, ink);
-    mark_document_modified(document, true);
+    double threshold = 0, relief = 0;
+    if (!call.text->ReadDouble("threshold", threshold, -0.5, 2) || !call.text->ReadDouble("amount", relief, 0, 10) ||
+        !call.text->ExpectEnd())
+        return false;
+    put_surface(*call.session, {float(threshold), float(relief)});
+    return true;
+}
+
+bool print_surface(const InkSurface& surface)
+{
+    char line[96];
+    std::snprintf(line, sizeof line, "liquid_ink_options threshold %2.5f amount %2.5f", double(surface.threshold),
+                  double(surface.relief));
+    return script_print_line(line);
 }
 
 bool ink_command(const ScriptCall& call)
 {
-    InkRecord record;
+    InkSurface surface;
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("liquid_ink_options", ink_command);
         register_script_opcode(ink_opcode, ink_command, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
-        if (!call.text->ReadDouble("threshold", record.threshold, -0.5, 2) ||
-            !call.text->ReadDouble("amount", record.amount, 0, 10) || !call.text->ExpectEnd())
+        return parse_surface(call);
+    case ScriptMode::PrintText:
+        return read_surface(call, surface) && print_surface(surface);
+    case ScriptMode::PlayBack: {
+        if (!read_surface(call, surface))
             return false;
-        session_put_header(*call.session, {ink_opcode, 0, 16});
-        session_put_long(*call.session, as_word(record.threshold));
-        session_put_long(*call.session, as_word(record.amount));
+        canvas& document = *current_document();
+        auto* const ink = dynamic_cast<liquid_ink_layer*>(document.current_layer);
+        if (ink && std::isfinite(surface.threshold) && std::isfinite(surface.relief))
+            set_ink_surface(document, *ink, surface);
         return true;
-    case ScriptMode::PrintText: {
-        if (!read_ink(call, record))
-            return false;
-        char line[96];
-        std::snprintf(line, sizeof line, "liquid_ink_options threshold %2.5f amount %2.5f", record.threshold,
-                      record.amount);
-        return script_print_line(line);
     }
-    case ScriptMode::PlayBack:
-        if (!read_ink(call, record))
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "floating_name_and_options"
+
+struct NameRecord {
+    int16_t values[3] = {}; // how far down and to the right, and the composite method
+    std::string name;
+};
+
+void put_name(ScriptSession& session, const NameRecord& record)
+{
+    session_put_header(session, {name_opcode, 0, 14 + pstring_size(record.name)});
+    for (const int16_t value : record.values)
+        session_put_short(session, value);
+    session_put_text(session, record.name);
+}
+
+bool read_name(const ScriptCall& call, NameRecord& record)
+{
+    for (int16_t& value : record.values)
+        if (!session_get_short(*call.session, value))
             return false;
-        play_ink(record);
+    return session_get_text(*call.session, record.name);
+}
+
+bool parse_name(const ScriptCall& call)
+{
+    constexpr int16_t last_method = 25;
+    NameRecord record;
+    auto& [down, right, method] = record.values;
+    if (!call.text->ReadName(record.name) || !call.text->ReadShort("top", down, -32767, 32767) ||
+        !call.text->ReadShort("left", right, -32767, 32767) ||
+        !call.text->ReadShort("algorithm", method, 0, last_method) || !call.text->ExpectEnd())
+        return false;
+    put_name(*call.session, record);
+    return true;
+}
+
+void play_name(const NameRecord& record)
+{
+    canvas& document = *current_document();
+    cruiser& object = *document.current_layer;
+    const auto [down, right, method] = record.values;
+    set_layer_name_and_move(document, object, TNxStringUTF8(record.name.c_str()).GetWide(), right, down);
+    const layer* const blended = as_blended_layer(&object);
+    if (blended && blended->composite_method != method && method >= 0)
+        set_selected_layers_method(document, method);
+}
+
+bool name_command(const ScriptCall& call)
+{
+    NameRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_name_and_options", name_command);
+        register_script_opcode(name_opcode, name_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_name(call);
+    case ScriptMode::PrintText:
+        return read_name(call, record) &&
+               script_print_line("floating_name_and_options \"" + record.name + "\" top " +
+                                 std::to_string(record.values[0]) + " left " + std::to_string(record.values[1]) +
+                                 " algorithm " + std::to_string(record.values[2]));
+    case ScriptMode::PlayBack:
+        if (!read_name(call, record))
+            return false;
+        play_name(record);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -331,7 +402,7 @@ bool ink_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {attributes_command, move_command, choice_command, ink_command};
+const ScriptCommands commands = {attributes_command, move_command, choice_command, ink_command, name_command};
 
 } // namespace
 
@@ -375,6 +446,23 @@ void record_layer_choice(canvas& document, const cruiser* chosen)
 {
     if (is_script_recording())
         record_script_pstring(select_opcode, chosen && !chosen->is_canvas ? layer_path_text(document, chosen) : "");
+}
+
+void record_layer_name_and_move(const cruiser& item, int dh, int dv)
+{
+    NameRecord record = {{int16_t(dv), int16_t(dh), 0}, std::string(item.name)};
+    if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(&item)))
+        record.values[2] = blended->composite_method;
+    for (ScriptSession* const session : writing_sessions())
+        if (session->live && is_script_recording())
+            put_name(*session, record);
+}
+
+void record_ink_surface(const liquid_ink_layer& ink)
+{
+    for (ScriptSession* const session : writing_sessions())
+        if (session->live && is_script_recording())
+            put_surface(*session, ink.surface);
 }
 
 void record_layer_list_attributes(canvas& document, const cruiser& item)

@@ -4,6 +4,7 @@
 
 struct canvas;
 struct cruiser;
+struct liquid_ink_layer;
 
 // How scripts name layers, and the records of what is done in the Layers list.
 
@@ -16,6 +17,8 @@ cruiser* layer_from_path_text(canvas& document, const std::string& path);
 
 // After the painter chose another layer; null: none.
 void record_layer_choice(canvas& document, const cruiser* chosen);
+void record_layer_name_and_move(const cruiser& item, int dh, int dv); // of the current layer
+void record_ink_surface(const liquid_ink_layer& ink);
 void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible
 
 // Before the item is put above another one; null: at the bottom of the document's stack.

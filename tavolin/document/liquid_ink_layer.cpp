@@ -7,13 +7,16 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_changes.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/layer_changes.h"
 
 #include <cmath>
 #include <new>
@@ -23,6 +26,7 @@ namespace
 
 constexpr int16_t message_out_of_memory = 11;
 constexpr uint32_t no_ink = 0xBF000000; // the float -0.5
+constexpr int16_t surface_step = 325;
 
 constexpr BareScriptCommand create_record = {"create_new_liquid_ink_layer", 308, ScriptNeeds::Picture};
 
@@ -105,8 +109,7 @@ void liquid_ink_layer::SetPlainImageMode(bool plain)
 void liquid_ink_layer::CopyMedium(const layer& source, int, int)
 {
     const auto& original = static_cast<const liquid_ink_layer&>(source);
-    threshold = original.threshold;
-    amount = original.amount;
+    surface = original.surface;
     reserve = original.reserve;
 }
 
@@ -118,7 +121,7 @@ void liquid_ink_layer::ReadHeights(int v, int left, int count, float* heights) c
     if (inside == count)
         heights[count] = heights[count - 1];
     std::transform(heights, heights + count + 1, heights,
-                   [this](float height) { return steepened(height, threshold); });
+                   [this](float height) { return steepened(height, surface.threshold); });
 }
 
 void liquid_ink_layer::RenderRect(const Rect* rendered)
@@ -127,7 +130,7 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
         common_rect(rendered ? *rendered : moved_rect(bounds, -origin_h, -origin_v), {0, 0, height, width});
     if (is_empty_rect(area))
         return;
-    if (amount > 0)
+    if (surface.relief > 0)
         if (canvas* const document = current_document())
             impasto_map_of(*document);
     keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
@@ -142,10 +145,10 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
             below = here;
         InkColour()->pb_get(v, area.left, count, row.data());
         for (int i = 0; i < count; ++i) {
-            const float part = covered_part(here[i], here[i + 1], below[i], below[i + 1], threshold);
+            const float part = covered_part(here[i], here[i + 1], below[i], below[i + 1], surface.threshold);
             const uint32_t transparency = uint32_t(std::lround((1 - part) * 255));
             uint32_t colour = row[i] & 0xFFFFFF;
-            if (part > 0 && amount > 0)
+            if (part > 0 && surface.relief > 0)
                 colour = ShadeColor(here[i], here[i + 1], below[i], colour);
             row[i] = transparency << 24 | colour;
         }
@@ -160,16 +163,16 @@ uint32_t liquid_ink_layer::ShadeColor(float here, float right, float below, uint
     if (!document || !document->impasto_map)
         return colour;
     CEmap& map = *document->impasto_map;
-    const float dx = (right - here) * amount, dy = (below - here) * amount;
+    const float dx = (right - here) * surface.relief, dy = (below - here) * surface.relief;
     const float length = 4096 / std::sqrt(dx * dx + dy * dy + 1);
     const int16_t normal[2] = {int16_t(-length * dx), int16_t(-length * dy)};
     const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) << 4), int16_t((colour >> 8 & 0xFF) << 4),
                                  int16_t((colour & 0xFF) << 4)};
-    photvecent surface;
-    surface.picture = map.picture;
-    surface.shine = map.shine;
-    surface.refl = map.reflection;
-    return map.xrender_shade(normal, &surface, channels) & 0xFFFFFF;
+    photvecent paint;
+    paint.picture = map.picture;
+    paint.shine = map.shine;
+    paint.refl = map.reflection;
+    return map.xrender_shade(normal, &paint, channels) & 0xFFFFFF;
 }
 
 layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)
@@ -202,6 +205,20 @@ bool new_liquid_ink_layer(bool above_current)
         return false;
     add_new_layer(document, made, create_record.opcode, above_current);
     return true;
+}
+
+void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_layer::Surface& surface)
+{
+    const auto show = [&document, &ink] {
+        ink.RenderRect(nullptr);
+        note_layer_changed(&document, &ink);
+    };
+    if (prepare_undo_layers(surface_step, &document))
+        undo_entry_remember(ink.surface, show);
+    ink.surface = surface;
+    show();
+    finish_undo_step();
+    mark_document_modified(&document, true);
 }
 
 void render_liquid_ink_layers(cruiser_group& holder)

@@ -30,8 +30,12 @@ struct liquid_ink_layer : layer {
     const picture_database& Ink() const { return depth_plane; }     // a float, -0.5 without any
     const picture_database& InkColour() const { return wet_plane; } // 0x00RRGGBB below the top byte
 
-    float threshold = 0; // -0.5 to 2
-    float amount = 0;    // of relief, 0 to 10
+    struct Surface {
+        float threshold = 0; // -0.5 to 2
+        float relief = 0;    // 0 to 10
+
+        friend bool operator==(const Surface&, const Surface&) = default;
+    } surface;
     LiquidInkReserve reserve;
 
     // Renders pixels anew, in pixels of the layer; null: all that it covers. The newest undo step keeps them if it
@@ -48,6 +52,9 @@ bool new_liquid_ink_layer(bool above_current);
 
 // An empty one over a rectangle of a document, or all of it, that stands in no list yet; null when memory runs out.
 layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area);
+
+// Under an undo step that also brings the look back.
+void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_layer::Surface& surface);
 
 // After the lights on the relief changed.
 void render_liquid_ink_layers(cruiser_group& holder);

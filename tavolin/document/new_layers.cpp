@@ -17,6 +17,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -220,6 +221,10 @@ void set_default_layer_name(cruiser* object, canvas* document)
 void delete_selected_layers()
 {
     canvas* const document = current_document();
+    if (document && document->current_layer && current_item_is_layer_mask(document->current_layer, document)) {
+        delete_layer_mask(); // what is being edited
+        return;
+    }
     std::vector<cruiser*> deleted;
     if (document)
         collect_deletable(*document, deleted);

@@ -32,6 +32,8 @@ void update_layer_controls(bool notify)
     for (const int16_t object :
          {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod, kCompositeMethod, kLayerOpacity})
         EnableObjects(enabled, object, false);
+    if (enabled && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
+        EnableObjects(false, kPreserveTransparency, false);
     EnableObjects(current != nullptr, kLayerButtons, false);
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
     SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);

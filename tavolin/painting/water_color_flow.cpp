@@ -31,22 +31,25 @@ constexpr Neighbour nearest[] = {{4, 0, -1},  {0, 1, 0},  {12, 0, 1}, {8, -1, 0}
 class Chances
 {
 public:
-    float Next()
+    // The next few, at most as many as there are directions.
+    const float* Next(size_t count)
     {
-        if (next_ == numbers_.size())
-            next_ = 0;
-        return numbers_[next_++];
+        const float* const first = &numbers_[next_];
+        next_ = (next_ + count) % period;
+        return first;
     }
 
 private:
+    static constexpr size_t period = 10000;
+
     static std::vector<float> Make()
     {
-        constexpr int count = 10000;
-        constexpr float unit = 1.0f / 2147483648.0f;
-        std::vector<float> numbers(count);
+        constexpr float unit = 1.0f / 2147483648.0f, greatest = 0.99999994f;
+        std::vector<float> numbers(period);
         int32_t state = 1;
         for (float& number : numbers)
-            number = std::min(float(random_state_next(state)) * unit, 0.99999994f);
+            number = std::min(float(random_state_next(state)) * unit, greatest);
+        numbers.insert(numbers.end(), numbers.begin(), numbers.begin() + std::size(ring));
         return numbers;
     }
 
@@ -137,32 +140,51 @@ public:
     {
     }
 
-    void Pixel(FlowWindow& window, int v, int i, std::span<const Neighbour> neighbours)
+    void Row(FlowWindow& window, int v, int reach, std::span<const Neighbour> neighbours)
     {
-        FlowWindow::Row& from = window.At(v);
-        const Neighbour* best = nullptr;
-        float best_score = 0;
-        for (const Neighbour& neighbour : neighbours) {
-            const FlowWindow::Row& to = window.At(v + neighbour.v);
-            const int there = i + neighbour.h;
-            const float score = Score(from.water_before[i] - to.water_before[there],
-                                      float(int(to.grain[there]) - from.grain[i]), neighbour.direction);
-            if (best && score <= best_score)
-                continue;
-            best = &neighbour;
-            best_score = score;
+        static Chances chances;
+        Direction directions[std::size(ring)];
+        for (size_t k = 0; k < neighbours.size(); ++k) {
+            const Neighbour& neighbour = neighbours[k];
+            FlowWindow::Row& to = window.At(v + neighbour.v);
+            directions[k] = {to.water_before.data() + neighbour.h, to.grain.data() + neighbour.h,
+                             wind_[size_t(neighbour.direction)], &to, neighbour.h};
         }
-        Move(from, i, window.At(v + best->v), i + best->h);
+        FlowWindow::Row& from = window.At(v);
+        for (int i = reach; i < int(from.water_before.size()) - reach; ++i) {
+            if (!(from.water_before[i] > 0))
+                continue;
+            const Direction& best =
+                Best({directions, neighbours.size()}, from.water_before[i], from.grain[i], i, chances);
+            Move(from, i, *best.to, i + best.h);
+        }
     }
 
 private:
-    float Score(float water, float grain, int direction)
+    // Where a pixel of the row may send its water: its neighbour is at the same index.
+    struct Direction {
+        const float* water;
+        const uint8_t* grain;
+        float wind;
+        FlowWindow::Row* to;
+        int h;
+    };
+
+    const Direction& Best(std::span<const Direction> directions, float water, int grain, int i, Chances& chances) const
     {
-        static Chances chances;
-        const float chance = chances.Next();
-        const float pull = water + grain * capillary_;
-        const float wind = wind_[size_t(direction)];
-        return wind > 0 && chance < wind ? chance + pull + gust_ : chance + pull;
+        const float* const chance = chances.Next(directions.size());
+        size_t best = 0;
+        float best_score = 0;
+        for (size_t k = 0; k < directions.size(); ++k) {
+            const Direction& to = directions[k];
+            const float pull = water - to.water[i] + float(to.grain[i] - grain) * capillary_;
+            const float score = chance[k] + pull + (chance[k] < to.wind ? gust_ : 0);
+            if (k > 0 && score <= best_score)
+                continue;
+            best = k;
+            best_score = score;
+        }
+        return directions[best];
     }
 
     void Move(FlowWindow::Row& from, int i, FlowWindow::Row& to, int there) const
@@ -209,10 +231,7 @@ void flow_over_paper(water_color_layer& layer)
     FlowWindow window(layer, area, reach);
     for (int v = area.top; v < area.bottom; ++v) {
         window.MoveTo(v);
-        const std::vector<float>& water = window.At(v).water_before;
-        for (int i = reach; i < int(water.size()) - reach; ++i)
-            if (water[i] > 0)
-                flow.Pixel(window, v, i, neighbours);
+        flow.Row(window, v, reach, neighbours);
     }
     layer.wet.area = area;
 }

@@ -57,3 +57,10 @@ bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
     update_last_effect_items();
     return true;
 }
+
+void select_layer_content_command()
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer)
+        select_layer_content(document, document->current_layer, SelectionMode::Replace);
+}

@@ -5,6 +5,7 @@
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection_commands.h"
 
@@ -41,9 +42,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|None", 103, run<deselect>, when(kHasSelection)},
     {"MenuSelect|Reselect", 271, run<reselect>, when(kDocumentOpen, kSelectionCanReturn)},
     {"MenuSelect|Save_Selection", 290, not_yet, when(kDocumentOpen, kHasSelection)},
-    {"MenuSelect|Select_Group_Content", 845, not_yet,
+    {"MenuSelect|Select_Group_Content", 845, run<select_layer_content_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, !kTransformTool)},
-    {"MenuSelect|Select_Layer_Content", 846, not_yet,
+    {"MenuSelect|Select_Layer_Content", 846, run<select_layer_content_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, !kGroupSelected, !kTransformTool)},
     {"MenuSelect|ShowHide_Marquee", 582, run<switch_marquee>,
      when(kDocumentOpen).titled(marquee_menu_text).even_modal()},

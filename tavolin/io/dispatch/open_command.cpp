@@ -35,6 +35,18 @@ canvas* find_open_document(const TNxStringUTF8& path)
     return nullptr;
 }
 
+// It has other layers and channels now.
+void show_reverted_document(canvas& document)
+{
+    mark_document_modified(&document, false);
+    refresh_channels_palette();
+    layers_changed();
+    update_layer_controls(true);
+    rebuild_window_menu();
+}
+
+} // namespace
+
 bool close_other_documents(const canvas* kept)
 {
     while (true) {
@@ -50,18 +62,6 @@ bool close_other_documents(const canvas* kept)
         }
     }
 }
-
-// It has other layers and channels now.
-void show_reverted_document(canvas& document)
-{
-    mark_document_modified(&document, false);
-    refresh_channels_palette();
-    layers_changed();
-    update_layer_controls(true);
-    rebuild_window_menu();
-}
-
-} // namespace
 
 TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
 {

@@ -264,8 +264,8 @@ template <class Ink, class Field>
 void for_ink_fields(Ink& ink, const Field& field)
 {
     auto& reserve = ink.reserve;
-    field(0, ink.threshold);
-    field(4, ink.amount);
+    field(0, ink.surface.threshold);
+    field(4, ink.surface.relief);
     for (size_t i = 0; i < 2; ++i) {
         field(8 + 4 * i, reserve.fractions[i]);
         field(32 + 2 * i, reserve.twelve_bits[i]);
@@ -304,6 +304,6 @@ void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink)
     const auto sound = [](float value, float least, float most) {
         return std::isfinite(value) ? std::clamp(value, least, most) : 0;
     };
-    ink.threshold = sound(ink.threshold, -0.5f, 2);
-    ink.amount = sound(ink.amount, 0, 10);
+    ink.surface.threshold = sound(ink.surface.threshold, -0.5f, 2);
+    ink.surface.relief = sound(ink.surface.relief, 0, 10);
 }

@@ -92,6 +92,7 @@ TEST_F(LayerScripts, PrintAsTheyWereWritten)
         "floating_select \"/2/3\"\n",
         "liquid_ink_options threshold 0.25000 amount 1.50000\n",
         "create_new_water_color_layer\n",
+        "floating_name_and_options \"Sky\" top -3 left 12 algorithm 1\n",
         "float_selection top 1 left 2 bottom 3 right 4 rectangular option\n",
     };
     for (const std::string& text : texts)

@@ -149,8 +149,8 @@ TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
     Stroke({At(300, 100), At(340, 110)});
     ASSERT_TRUE(Ink());
-    Ink()->threshold = 0.25f;
-    Ink()->amount = 1.5f;
+    Ink()->surface.threshold = 0.25f;
+    Ink()->surface.relief = 1.5f;
 
     const Owned<canvas> opened = SaveAndOpen();
     ASSERT_TRUE(opened);
@@ -165,8 +165,8 @@ TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
     ASSERT_TRUE(opened_ink);
     EXPECT_EQ(Words(*opened_ink, opened_ink->Ink()), Words(*Ink(), Ink()->Ink()));
     EXPECT_EQ(Words(*opened_ink, opened_ink->InkColour()), Words(*Ink(), Ink()->InkColour()));
-    EXPECT_EQ(opened_ink->threshold, 0.25f);
-    EXPECT_EQ(opened_ink->amount, 1.5f);
+    EXPECT_EQ(opened_ink->surface.threshold, 0.25f);
+    EXPECT_EQ(opened_ink->surface.relief, 1.5f);
     EXPECT_EQ(opened_ink->reserve.twelve_bits[1], 2867);
 }
 
