@@ -49,10 +49,11 @@ struct Selection {
     std::vector<std::pair<int, std::function<void()>>> listeners;
 };
 
+// Never destroyed: palettes that end at exit still take leave.
 Selection& selection()
 {
-    static Selection state;
-    return state;
+    static auto* const state = new Selection;
+    return *state;
 }
 
 bool refuse(bool report, SelectionMessage message, const BrushName& names)
