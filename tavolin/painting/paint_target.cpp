@@ -12,11 +12,13 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/new_layers.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -349,14 +351,17 @@ bool is_dynamic_layer(const cruiser& object)
            object.type == CruiserType::PlugIn || (pixels && is_reference_layer(*pixels));
 }
 
+// Before the paint target is chosen, because shapes and texts have no pixels of their own.
 bool layer_has_plain_pixels(StrokeCaller caller)
 {
-    cruiser* const target = current_paint_layer();
-    if (!target || !is_dynamic_layer(*target))
+    const canvas* const document = current_document();
+    cruiser* const current = document->current_layer;
+    if (!current || painted_channel(document) || !is_dynamic_layer(*current) || paint_target_locked())
         return true;
-    const bool committed =
-        caller == StrokeCaller::Script ? commit_dynamic_layer(target) : confirm_commit_dynamic_layer(target);
-    return committed && prepare_paint_target(); // another layer stands in its place
+    const bool paints_above = current->type == CruiserType::Shape && caller == StrokeCaller::Pen;
+    if (paints_above && !get_variant_swap().ToolVariant())
+        return new_layer_command(false, true) != nullptr;
+    return caller == StrokeCaller::Script ? commit_dynamic_layer(current) : confirm_commit_dynamic_layer(current);
 }
 
 struct StrokeCheck {
@@ -370,8 +375,8 @@ constexpr StrokeCheck stroke_checks[] = {
     {has_liquid_ink_layer, StrokeVerdict::Refuse},
     {channel_takes_paint, StrokeVerdict::Refuse},
     {has_nozzle, StrokeVerdict::Refuse},
-    {layer_takes_paint, StrokeVerdict::Refuse},
     {layer_has_plain_pixels, StrokeVerdict::Skip},
+    {layer_takes_paint, StrokeVerdict::Refuse},
 };
 
 } // namespace

@@ -97,6 +97,12 @@ void show_collected_point(const BrushSavePnt& document_point, bool first)
     else
         MacUnionRect(&stroke.preview_line_rect, &area, &stroke.preview_line_rect);
     draw_stroke_trace(document, pixel);
+    if (current_variant().clone_sample && clone_points().clone_source) {
+        const Point point = nearest_pixel(document_point);
+        Point place;
+        map_clone_point(&point, &place);
+        show_clone_source_marker(place.h, place.v);
+    }
 }
 
 void start_multi_stroke(const BrushSavePnt& point, const BrushSavePnt& document_point)

@@ -1,5 +1,8 @@
+#include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -87,4 +90,19 @@ TEST_F(PaintedStroke, LeavesNoTraceOnALockedLayer)
     Stroke({At(50, 150), At(550, 150)});
     EXPECT_EQ(Pixels(*target), blank);
     EXPECT_EQ(document->history.LastUndoEntry(), nullptr);
+}
+
+// A shape has no pixels of its own; a brush paints above it, an eraser on its picture.
+TEST_F(PaintedStroke, OnAShapeMakesALayerAboveIt)
+{
+    auto* const outline = new shape;
+    list_append(&document->members, outline);
+    document->current_layer = outline;
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(document->members.prev, static_cast<ListLink*>(document->current_layer));
+    EXPECT_EQ(document->members.prev->prev, static_cast<ListLink*>(outline));
+    const auto& painted = dynamic_cast<const layer&>(*document->current_layer);
+    EXPECT_EQ(painted.pixels->GetPixel(150 - painted.origin_v, 300 - painted.origin_h), 0u);
 }
