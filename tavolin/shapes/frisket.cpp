@@ -5,19 +5,6 @@
 namespace
 {
 
-void offset_points(frisket& path, Fixed dh, Fixed dv)
-{
-    const auto move = [=](TNxPoint& point) { point = {point.x + dh, point.y + dv}; };
-    std::ranges::for_each(path.points, move);
-    for (frisket_control_point& point : path.control_points) {
-        move(point.anchor);
-        move(point.c1);
-        move(point.c2);
-    }
-    for (frisket& hole : list_members<frisket>(path.children))
-        offset_points(hole, dh, dv);
-}
-
 TNxRect active_bounds(ListLink& list)
 {
     TNxRect bounds = TNxRect::kInvalid;
@@ -75,6 +62,28 @@ bool frisket_list_has_flag(const ListLink& list, uint16_t flag)
     });
 }
 
+void frisket_list_set_flag(ListLink& list, uint16_t flag, bool on)
+{
+    for (frisket& path : list_members<frisket>(list)) {
+        path.flags = uint16_t(on ? path.flags | flag : path.flags & ~flag);
+        if (path.group)
+            frisket_list_set_flag(path.children, flag, on);
+    }
+}
+
+void frisket_apply_points(frisket& path, const PointChange& change)
+{
+    if (!path.group)
+        std::ranges::for_each(path.points, change);
+    for (frisket_control_point& point : path.control_points) {
+        change(point.anchor);
+        change(point.c1);
+        change(point.c2);
+    }
+    for (frisket& child : list_members<frisket>(path.children))
+        frisket_apply_points(child, change);
+}
+
 void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv)
 {
     for (frisket& path : list_members<frisket>(list)) {
@@ -83,7 +92,7 @@ void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv)
             if (const TNxRect bounds = active_bounds(path.children); bounds.Valid())
                 path.bounds = bounds;
         } else if (path.flags & frisket_flag::active) {
-            offset_points(path, dh, dv);
+            frisket_apply_points(path, [=](TNxPoint& point) { point = {point.x + dh, point.y + dv}; });
             path.bounds.Offset(dh, dv);
         }
     }

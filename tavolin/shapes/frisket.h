@@ -5,6 +5,8 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/types.h"
 
+#include <functional>
+#include <memory>
 #include <vector>
 
 struct DocumentView;
@@ -53,8 +55,13 @@ void frisket_dispose(frisket* path);
 frisket* frisket_clone(const frisket& path);
 void frisket_list_dispose(ListLink& list);
 void frisket_list_copy(ListLink& target, const ListLink& source);
-bool frisket_list_has_flag(const ListLink& list, uint16_t flag);   // any of them, groups searched
-void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that are part of the selection
+bool frisket_list_has_flag(const ListLink& list, uint16_t flag);    // any of them, groups searched
+void frisket_list_set_flag(ListLink& list, uint16_t flag, bool on); // all of them, and the members of groups
+
+struct frisket_disposer {
+    void operator()(frisket* path) const { frisket_dispose(path); }
+};
+using owned_frisket = std::unique_ptr<frisket, frisket_disposer>;
 
 bool frisket_compute_bounds(frisket& path); // with its children; false: there is nothing
 bool point_in_frisket(TNxPoint point, const frisket& path);
@@ -64,11 +71,16 @@ bool frisket_cp_point_in(TNxPoint point, const frisket& path); // of a Bezier pa
 bool frisket_is_counterclockwise(const frisket& path);
 void frisket_set_winding(frisket& path, bool counterclockwise);
 
+// Every point and control point, those of holes and members too. The bounds stay as they are.
+using PointChange = std::function<void(TNxPoint&)>;
+void frisket_apply_points(frisket& path, const PointChange& change);
+void offset_selected_friskets(ListLink& list, Fixed dh, Fixed dv); // those that are part of the selection
+
 // --- Of a picture
 void clear_picture_friskets(picture* holder);
 void clear_selection_mask_rect(picture* holder, Rect& area, bool show_progress);
 void set_frisket_draw_mode(int mode); // on the current document: 0 paint anywhere, 1 outside, 2 inside
-void set_frisket_outline_shown(DocumentView* view, bool shown);
-void rebuild_selection_from_friskets(picture* holder); // renders the mask anew
-bool any_selection_path_marked(const picture* holder); // whether a frisket is part of the selection
-bool any_selection_path_on(const picture* holder);     // or is picked
+void set_frisket_outline_shown(DocumentView* view, bool shown); // the handles of picked paths
+void rebuild_selection_from_friskets(picture* holder);          // renders the mask anew
+bool any_selection_path_marked(const picture* holder);          // whether a frisket is part of the selection
+bool any_selection_path_on(const picture* holder);              // or is picked

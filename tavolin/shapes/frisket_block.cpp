@@ -1,6 +1,7 @@
 #include "tavolin/shapes/frisket_block.h"
 
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>
 #include <memory>
@@ -17,8 +18,8 @@ constexpr size_t fixed_words = 3;    // points, their place, flags
 constexpr size_t extended_words = 4; // group level, opacity, feather, curves; old blocks have none of these
 constexpr size_t curve_words = 7;
 constexpr size_t longest_name = 255;
+constexpr size_t most_entries = 0xFFFF; // children or curves
 constexpr int deepest_child = 100;
-constexpr uint32_t leaving_segment = 0xF0000; // of a control point's flags
 
 constexpr uint32_t flag_group = 1u << 28;
 constexpr uint32_t flag_open = 1u << 29;
@@ -40,10 +41,6 @@ constexpr flag_place flag_places[] = {
     {frisket_flag::inverted, 31},
 };
 
-struct dispose_frisket {
-    void operator()(frisket* path) const { frisket_dispose(path); }
-};
-
 // --- Writing
 
 void add_point(std::vector<uint32_t>& block, const TNxPoint& point)
@@ -61,40 +58,69 @@ void add_name(std::vector<uint32_t>& block, std::string name)
                         uint32_t(uint8_t(name[i + 2])) << 8 | uint8_t(name[i + 3]));
 }
 
-void add_record(std::vector<uint32_t>& block, const frisket& path)
+bool holds_anything(const frisket& path)
+{
+    return path.group ? !list_is_empty(&path.children) : !path.points.empty() || !path.control_points.empty();
+}
+
+std::vector<const frisket*> worth_writing(const ListLink& list, uint16_t filter)
+{
+    std::vector<const frisket*> chosen;
+    for (const frisket& path : list_members<frisket>(list))
+        if ((filter == 0 || path.flags & filter) && holds_anything(path))
+            chosen.push_back(&path);
+    chosen.resize(std::min(chosen.size(), most_entries));
+    return chosen;
+}
+
+// The polygon of a curve that has none yet.
+std::vector<TNxPoint> polygon_of(const frisket& path)
+{
+    if (!(path.flags & frisket_flag::control_points) || path.control_points.empty())
+        return path.points;
+    frisket curve;
+    curve.control_points = path.control_points;
+    points_from_control_points(curve);
+    return curve.points;
+}
+
+void add_record(std::vector<uint32_t>& block, const frisket& path, bool curves_only)
 {
     const size_t record = block.size();
-    const int children = list_count(&path.children);
+    const std::vector<const frisket*> children = worth_writing(path.children, 0);
+    const bool has_curves = !path.control_points.empty() && path.control_points.size() <= most_entries;
+    const bool has_points = !path.group && !(curves_only && has_curves);
+    const std::vector<TNxPoint> points = has_points ? polygon_of(path) : std::vector<TNxPoint>();
     const std::string name = std::string(path.name).substr(0, longest_name);
-    uint32_t flags = uint32_t(children) & 0xFFFF;
+    uint32_t flags = uint32_t(children.size()) & 0xFFFF;
     for (const flag_place& place : flag_places)
         flags |= path.flags & place.flag ? 1u << place.bit : 0;
     flags |= (path.group ? flag_group : 0) | (path.open ? flag_open : 0) | (name.empty() ? 0 : flag_name);
 
-    block.push_back(path.group ? 0 : uint32_t(path.points.size()));
+    block.push_back(uint32_t(points.size()));
     block.push_back(0);
     block.push_back(flags);
-    block.resize(block.size() + size_t(children));
+    block.resize(block.size() + children.size());
     block.push_back(uint32_t(path.group_level));
     block.push_back(path.opacity);
     block.push_back(uint32_t(path.feather_radius));
-    block.push_back(uint32_t(path.control_points.size()));
+    block.push_back(has_curves ? uint32_t(path.control_points.size()) : 0);
     if (!name.empty())
         add_name(block, name);
-    for (const frisket_control_point& point : path.control_points) {
+    for (const frisket_control_point& point :
+         std::span(path.control_points).first(has_curves ? path.control_points.size() : 0)) {
         block.push_back(point.flags);
         add_point(block, point.anchor);
         add_point(block, point.c1);
         add_point(block, point.c2);
     }
     block[record + 1] = uint32_t(block.size() * 4);
-    if (!path.group)
-        for (const TNxPoint& point : path.points)
-            add_point(block, point);
+    for (const TNxPoint& point : points)
+        add_point(block, point);
     size_t child_place = record + fixed_words;
-    for (const frisket& child : list_members<frisket>(path.children)) {
+    for (const frisket* child : children) {
         block[child_place++] = uint32_t(block.size() * 4);
-        add_record(block, child);
+        add_record(block, *child, curves_only);
     }
 }
 
@@ -103,140 +129,128 @@ void add_record(std::vector<uint32_t>& block, const frisket& path)
 class block_reader
 {
 public:
-    explicit block_reader(std::span<const uint32_t> block) : block_(block), records_left_(block.size() / fixed_words) {}
+    block_reader(std::span<const uint32_t> block, bool select, const TNxStringUTF8& name)
+        : m_block(block), m_select(select), m_name(name), m_words_left(block.size())
+    {
+    }
 
-    frisket* Read(uint32_t place, bool select, int depth = 0)
+    owned_frisket Read(uint32_t place, int depth = 0)
     {
         const size_t record = place / 4;
-        if (depth > deepest_child || place % 4 != 0 || !Fits(record, fixed_words) || records_left_-- == 0)
+        if (depth > deepest_child || place % 4 != 0 || !Take(record, fixed_words))
             return nullptr;
-        std::unique_ptr<frisket, dispose_frisket> path(new frisket);
-        const uint32_t points = block_[record], flags = block_[record + 2];
-        const size_t point_place = block_[record + 1] / 4;
-        const size_t children = flags & 0xFFFF;
+        owned_frisket path(new frisket);
+        const uint32_t flags = m_block[record + 2];
         for (const flag_place& entry : flag_places)
             path->flags |= flags >> entry.bit & 1 ? entry.flag : 0;
         path->group = flags & flag_group;
         path->open = flags & flag_open;
-        if (!Fits(record + fixed_words, children) || !Fits(point_place, size_t(points) * 2))
+
+        const size_t children = flags & 0xFFFF;
+        const size_t points = m_block[record], point_place = m_block[record + 1] / 4;
+        if (!Take(record + fixed_words, children) || !Take(point_place, points * 2))
             return nullptr;
         for (size_t i = 0; i < points; i++)
             path->points.push_back(PointAt(point_place + 2 * i));
         const size_t extension = record + fixed_words + children;
-        if (point_place >= extension + extended_words && !ReadExtension(extension, flags & flag_name, *path))
+        if (point_place < extension + extended_words)
+            path->name = m_name;
+        else if (!ReadExtension(extension, flags & flag_name, *path))
             return nullptr;
-        if (path->points.size() < 2 && !path->control_points.empty())
-            DrawCurves(*path);
         for (size_t i = 0; i < children; i++) {
-            frisket* child = Read(block_[record + fixed_words + i], select, depth + 1);
+            owned_frisket child = Read(m_block[record + fixed_words + i], depth + 1);
             if (!child)
                 return nullptr;
-            list_append(&path->children, child);
+            list_append(&path->children, child.release());
         }
-        if (select) {
-            path->flags &= uint16_t(~(frisket_flag::doomed | frisket_flag::control_points));
-            path->flags |= frisket_flag::active | frisket_flag::picked;
-        }
-        FindBounds(*path);
-        return path.release();
+        Finish(*path);
+        return path;
     }
 
 private:
-    bool Fits(size_t place, size_t words) const { return place <= block_.size() && words <= block_.size() - place; }
-
-    TNxPoint PointAt(size_t place) const { return {int32_t(block_[place]), int32_t(block_[place + 1])}; }
-
-    bool ReadExtension(size_t place, bool has_name, frisket& path) const
+    // All records together are no longer than the block, unless some hold each other or share their points.
+    bool Take(size_t place, size_t words)
     {
-        path.group_level = int16_t(block_[place]);
-        path.opacity = uint16_t(block_[place + 1]);
-        path.feather_radius = int32_t(block_[place + 2]);
-        const size_t curves = block_[place + 3] & 0xFFFF;
-        place += extended_words;
-        if (has_name) {
-            if (!Fits(place, 1))
-                return false;
-            const size_t length = block_[place] >> 24;
-            const size_t words = (length + 4) / 4;
-            if (!Fits(place, words))
-                return false;
-            std::string name;
-            for (size_t i = 1; i <= length; i++)
-                name.push_back(char(block_[place + i / 4] >> (24 - 8 * (i % 4))));
-            path.name = TNxStringUTF8(name);
-            place += words;
-        }
-        if (!Fits(place, curves * curve_words))
+        if (place > m_block.size() || words > m_block.size() - place || words > m_words_left)
             return false;
-        for (size_t i = 0; i < curves; i++, place += curve_words)
-            path.control_points.push_back({block_[place], PointAt(place + 1), PointAt(place + 3), PointAt(place + 5)});
+        m_words_left -= words;
         return true;
     }
 
-    static void FindBounds(frisket& path)
-    {
-        if (path.points.empty())
-            return;
-        const auto [left, right] = std::ranges::minmax(path.points, {}, &TNxPoint::x);
-        const auto [top, bottom] = std::ranges::minmax(path.points, {}, &TNxPoint::y);
-        path.bounds = {left.x, top.y, right.x, bottom.y};
-    }
+    TNxPoint PointAt(size_t place) const { return {int32_t(m_block[place]), int32_t(m_block[place + 1])}; }
 
-    // Blocks may come with curves alone.
-    static void DrawCurves(frisket& path)
+    bool ReadExtension(size_t place, bool has_name, frisket& path)
     {
-        constexpr int steps = 16;
-        const auto& curves = path.control_points;
-        path.points = {curves.front().anchor};
-        for (size_t i = 0; i < curves.size(); i++) {
-            const frisket_control_point& from = curves[i];
-            const TNxPoint to = curves[(i + 1) % curves.size()].anchor;
-            if (!(from.flags & leaving_segment))
-                continue;
-            for (int step = 1; step <= steps; step++) {
-                const double t = double(step) / steps, u = 1 - t;
-                const auto at = [&](int32_t a, int32_t b, int32_t c, int32_t d) {
-                    return int32_t(u * u * u * a + 3 * u * u * t * b + 3 * u * t * t * c + t * t * t * d);
-                };
-                path.points.push_back(
-                    {at(from.anchor.x, from.c1.x, from.c2.x, to.x), at(from.anchor.y, from.c1.y, from.c2.y, to.y)});
-            }
+        if (!Take(place, extended_words))
+            return false;
+        path.group_level = int16_t(m_block[place]);
+        path.opacity = uint16_t(m_block[place + 1]);
+        path.feather_radius = int32_t(m_block[place + 2]);
+        const size_t curves = m_block[place + 3] & 0xFFFF;
+        place += extended_words;
+        if (has_name) {
+            if (place >= m_block.size())
+                return false;
+            const size_t length = m_block[place] >> 24;
+            const size_t words = (length + 4) / 4;
+            if (!Take(place, words))
+                return false;
+            std::string name;
+            for (size_t i = 1; i <= length; i++)
+                name.push_back(char(m_block[place + i / 4] >> (24 - 8 * (i % 4))));
+            path.name = TNxStringUTF8(name);
+            place += words;
         }
+        if (!Take(place, curves * curve_words))
+            return false;
+        for (size_t i = 0; i < curves; i++, place += curve_words)
+            path.control_points.push_back({m_block[place], PointAt(place + 1), PointAt(place + 3), PointAt(place + 5)});
+        return true;
     }
 
-    std::span<const uint32_t> block_;
-    size_t records_left_; // more than fit into the block only come from records that hold each other
+    void Finish(frisket& path) const
+    {
+        if (path.points.size() < 2 && !path.control_points.empty())
+            points_from_control_points(path);
+        if (m_select) {
+            path.flags &= uint16_t(~(frisket_flag::doomed | frisket_flag::control_points));
+            path.flags |= frisket_flag::active | frisket_flag::picked;
+        }
+        frisket_compute_bounds(path);
+    }
+
+    const std::span<const uint32_t> m_block;
+    const bool m_select;
+    const TNxStringUTF8 m_name; // for paths of old blocks, which have none
+    size_t m_words_left;
 };
 
 } // namespace
 
-std::vector<uint32_t> build_frisket_block(const ListLink& friskets, uint16_t filter)
+std::vector<uint32_t> build_frisket_block(const ListLink& friskets, uint16_t filter, bool curves_only)
 {
-    std::vector<const frisket*> chosen;
-    for (const frisket& path : list_members<frisket>(friskets))
-        if (filter == 0 || path.flags & filter)
-            chosen.push_back(&path);
+    const std::vector<const frisket*> chosen = worth_writing(friskets, filter);
     std::vector<uint32_t> block = {magic, uint32_t(chosen.size())};
     block.resize(header_words + chosen.size());
     for (size_t i = 0; i < chosen.size(); i++) {
         block[header_words + i] = uint32_t(block.size() * 4);
-        add_record(block, *chosen[i]);
+        add_record(block, *chosen[i], curves_only);
     }
     return block;
 }
 
-bool read_frisket_block(ListLink& friskets, std::span<const uint32_t> block, bool select)
+bool read_frisket_block(ListLink& friskets, std::span<const uint32_t> block, bool select, const TNxStringUTF8& name)
 {
     if (block.size() < header_words || block[0] != magic || (block[1] & 0xFFFF) > block.size() - header_words)
         return false;
-    std::vector<std::unique_ptr<frisket, dispose_frisket>> read;
-    block_reader reader(block);
+    std::vector<owned_frisket> read;
+    block_reader reader(block, select, name);
     for (size_t i = 0; i < (block[1] & 0xFFFF); i++) {
-        read.emplace_back(reader.Read(block[header_words + i], select));
+        read.push_back(reader.Read(block[header_words + i]));
         if (!read.back())
             return false;
     }
-    for (auto& path : read)
+    for (owned_frisket& path : read)
         list_append(&friskets, path.release());
     return true;
 }

@@ -1,3 +1,4 @@
+#include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
@@ -49,10 +50,12 @@ bool point_in_polygon(TNxPoint point, const std::vector<TNxPoint>& polygon)
     return inside;
 }
 
-bool any_contains(const ListLink& list, TNxPoint point)
+using InsideTest = bool (*)(TNxPoint point, const frisket& path);
+
+bool any_contains(const ListLink& list, TNxPoint point, InsideTest is_inside)
 {
     return std::ranges::any_of(list_members<frisket>(list),
-                               [point](const frisket& path) { return point_in_frisket(point, path); });
+                               [=](const frisket& path) { return is_inside(point, path); });
 }
 
 } // namespace
@@ -77,10 +80,28 @@ bool point_in_frisket(TNxPoint point, const frisket& path)
     if (path.flags & frisket_flag::hidden)
         return false;
     if (path.group)
-        return any_contains(path.children, point);
+        return any_contains(path.children, point, point_in_frisket);
     if (path.flags & frisket_flag::control_points)
-        return !path.control_points.empty() && frisket_cp_point_in(point, path);
-    return point_in_polygon(point, path.points) && !any_contains(path.children, point);
+        return frisket_cp_point_in(point, path);
+    return point_in_polygon(point, path.points) && !any_contains(path.children, point, point_in_frisket);
+}
+
+bool frisket_cp_point_in(TNxPoint point, const frisket& path)
+{
+    constexpr Fixed quarter_pixel = 0x4000;
+    if (path.group)
+        return any_contains(path.children, point, frisket_cp_point_in);
+    if (!(path.flags & frisket_flag::bezier_closed))
+        return false;
+    const auto& anchors = path.control_points;
+    bool inside = false;
+    for (size_t i = 0; i < anchors.size(); ++i) {
+        const TNxPoint next = anchors[(i + 1) % anchors.size()].anchor;
+        const auto line = flatten_segment({anchors[i].anchor, anchors[i].c1, anchors[i].c2, next}, quarter_pixel);
+        for (size_t k = 1; k < line.size(); ++k)
+            inside ^= ray_crosses(line[k - 1].point, line[k].point, point);
+    }
+    return inside && !any_contains(path.children, point, frisket_cp_point_in);
 }
 
 bool frisket_is_counterclockwise(const frisket& path)

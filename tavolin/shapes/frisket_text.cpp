@@ -1,7 +1,6 @@
 #include "tavolin/shapes/frisket_text.h"
 
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -59,8 +58,10 @@ std::string header_line(const frisket& path)
         line += " opacity " + std::to_string(path.opacity);
     if (path.feather_radius)
         line += " feather_radius " + std::to_string(path.feather_radius);
-    if (path.name.Length())
-        line += " name \"" + std::string(path.name) + "\"";
+    if (std::string name(path.name); !name.empty()) {
+        std::ranges::replace(name, '"', '\''); // quoted texts cannot hold one
+        line += " name \"" + name + "\"";
+    }
     for (const FlagWord& flag : flag_words)
         if (flag.read(path))
             line += std::string(" ") + flag.word;
@@ -133,22 +134,12 @@ bool read_points(ScriptTextCursor& text, frisket& path, const Header& header)
     return text.NextLineExpecting("frisket_end_points");
 }
 
-void find_bounds(frisket& path)
-{
-    if (path.points.empty())
-        return;
-    const auto [left, right] = std::ranges::minmax(path.points, {}, &TNxPoint::x);
-    const auto [top, bottom] = std::ranges::minmax(path.points, {}, &TNxPoint::y);
-    path.bounds = {left.x, top.y, right.x, bottom.y};
-}
-
 owned_frisket read_frisket(ScriptTextCursor& text, int depth)
 {
     owned_frisket path(new frisket);
     Header header;
     if (depth > deepest_child || !read_header(text, *path, header) || !read_points(text, *path, header))
         return nullptr;
-    find_bounds(*path);
     int32_t number = 0;
     for (int i = 0; i < header.children; ++i) {
         if (!text.NextLineExpecting("frisket_hole") || !text.ReadLong("", number) || !text.ExpectEnd() ||
@@ -159,15 +150,13 @@ owned_frisket read_frisket(ScriptTextCursor& text, int depth)
             return nullptr;
         list_append(&path->children, child.release());
     }
-    return text.NextLineExpecting("end_frisket") ? std::move(path) : nullptr;
+    if (!text.NextLineExpecting("end_frisket"))
+        return nullptr;
+    frisket_compute_bounds(*path);
+    return path;
 }
 
 } // namespace
-
-void frisket_disposer::operator()(frisket* path) const
-{
-    frisket_dispose(path);
-}
 
 void write_frisket_text(const frisket& path)
 {

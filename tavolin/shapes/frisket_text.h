@@ -1,16 +1,10 @@
 #pragma once
 
-#include <memory>
+#include "tavolin/shapes/frisket.h"
 
 class ScriptTextCursor;
-struct frisket;
 
 // Friskets in the text of scripts: a line that begins with "frisket", its points, its holes or members, and an end.
-
-struct frisket_disposer {
-    void operator()(frisket* path) const;
-};
-using owned_frisket = std::unique_ptr<frisket, frisket_disposer>;
 
 void write_frisket_text(const frisket& path);
 

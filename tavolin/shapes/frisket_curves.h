@@ -1,0 +1,14 @@
+#pragma once
+
+struct frisket;
+
+// Friskets as curves, as polygons, and back. All of it includes the holes and the members of groups.
+
+// A polygon in place of the curves, which stay for later.
+void points_from_control_points(frisket& path);
+
+// Control points that follow the polygon closely. `tight` rounds fewer of its corners.
+void fit_frisket_curves(frisket& path, bool tight);
+
+void clean_frisket_polygon(frisket& path); // without repeated points and those in the middle of a line
+void smooth_frisket(frisket& path);        // its corners become round
