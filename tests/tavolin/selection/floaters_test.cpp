@@ -128,6 +128,17 @@ TEST_F(Floaters, DroppingAllKeepsTheLookAndForgetsHiddenLayers)
     EXPECT_EQ(Look(), before);
 }
 
+TEST_F(Floaters, AreGoneForGoodWhereADocumentHasNoLayers)
+{
+    add_layer({10, 10, 200, 200}, 0x4000FF00);
+    add_layer({50, 50, 300, 300}, 0x000000FF);
+    const std::vector<uint32_t> before = Look();
+    drop_all_layers(document.get(), false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_TRUE(document->history.undo.empty());
+    EXPECT_EQ(Look(), before);
+}
+
 TEST_F(Floaters, DropAndSelectSelectsWhatWasDropped)
 {
     layer* const dropped = add_layer({30, 40, 60, 90}, 0x00FF00FF);
