@@ -11,6 +11,8 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -19,6 +21,42 @@ constexpr uint16_t opaque = 0xFFFF;
 Fixed as_fixed(uint16_t opacity)
 {
     return opacity == opaque ? 0x10000 : opacity;
+}
+
+// What layouts bind to. It follows the current layer; a change that comes from there goes to the selected layers.
+class OpacitySource : public DataBinding::IDataListener
+{
+public:
+    void Show(uint16_t opacity)
+    {
+        auto* const source = DataBinding::find_source<int32_t>("layer-opacity");
+        if (!source)
+            return;
+        if (GetSource() != source)
+            source->AddListener(this, false);
+        is_showing = true;
+        source->SetValue(opacity);
+        is_showing = false;
+    }
+
+    void OnDataChanged(DataBinding::IDataSource* source) override
+    {
+        canvas* const document = current_document();
+        if (is_showing || !document || !document->current_layer)
+            return;
+        const int32_t wanted = dynamic_cast<DataBinding::TypedDataSource<int32_t>&>(*source).GetValue();
+        set_selected_layers_opacity(*document, uint16_t(std::clamp<int32_t>(wanted, 0, opaque)));
+    }
+
+private:
+    bool is_showing = false;
+};
+
+void show_opacity(uint16_t opacity)
+{
+    static OpacitySource source;
+    SetObjectsValue(kLayerOpacity, as_fixed(opacity), false);
+    source.Show(opacity);
 }
 
 } // namespace
@@ -39,7 +77,7 @@ void update_layer_controls(bool notify)
     SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
     SetObjectsShortValue(kCompositeMethod, blended ? blended->composite_method : int16_t(0), false);
     SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
-    SetObjectsValue(kLayerOpacity, as_fixed(blended ? blended->opacity : opaque), false);
+    show_opacity(blended ? blended->opacity : opaque);
     if (notify)
         layers_changed();
     else
