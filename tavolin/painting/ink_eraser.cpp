@@ -4,12 +4,17 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/variant_swap.h"
 
-#include <utility>
+#include <algorithm>
+#include <optional>
 
 namespace
 {
 
-bool erases_ink = false;
+// What the eraser had before; only while it erases ink.
+struct ReplacedValues {
+    float feature_size, bristle_fraction;
+};
+std::optional<ReplacedValues> replaced;
 
 } // namespace
 
@@ -20,16 +25,23 @@ void begin_ink_eraser()
     const cruiser* const target = document ? document->current_layer : nullptr;
     if (!target || target->type != CruiserType::LiquidInk || brush.dab_type != DabType::Eraser)
         return;
+    replaced = {brush.feature_size, brush.bristle_fraction};
     brush.dab_type = DabType::LiquidInkCamelHair;
-    erases_ink = true;
+    // Few and broad bristles, which overlap: the fine ones of an eraser would take seconds for a stroke.
+    brush.feature_size = std::max(brush.feature_size, brush.radius / 8);
+    brush.bristle_fraction = std::max(brush.bristle_fraction, 0.7f);
 }
 
 void end_ink_eraser()
 {
-    if (!std::exchange(erases_ink, false))
+    if (!replaced)
         return;
     VariantSwap& swap = get_variant_swap();
-    swap.ToolVariantOrCurrent().dab_type = DabType::Eraser;
+    BrushVariant& brush = swap.ToolVariantOrCurrent();
+    brush.dab_type = DabType::Eraser;
+    brush.feature_size = replaced->feature_size;
+    brush.bristle_fraction = replaced->bristle_fraction;
+    replaced.reset();
     if (!swap.ToolVariant())
         apply_current_variant(false);
 }

@@ -123,6 +123,7 @@ BrushVariant eraser_brush(bool hard)
     brush.dab_type = DabType::Eraser;
     brush.pen_type = PaintMethod::Eraser;
     brush.liquid_ink_type = LiquidInkType::Erase;
+    brush.volume = brush.min_volume = 1; // of ink that it takes away
     brush.radius = 15;
     brush.min_radius_fraction = 0.5f;
     brush.profile = hard ? DabProfile::Flat : DabProfile::Rounded;

@@ -6,6 +6,7 @@
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/water_color_flow.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
@@ -238,13 +239,17 @@ TEST_F(WetLayers, AreErasedByTheEraser)
     eraser.feature_size = 4;
     eraser.bristle_fraction = 0.5f;
     const auto erase = [&] {
-        Use(eraser);
+        VariantSwap& tool = get_variant_swap();
+        tool.Bind(&eraser);
         begin_ink_eraser();
+        tool.SwapIn();
         ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
         set_pen_type();
         Stroke({At(100, 100), At(140, 110), At(200, 120)});
+        tool.SwapOut();
         end_ink_eraser();
-        EXPECT_EQ(current_variant().dab_type, DabType::Eraser);
+        tool.Unbind();
+        EXPECT_EQ(eraser.dab_type, DabType::Eraser);
     };
 
     PaintInWater();
