@@ -9,6 +9,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
 
 #include <algorithm>
@@ -121,7 +122,7 @@ void combine_item_quad(cruiser& item, Fixed x, Fixed y, pixel_quad& quad)
         return;
     }
     auto& object = static_cast<shape&>(item);
-    if (object.point_count < 2)
+    if (object.points.size() < 2)
         return;
     prepare_shape(object);
     for (const picture* part : {object.rendered, object.rendered_stroke})

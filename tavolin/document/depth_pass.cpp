@@ -78,7 +78,7 @@ void composite_depth_pass(picture& shown, const view_band& band)
         if (item->IsHidden() || item->type == CruiserType::Text)
             continue;
         if (item->type == CruiserType::Shape)
-            draw_shape_or_text(*item, dragged, visible, band, true);
+            draw_shape_or_text(*item, dragged, visible, band, DrawingTarget::Depth);
         else
             draw_layer_depth(static_cast<const layer&>(*item), dragged, visible, scan, band);
     }

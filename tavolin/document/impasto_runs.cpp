@@ -178,7 +178,7 @@ void composite_depth_run(canvas& document, const cruiser* stop, const document_r
         if (item->IsHidden())
             continue;
         if (item->type == CruiserType::Shape || item->type == CruiserType::Text)
-            draw_shape_or_text(*item, run, out, true);
+            draw_shape_or_text(*item, run, out, DrawingTarget::Depth);
         else
             depth.AddLayer(static_cast<const layer&>(*item));
     }

@@ -28,8 +28,6 @@ shape::~shape()
 {
     release_cruiser(rendered);
     release_cruiser(rendered_stroke);
-    if (points)
-        DisposeHandle(points);
     while (!list_is_empty(&children)) {
         ListLink* child = children.next;
         list_remove(child);

@@ -34,12 +34,14 @@ void layer_float_combine_setup(const picture* object, bool transparent_destinati
                                        object->path_mode_alt, transparent_destination);
 }
 
-void layer_shape_combine_setup(const shape* object, bool stroke)
+void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
 {
-    if (stroke)
-        RIP_instance().float_combine_setup_shapes(object->stroke_opacity, method_for(object->StrokeMethod()));
+    const uint16_t opacity = stroke ? object->stroke_opacity : object->fill_opacity;
+    const int method = method_for(stroke ? object->StrokeMethod() : object->FillMethod());
+    if (transparent_destination)
+        RIP_instance().float_combine_setup(opacity, false, method, true, false, false, false, true);
     else
-        RIP_instance().float_combine_setup_shapes(object->fill_opacity, method_for(object->FillMethod()));
+        RIP_instance().float_combine_setup_shapes(opacity, method);
 }
 
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source)

@@ -12,7 +12,7 @@ struct shape;
 // `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey
 // levels instead of the layer's colours; only views of a mask want that.
 void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency = false);
-void layer_shape_combine_setup(const shape* object, bool stroke);
+void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination = false);
 
 // One pixel, laid over `destination`.
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source);

@@ -16,7 +16,7 @@
 #include "tavolin/selection/image_pyramid.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/frisket.h"
-#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 
 #include <algorithm>

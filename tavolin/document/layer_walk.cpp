@@ -6,7 +6,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_outline.h"
 
 #include <algorithm>
 

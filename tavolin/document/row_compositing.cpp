@@ -97,7 +97,12 @@ private:
         else if (item.type != CruiserType::Text)
             CompositeLayer(static_cast<const layer&>(item), part, masked);
         else if (IsPrinted(item))
-            draw_shape_or_text(item, run_, out_);
+            draw_shape_or_text(item, run_, out_, Target());
+    }
+
+    DrawingTarget Target() const
+    {
+        return options.keep_transparency ? DrawingTarget::Transparent : DrawingTarget::Opaque;
     }
 
     bool IsPrinted(const cruiser& item) const
@@ -112,7 +117,7 @@ private:
         const bool is_rendered = (item.rendered || !(item.flags & shape_flag::filled)) &&
                                  (item.rendered_stroke || !(item.flags & shape_flag::stroked));
         if (!is_rendered) {
-            draw_shape_or_text(item, run_, out_);
+            draw_shape_or_text(item, run_, out_, Target());
             return;
         }
         for (const picture* rendered : {item.rendered, item.rendered_stroke})

@@ -2,7 +2,6 @@
 
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_block.h"
 
 namespace
@@ -22,19 +21,17 @@ drawing_transform transform_into(const view_band& band, Point moved)
 }
 
 void draw_item(const cruiser& item, const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip,
-               bool depth)
+               DrawingTarget target)
 {
     if (item.type == CruiserType::Text) {
         const text_block* text = static_cast<const text_cruiser&>(item).text;
         if (text && !text_is_empty(*text))
-            render_text_into_buffer(*text, buffer, transform, clip, !depth);
+            render_text_into_buffer(*text, buffer, transform, clip, target != DrawingTarget::Depth);
         return;
     }
     const auto& drawn = static_cast<const shape&>(item);
-    if (drawn.flags & shape_flag::filled)
-        draw_shape(drawn, ShapePart::Fill, buffer, transform, clip, depth);
-    if (drawn.flags & shape_flag::stroked)
-        draw_shape(drawn, ShapePart::Stroke, buffer, transform, clip, depth);
+    draw_shape(drawn, ShapePart::Fill, buffer, transform, clip, target);
+    draw_shape(drawn, ShapePart::Stroke, buffer, transform, clip, target);
 }
 
 bool is_drawn(const cruiser& item)
@@ -44,17 +41,18 @@ bool is_drawn(const cruiser& item)
 
 } // namespace
 
-void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band, bool depth)
+void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band,
+                        DrawingTarget target)
 {
     if (!is_drawn(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
         return;
     const Rect& bounds = band.target.bounds;
     const Rect area = common_rect(view_picture_rect_to_window_rect(*band.mapping, visible), bounds);
     draw_item(item, {band.target.pixels, rect_height(bounds), rect_width(bounds)}, transform_into(band, moved),
-              moved_rect(area, -bounds.left, -bounds.top), depth);
+              moved_rect(area, -bounds.left, -bounds.top), target);
 }
 
-void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, bool depth)
+void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)
 {
     const document_run::Part part = run.Inside(item.bounds);
     if (!is_drawn(item) || part.count == 0)
@@ -64,5 +62,5 @@ void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* 
     to_run.ty = -run.v;
     const Rect bounds = run.Bounds();
     draw_item(item, {pixels, rect_height(bounds), rect_width(bounds)}, to_run,
-              moved_rect(run.From(part).Bounds(), -run.h, -run.v), depth);
+              moved_rect(run.From(part).Bounds(), -run.h, -run.v), target);
 }

@@ -7,7 +7,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_mask.h"
-#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_outline.h"
 
 namespace
 {
@@ -204,7 +204,7 @@ public:
     {
         add_bounds(changed, object->bounds);
         const Attributes now = AttributesOf(*object);
-        object->flags = kept.flags & ~cruiser_flag::prints_as_pixels; // the rendered copy is out of date
+        object->flags = kept.flags & ~cruiser_flag::prints_as_pixels;
         object->cap_and_join = kept.cap_and_join;
         object->fill_color = kept.fill_color;
         object->stroke_color = kept.stroke_color;
@@ -215,7 +215,7 @@ public:
         object->stroke_opacity = kept.stroke_opacity;
         object->name = kept.name;
         kept = now;
-        shape_compute_bounds(*object);
+        refresh_shape(*object);
         add_bounds(changed, object->bounds);
     }
 

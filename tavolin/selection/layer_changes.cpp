@@ -15,7 +15,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 
 #include <algorithm>

@@ -16,7 +16,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
-#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/views/guide_snapping.h"
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+struct layer;
 struct picture;
 struct shape;
 
@@ -22,18 +23,20 @@ struct drawing_transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 };
 
-// Draws one part of a shape over what the buffer holds, inside `clip`, which is in the buffer's pixels. `depth` draws
-// into rows of depth.
+// What the top bytes of the buffer mean.
+enum class DrawingTarget {
+    Opaque,      // nothing; there is paint everywhere
+    Transparent, // transparency, which the result keeps
+    Depth,       // transparency of relief: nothing else changes
+};
+
+// Draws one part of a shape over what the buffer holds, inside `clip`, which is in the buffer's pixels.
 void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
-                const Rect& clip, bool depth = false);
+                const Rect& clip, DrawingTarget target = DrawingTarget::Opaque);
 
-// Renders fill and stroke into new pictures, with the shape's methods and opacities; null for a part that the shape
-// does not have. False when there is nothing to render, or no memory.
+// A layer of the document, not in any list yet, that looks like one part of the shape. Null: the shape has no such
+// part, or there is no memory.
+layer* render_shape_part(const shape& drawn, ShapePart part);
+
+// Both parts; null for one that the shape does not have. False when there is nothing to render, or no memory.
 bool render_shape_pictures(const shape& drawn, picture*& fill, picture*& stroke);
-
-void shape_compute_bounds(shape& object);
-bool point_in_shape_fill(TNxPoint point, const shape& object); // 16.16 document coordinates
-bool point_on_shape_stroke(TNxPoint point, const shape& object);
-bool point_near_shape_outline(TNxPoint point, const shape& object);
-void offset_shape(shape& object, Fixed dh, Fixed dv);
-shape* copy_shape(const shape& original);

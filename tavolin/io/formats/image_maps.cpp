@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <ranges>
 #include <string>
 #include <vector>
@@ -63,14 +62,10 @@ std::string for_page(const std::string& text)
 
 std::vector<Point> points_of(const shape& object)
 {
-    constexpr size_t record_size = 40, first_coordinate = 4;
+    const auto whole = [](Fixed v) { return int16_t((int64_t(v) + 0x8000) >> 16); };
     std::vector<Point> points;
-    for (int i = 0; i < object.point_count && object.points; i++) {
-        Fixed place[2];
-        std::memcpy(place, *object.points + size_t(i) * record_size + first_coordinate, sizeof place);
-        const auto whole = [](Fixed v) { return int16_t((int64_t(v) + 0x8000) >> 16); };
-        points.push_back({.v = whole(place[1]), .h = whole(place[0])});
-    }
+    for (const shape_point& point : object.points)
+        points.push_back({.v = whole(point.anchor.y), .h = whole(point.anchor.x)});
     return points;
 }
 

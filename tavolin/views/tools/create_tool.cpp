@@ -5,6 +5,7 @@
 #include "tavolin/views/tools/perspective_grid_tool.h"
 #include "tavolin/views/tools/picking_tools.h"
 #include "tavolin/views/tools/selection_tools.h"
+#include "tavolin/views/tools/shape_tools.h"
 
 namespace Tools
 {
@@ -31,6 +32,8 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::PolygonSelection, make<CPolygonSelectionTool>},
     {ToolKind::MagicWand, make<CMagicWandTool>},
     {ToolKind::Crop, make<CCropTool>},
+    {ToolKind::ShapeRectangle, make<CNewShapeTool>},
+    {ToolKind::ShapeOval, make<CNewShapeTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::PerspectiveGrid, make<CPerspectiveGridTool>},

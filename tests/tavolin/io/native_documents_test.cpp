@@ -265,7 +265,6 @@ TEST_F(NativeDocuments, CutBetweenTwoLayersAreRefused)
 TEST_F(NativeDocuments, LoseNoLayerAboveADamagedShape)
 {
     auto* outline = new shape;
-    outline->points = NewHandleClear(40);
     list_append(&document->members, outline);
     AddLayer(*document, L"Above", {0, 0, 40, 40});
     SaveAndOpen();
@@ -367,18 +366,17 @@ TEST(ShapeRecords, ComeBackWithTheirChildren)
     outline->name = L"Oval";
     outline->link_url = L"link";
     outline->fill_color = 0x123456;
-    outline->points = NewHandleClear(40);
-    outline->points[0][3] = 7;
+    outline->points = {{point_flag::corner, {1, 2}, {3, 4}, {5, 6}, {7, 8, 9}}};
     list_append(&outline->children, new shape);
     std::stringstream stream;
     write_shape_record(*outline, stream);
-    EXPECT_EQ(stream.str().size(), 108u + 40 + 2 + 6 + 108 + 40 + 2);
+    EXPECT_EQ(stream.str().size(), 108u + 80 + 2 + 6 + 108 + 40 + 2);
     const Owned<shape> read(new shape);
     ASSERT_TRUE(read_shape_record(stream, *read));
     EXPECT_EQ(read->name, L"Oval");
     EXPECT_EQ(read->link_url, L"link");
     EXPECT_EQ(read->fill_color, 0x123456u);
-    EXPECT_EQ(read->points[0][3], 7);
+    EXPECT_EQ(read->points, outline->points);
     EXPECT_EQ(list_count(&read->children), 1);
     std::istringstream cut(stream.str().substr(0, 200));
     const Owned<shape> partial(new shape);

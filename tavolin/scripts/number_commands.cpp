@@ -1,0 +1,132 @@
+#include "tavolin/scripts/number_commands.h"
+
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+namespace
+{
+
+constexpr double fraction_one = 1 << 30;
+
+int32_t record_size(const NumberScriptCommand& command)
+{
+    int32_t size = 8;
+    for (const ScriptNumberField& field : command.fields)
+        size += field.kind == ScriptNumber::Short ? 2 : 4;
+    return size;
+}
+
+bool parse_number(ScriptTextCursor& text, const ScriptNumberField& field, int32_t& value)
+{
+    if (field.kind == ScriptNumber::Short) {
+        int16_t number = 0;
+        if (!text.ReadShort(field.keyword, number, int16_t(field.least), int16_t(field.most)))
+            return false;
+        value = number;
+        return true;
+    }
+    if (field.kind == ScriptNumber::Fixed)
+        return text.ReadFixed(field.keyword, value, field.least, field.most);
+    double number = 0;
+    if (!text.ReadDouble(field.keyword, number, field.least, field.most))
+        return false;
+    value = int32_t(std::clamp(number * fraction_one + 0.5, -2147483648.0, 2147483647.0));
+    return true;
+}
+
+bool parse(const ScriptCall& call, const NumberScriptCommand& command)
+{
+    std::vector<int32_t> values(command.fields.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        if (!parse_number(*call.text, command.fields[i], values[i]))
+            return false;
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {command.opcode, 0, record_size(command)});
+    for (size_t i = 0; i < values.size(); ++i)
+        if (command.fields[i].kind == ScriptNumber::Short)
+            session_put_short(*call.session, int16_t(values[i]));
+        else
+            session_put_long(*call.session, values[i]);
+    return true;
+}
+
+bool read(const ScriptCall& call, const NumberScriptCommand& command, std::vector<int32_t>& values)
+{
+    if (call.header.length < record_size(command))
+        return false;
+    for (const ScriptNumberField& field : command.fields) {
+        int32_t value = 0;
+        int16_t number = 0;
+        if (field.kind == ScriptNumber::Short) {
+            if (!session_get_short(*call.session, number))
+                return false;
+            value = number;
+        } else if (!session_get_long(*call.session, value)) {
+            return false;
+        }
+        values.push_back(value);
+    }
+    return true;
+}
+
+void print(const NumberScriptCommand& command, ScriptNumbers values)
+{
+    std::string line = command.keyword;
+    for (size_t i = 0; i < values.size(); ++i) {
+        const ScriptNumberField& field = command.fields[i];
+        line += std::string(" ") + field.keyword + ' ';
+        if (field.kind == ScriptNumber::Short) {
+            line += std::to_string(values[i]);
+            continue;
+        }
+        char number[32];
+        std::snprintf(number, sizeof number, "%8.5f",
+                      values[i] / (field.kind == ScriptNumber::Fixed ? 65536.0 : fraction_one));
+        line += number;
+    }
+    script_print_line(line);
+}
+
+} // namespace
+
+bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand& command, ScriptCommandProc proc,
+                               const std::function<void(ScriptNumbers)>& play_back)
+{
+    std::vector<int32_t> values;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, command.needs);
+        return true;
+    case ScriptMode::ParseText:
+        return parse(call, command);
+    case ScriptMode::PrintText:
+        if (!read(call, command, values))
+            return false;
+        print(command, values);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read(call, command, values))
+            return false;
+        play_back(values);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values)
+{
+    record_script_header({command.opcode, 0, record_size(command)});
+    size_t at = 0;
+    for (const int32_t value : values)
+        if (command.fields[at++].kind == ScriptNumber::Short)
+            record_script_short(int16_t(value));
+        else
+            record_script_long(value);
+}

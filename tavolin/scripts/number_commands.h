@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tavolin/scripts/script_commands.h"
+
+#include <functional>
+#include <initializer_list>
+#include <span>
+
+// Commands whose record is a row of numbers, and whose text is one line with a word before each of them.
+
+enum class ScriptNumber {
+    Short,
+    Fixed,    // 16.16
+    Fraction, // 2.30
+};
+
+struct ScriptNumberField {
+    const char* keyword;
+    ScriptNumber kind = ScriptNumber::Short;
+    double least = 1, most = 0; // text is brought between them, unless they are the wrong way round
+};
+
+struct NumberScriptCommand {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t needs;
+    std::span<const ScriptNumberField> fields;
+};
+
+// In all its modes.
+using ScriptNumbers = std::span<const int32_t>;
+bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand& command, ScriptCommandProc proc,
+                               const std::function<void(ScriptNumbers)>& play_back);
+
+void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values);

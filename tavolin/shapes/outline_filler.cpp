@@ -1,0 +1,97 @@
+#include "tavolin/shapes/outline_filler.h"
+
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr double tolerance = 0.25;
+constexpr int deepest_piece = 12;
+constexpr double reach = 16000; // beyond the area, in pixels
+
+} // namespace
+
+OutlineFiller::OutlineFiller(FillRule rule, const drawing_transform& transform, const Rect& area)
+    : m_transform(transform), m_left(area.left), m_top(area.top), m_width(rect_width(area)), m_height(rect_height(area))
+{
+    m_converter.BeginScan(rule, rect_width(area), rect_height(area));
+}
+
+void OutlineFiller::Add(const curve_segment& segment)
+{
+    if (segment.IsStraight())
+        AddLine(segment.start, segment.end);
+    else
+        AddCurve({ToArea(segment.start), ToArea(segment.c1), ToArea(segment.c2), ToArea(segment.end)}, 0);
+}
+
+void OutlineFiller::AddLine(TNxPoint from, TNxPoint to)
+{
+    AddEdge(ToArea(from), ToArea(to));
+}
+
+OutlineFiller::Place OutlineFiller::ToArea(TNxPoint point) const
+{
+    const double x = point.x / 65536.0, y = point.y / 65536.0;
+    return {m_transform.a * x + m_transform.c * y + m_transform.tx - m_left,
+            m_transform.b * x + m_transform.d * y + m_transform.ty - m_top};
+}
+
+// Above, below, left or right of the area, where only the ends count.
+bool OutlineFiller::IsBeside(const Curve& curve) const
+{
+    const auto [left, right] = std::minmax({curve.start.x, curve.c1.x, curve.c2.x, curve.end.x});
+    const auto [top, bottom] = std::minmax({curve.start.y, curve.c1.y, curve.c2.y, curve.end.y});
+    return right <= 0 || left >= m_width || bottom <= 0 || top >= m_height;
+}
+
+void OutlineFiller::AddCurve(const Curve& curve, int depth)
+{
+    // The second differences bound how far the curve strays from its chord.
+    const auto bend = [](Place a, Place b, Place c) { return std::hypot(a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y); };
+    const double strays = 0.75 * std::max(bend(curve.start, curve.c1, curve.c2), bend(curve.c1, curve.c2, curve.end));
+    if (strays < tolerance || depth == deepest_piece || IsBeside(curve)) {
+        AddEdge(curve.start, curve.end);
+        return;
+    }
+    const auto middle = [](Place a, Place b) { return (a + b) * 0.5; };
+    const Place inner = middle(curve.c1, curve.c2);
+    const Place l1 = middle(curve.start, curve.c1), l2 = middle(l1, inner);
+    const Place r2 = middle(curve.c2, curve.end), r1 = middle(inner, r2);
+    const Place half = middle(l2, r1);
+    AddCurve({curve.start, l1, l2, half}, depth + 1);
+    AddCurve({half, r1, r2, curve.end}, depth + 1);
+}
+
+// The converter's numbers reach only so far. What lies beyond moves to that border, where it covers the same pixels.
+void OutlineFiller::AddEdge(Place from, Place to)
+{
+    if (std::max(from.y, to.y) <= 0 || std::min(from.y, to.y) >= m_height)
+        return;
+    const auto at_height = [&](double y) {
+        return Place{from.x + (to.x - from.x) * ((y - from.y) / (to.y - from.y)), y};
+    };
+    const auto within_reach = [&](Place end) {
+        return end.y < -reach ? at_height(-reach) : end.y > m_height + reach ? at_height(m_height + reach) : end;
+    };
+    AddUpright(within_reach(from), within_reach(to));
+}
+
+void OutlineFiller::AddUpright(Place from, Place to)
+{
+    const double borders[] = {-reach, m_width + reach};
+    for (const double border : borders) {
+        if ((from.x < border) == (to.x < border) || from.x == border || to.x == border)
+            continue;
+        const Place crossing = {border, from.y + (to.y - from.y) * ((border - from.x) / (to.x - from.x))};
+        AddUpright(from, crossing);
+        AddUpright(crossing, to);
+        return;
+    }
+    const auto fixed = [](double pixels) { return Fixed(std::lround(pixels * 65536)); };
+    const auto fixed_x = [&](double x) { return fixed(std::clamp(x, -reach, m_width + reach)); };
+    m_converter.AddFixedEdge(fixed_x(from.x), fixed(from.y), fixed_x(to.x), fixed(to.y));
+}

@@ -1,0 +1,343 @@
+#include "tavolin/shapes/shape_outline.h"
+
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/picture.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace
+{
+
+constexpr Fixed whole = 0x10000;
+constexpr Fixed bounds_tolerance = 0x1000; // nothing that is drawn may lie outside by an amount that shows
+
+int32_t to_fixed(double value)
+{
+    return int32_t(std::clamp(std::floor(value + 0.5), -2147483647.0, 2147483647.0));
+}
+
+int32_t saturated(int64_t value)
+{
+    return int32_t(std::clamp<int64_t>(value, -INT32_MAX, INT32_MAX));
+}
+
+TNxPoint between(TNxPoint a, TNxPoint b, double t)
+{
+    return {to_fixed(a.x + t * (double(b.x) - a.x)), to_fixed(a.y + t * (double(b.y) - a.y))};
+}
+
+// Of the outline alone. A single anchor counts with its control point.
+TNxRect outline_extent(const shape& object)
+{
+    TNxRect extent;
+    extent.SetInvalid();
+    if (object.points.size() == 1) {
+        extent.UnionPt(object.points.front().anchor);
+        extent.UnionPt(object.points.front().c1);
+        return extent;
+    }
+    for (int i = 0; i < segment_count(object); ++i)
+        for (const curve_vertex& vertex : flatten_segment(outline_segment(object, i), bounds_tolerance))
+            extent.UnionPt(vertex.point);
+    return extent;
+}
+
+struct Direction {
+    double x = 0, y = 0;
+
+    bool IsNone() const { return x == 0 && y == 0; }
+};
+
+Direction direction_between(TNxPoint from, TNxPoint to)
+{
+    const double x = double(to.x) - from.x, y = double(to.y) - from.y, length = std::hypot(x, y);
+    return length > 0 ? Direction{x / length, y / length} : Direction{};
+}
+
+Direction direction_at_end(const curve_segment& segment)
+{
+    for (const TNxPoint from : {segment.c2, segment.c1, segment.start})
+        if (const Direction found = direction_between(from, segment.end); !found.IsNone())
+            return found;
+    return {};
+}
+
+Direction direction_at_start(const curve_segment& segment)
+{
+    for (const TNxPoint to : {segment.c1, segment.c2, segment.end})
+        if (const Direction found = direction_between(segment.start, to); !found.IsNone())
+            return found;
+    return {};
+}
+
+// Where the stroke's corners reach further out than half its width.
+void add_miter_tips(const shape& object, const shape& style, TNxRect& extent)
+{
+    for (int i = 0; i < int(object.points.size()); ++i) {
+        const int before = preceding_point(object, i);
+        if (before < 0 || following_point(object, i) < 0)
+            continue;
+        const Direction in = direction_at_end(outline_segment(object, before));
+        const Direction out = direction_at_start(outline_segment(object, i));
+        const double cosine = in.x * out.x + in.y * out.y, half = std::sqrt(std::max(0.0, (1 + cosine) / 2));
+        const double across_x = in.x - out.x, across_y = in.y - out.y, across = std::hypot(across_x, across_y);
+        if (half < 1e-6 || across < 1e-9 || std::lround(65536 / half) > style.miter_limit)
+            continue;
+        const double reach = style.stroke_width / 2.0 / half / across;
+        const TNxPoint anchor = object.points[size_t(i)].anchor;
+        extent.UnionPt({to_fixed(anchor.x + across_x * reach), to_fixed(anchor.y + across_y * reach)});
+    }
+}
+
+Fixed stroke_margin(const shape& object)
+{
+    constexpr int cap_bits = 0xF;
+    const bool square = object.IsOpen() && (object.cap_and_join & cap_bits) == int(ShapeCap::Square);
+    return object.stroke_width / 2 + (square ? object.stroke_width / 4 : 0);
+}
+
+void widen_for_stroke(const shape& object, TNxRect& extent)
+{
+    const int64_t margin = stroke_margin(object);
+    extent = {saturated(extent.left - margin), saturated(extent.top - margin), saturated(extent.right + margin),
+              saturated(extent.bottom + margin)};
+    if (object.cap_and_join >> 4 == int(ShapeJoin::Miter))
+        for_each_outline(object, [&](const shape& outline) { add_miter_tips(outline, object, extent); });
+}
+
+// With the holes, which may reach outside.
+TNxRect set_extents(shape& object)
+{
+    TNxRect extent = outline_extent(object);
+    for (shape& child : list_members<shape>(object.children))
+        extent.Union(set_extents(child));
+    object.extent = extent.Invalid() ? TNxRect::kEmpty : extent;
+    return extent;
+}
+
+Rect touched_pixels(const TNxRect& extent)
+{
+    const auto up = [](Fixed value) { return to_short(int((int64_t(value) + 0xFFFF) >> 16)); };
+    return {to_short(extent.top >> 16), to_short(extent.left >> 16), up(extent.bottom), up(extent.right)};
+}
+
+} // namespace
+
+int segment_count(const shape& object)
+{
+    return std::max(0, int(object.points.size()) - int(object.IsOpen()));
+}
+
+curve_segment outline_segment(const shape& object, int index)
+{
+    const shape_point& from = object.points[size_t(index)];
+    const shape_point& to = object.points[size_t(index + 1) % object.points.size()];
+    return {from.anchor, from.c1, from.c2, to.anchor};
+}
+
+int following_point(const shape& object, int index)
+{
+    if (index + 1 < int(object.points.size()))
+        return index + 1;
+    return object.IsOpen() ? -1 : 0;
+}
+
+int preceding_point(const shape& object, int index)
+{
+    if (index > 0)
+        return index - 1;
+    return object.IsOpen() ? -1 : int(object.points.size()) - 1;
+}
+
+void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>& visit)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (member.type == CruiserType::Shape)
+            visit(static_cast<shape&>(member));
+        else if (is_container(member))
+            for_each_shape_in(static_cast<cruiser_group&>(member), visit);
+    }
+}
+
+void shape_compute_bounds(shape& object)
+{
+    set_extents(object);
+    if (object.flags & shape_flag::stroked && !object.points.empty())
+        widen_for_stroke(object, object.extent);
+    object.bounds = touched_pixels(object.extent);
+    object.origin_h = object.bounds.left;
+    object.origin_v = object.bounds.top;
+}
+
+void refresh_shape(shape& object)
+{
+    release_cruiser(std::exchange(object.rendered, nullptr));
+    release_cruiser(std::exchange(object.rendered_stroke, nullptr));
+    object.masked_copy_stale = true;
+    shape_compute_bounds(object);
+}
+
+TNxRect shape_control_bounds(const shape& object)
+{
+    TNxRect bounds;
+    bounds.SetInvalid();
+    for_each_outline(object, [&](const shape& outline) {
+        for (int i = 0; i < int(outline.points.size()); ++i) {
+            const shape_point& point = outline.points[size_t(i)];
+            bounds.UnionPt(point.anchor);
+            if (following_point(outline, i) >= 0 || outline.points.size() == 1)
+                bounds.UnionPt(point.c1);
+            if (following_point(outline, i) >= 0)
+                bounds.UnionPt(point.c2);
+        }
+    });
+    return bounds;
+}
+
+bool is_clockwise(const shape& object)
+{
+    constexpr Fixed coarse = 0x40000;
+    double area = 0;
+    for (int i = 0; i < segment_count(object); ++i) {
+        const std::vector<curve_vertex> line = flatten_segment(outline_segment(object, i), coarse);
+        const double top = object.points.front().anchor.y;
+        for (size_t k = 1; k < line.size(); ++k) {
+            const TNxPoint a = line[k - 1].point, b = line[k].point;
+            area += (double(b.x) - a.x) * (double(a.y) + b.y - 2 * top);
+        }
+    }
+    return area <= 0;
+}
+
+void reverse_shape(shape& object)
+{
+    std::vector<shape_point>& points = object.points;
+    if (points.size() < 2)
+        return;
+    const std::vector<shape_point> old = points;
+    const size_t count = old.size();
+    for (size_t i = 0; i < count; ++i) {
+        points[i] = old[count - 1 - i];
+        const shape_point& passed = old[(2 * count - 2 - i) % count]; // its segment is now that of i
+        points[i].c1 = passed.c2;
+        points[i].c2 = passed.c1;
+        points[i].flags &= ~point_flag::segment_selected;
+        points[i].flags |= passed.flags & point_flag::segment_selected;
+    }
+    if (!object.IsOpen())
+        return;
+    shape_point& last = points.back(); // its control points belong to no segment: the next one will go straight on
+    last.c1 = last.c2 = reflected_point(points[count - 2].c2, last.anchor);
+}
+
+void shape_set_winding(shape& object, bool clockwise)
+{
+    if (object.IsOpen())
+        return;
+    if (is_clockwise(object) != clockwise)
+        reverse_shape(object);
+    for (shape& child : list_members<shape>(object.children))
+        shape_set_winding(child, !clockwise);
+}
+
+void change_shape_points(shape& object, const ShapePointChange& change)
+{
+    for_each_outline(object, [&](shape& outline) {
+        for (shape_point& point : outline.points) {
+            point.anchor = change(point.anchor);
+            point.c1 = change(point.c1);
+            point.c2 = change(point.c2);
+        }
+    });
+    refresh_shape(object);
+}
+
+void offset_shape(shape& object, Fixed dh, Fixed dv)
+{
+    change_shape_points(object, [=](TNxPoint point) { return moved_point(point, {dh, dv}); });
+}
+
+bool split_segment(shape& object, int index, Fixed t)
+{
+    if (object.points.size() >= shape::most_points)
+        return false;
+    const curve_segment whole_segment = outline_segment(object, index);
+    const double at = double(t) / whole;
+    shape_point& before = object.points[size_t(index)];
+    shape_point made;
+    if (whole_segment.IsStraight()) {
+        made.anchor = between(whole_segment.start, whole_segment.end, at);
+        before.c2 = between(whole_segment.start, made.anchor, 0.5);
+        made.c1 = between(made.anchor, whole_segment.end, 0.5);
+        made.c2 = whole_segment.end;
+    } else {
+        const TNxPoint l1 = between(whole_segment.start, whole_segment.c1, at);
+        const TNxPoint inner = between(whole_segment.c1, whole_segment.c2, at);
+        const TNxPoint r2 = between(whole_segment.c2, whole_segment.end, at);
+        before.c1 = l1;
+        before.c2 = between(l1, inner, at);
+        made.c1 = between(inner, r2, at);
+        made.c2 = r2;
+        made.anchor = between(before.c2, made.c1, at);
+    }
+    object.points.insert(object.points.begin() + index + 1, made);
+    return true;
+}
+
+void open_path(shape& object)
+{
+    object.flags |= shape_flag::open_path;
+}
+
+void close_path(shape& object)
+{
+    object.flags &= ~shape_flag::open_path;
+    if (object.points.empty())
+        return;
+    shape_point& last = object.points.back();
+    last.c1 = last.anchor;
+    last.c2 = object.points.front().anchor;
+}
+
+shape* copy_shape(const shape& original)
+{
+    auto* const copy = new shape;
+    copy->depth = original.depth;
+    copy->selected = original.selected;
+    copy->open = original.open;
+    copy->flags = original.flags & ~(cruiser_flag::clone_source | cruiser_flag::prints_as_pixels);
+    copy->name = original.name;
+    copy->link_url = original.link_url;
+    copy->carried_value = original.carried_value;
+    copy->origin_h = original.origin_h;
+    copy->origin_v = original.origin_v;
+    copy->bounds = original.bounds;
+    copy->render_mode = original.render_mode;
+    copy->cap_and_join = original.cap_and_join;
+    copy->spare = original.spare;
+    copy->fill_color = original.fill_color;
+    copy->stroke_color = original.stroke_color;
+    copy->stroke_width = original.stroke_width;
+    copy->miter_limit = original.miter_limit;
+    copy->flatness = original.flatness;
+    copy->points = original.points;
+    copy->extent = original.extent;
+    copy->fill_opacity = original.fill_opacity;
+    copy->stroke_opacity = original.stroke_opacity;
+    for (const shape& child : list_members<shape>(original.children))
+        list_append(&copy->children, copy_shape(child));
+    return copy;
+}
+
+TNxPoint reflected_point(TNxPoint point, TNxPoint centre)
+{
+    return {saturated(2 * int64_t(centre.x) - point.x), saturated(2 * int64_t(centre.y) - point.y)};
+}
+
+TNxPoint moved_point(TNxPoint point, TNxPoint delta)
+{
+    return {saturated(int64_t(point.x) + delta.x), saturated(int64_t(point.y) + delta.y)};
+}

@@ -1,0 +1,165 @@
+#include "tavolin/shapes/shape_outline.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/shapes/shape_record.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+TNxPoint at(double x, double y)
+{
+    return {Fixed(x * one), Fixed(y * one)};
+}
+
+Owned<shape> polygon(std::initializer_list<TNxPoint> corners, bool open = false)
+{
+    Owned<shape> made(new shape);
+    for (const TNxPoint corner : corners)
+        made->points.push_back({0, corner, corner, corner});
+    for (size_t i = 0; i < corners.size(); ++i)
+        made->points[i].c2 = made->points[(i + 1) % corners.size()].anchor;
+    if (open)
+        made->flags |= shape_flag::open_path;
+    return made;
+}
+
+TEST(ShapeOutlines, BoundsCoverTheStroke)
+{
+    struct Case {
+        bool open;
+        ShapeCap cap;
+        ShapeJoin join;
+        double miter_limit;
+        TNxRect expected;
+    };
+    const auto rect = [](double left, double top, double right, double bottom) {
+        return TNxRect(at(left, top), at(right, bottom));
+    };
+    for (const Case& one_case : {
+             Case{true, ShapeCap::Square, ShapeJoin::Round, 7, rect(7, 7, 23, 23)},
+             Case{true, ShapeCap::Butt, ShapeJoin::Round, 7, rect(8, 8, 22, 22)},
+             Case{false, ShapeCap::Square, ShapeJoin::Round, 7, rect(8, 8, 22, 22)},
+             Case{false, ShapeCap::Butt, ShapeJoin::Miter, 1, rect(8, 8, 22, 22)},
+         }) {
+        const Owned<shape> box = polygon({at(10, 10), at(20, 10), at(20, 20), at(10, 20)}, one_case.open);
+        box->flags |= shape_flag::stroked;
+        box->stroke_width = 4 * one;
+        box->miter_limit = Fixed(one_case.miter_limit * one);
+        box->cap_and_join = uint8_t(int(one_case.cap) | int(one_case.join) << 4);
+        shape_compute_bounds(*box);
+        EXPECT_EQ(box->extent, one_case.expected) << int(one_case.cap) << int(one_case.join);
+    }
+    const Owned<shape> spike = polygon({at(0, 0), at(40, 10), at(0, 20)});
+    spike->flags |= shape_flag::stroked;
+    spike->stroke_width = 4 * one;
+    spike->miter_limit = 7 * one;
+    shape_compute_bounds(*spike);
+    EXPECT_NEAR(spike->extent.right / 65536.0, 40 + 2 / std::sin(std::atan(0.25)), 0.01);
+}
+
+TEST(ShapeOutlines, RunTheOtherWayWithTheSameCurves)
+{
+    const Owned<shape> oval(new shape);
+    make_oval_outline(*oval, {0, 0, 100, 200});
+    EXPECT_TRUE(is_clockwise(*oval));
+    const std::vector<shape_point> before = oval->points;
+    shape_set_winding(*oval, false);
+    EXPECT_FALSE(is_clockwise(*oval));
+    EXPECT_EQ(oval->extent, TNxRect(0, 0, 200 * one, 100 * one));
+    shape_set_winding(*oval, true);
+    EXPECT_EQ(oval->points, before);
+}
+
+TEST(ShapeOutlines, SplitWithoutChangingTheCurve)
+{
+    const Owned<shape> oval(new shape);
+    make_oval_outline(*oval, {0, 0, 100, 200});
+    const std::vector<curve_vertex> before = flatten_segment(outline_segment(*oval, 0), one);
+    ASSERT_TRUE(split_segment(*oval, 0, one / 2));
+    EXPECT_EQ(oval->points.size(), 5u);
+    const TNxPoint middle = before[before.size() / 2].point;
+    EXPECT_NEAR(oval->points[1].anchor.x, middle.x, 4);
+    EXPECT_NEAR(oval->points[1].anchor.y, middle.y, 4);
+}
+
+TEST(ShapeOutlines, HolesAreOutside)
+{
+    const Owned<shape> outer = polygon({at(0, 0), at(100, 0), at(100, 100), at(0, 100)});
+    outer->flags |= shape_flag::filled;
+    Owned<shape> hole = polygon({at(20, 20), at(80, 20), at(80, 80), at(20, 80)});
+    Owned<shape> island = polygon({at(40, 40), at(60, 40), at(60, 60), at(40, 60)});
+    list_append(&hole->children, island.release());
+    list_append(&outer->children, hole.release());
+    shape_set_winding(*outer, true);
+    EXPECT_TRUE(point_in_shape_fill(at(10, 10), *outer));
+    EXPECT_FALSE(point_in_shape_fill(at(30, 30), *outer));
+    EXPECT_TRUE(point_in_shape_fill(at(50, 50), *outer));
+    EXPECT_FALSE(point_in_shape_fill(at(150, 50), *outer));
+}
+
+TEST(ShapeRecords, TakeTheSizeThatScriptsTellOf)
+{
+    ListHead list;
+    Owned<shape> triangle = polygon({at(0, 0), at(1, 0), at(0, 1)});
+    list_append(&list, triangle.get());
+    std::stringstream stream;
+    write_shape_stream(list, stream);
+    EXPECT_EQ(stream.str().size(), 274u);
+    list_init(&list);
+
+    ListHead read;
+    ASSERT_TRUE(read_shape_stream(stream, read));
+    ASSERT_EQ(list_count(&read), 1);
+    const Owned<shape> same(static_cast<shape*>(read.next));
+    EXPECT_EQ(same->points, triangle->points);
+}
+
+struct ShapeLayers : DocumentTest {
+    uint32_t PixelAt(int h, int v)
+    {
+        uint32_t pixel = 0;
+        composite_row(document.get(), v, h, 1, &pixel, {});
+        return pixel & 0xFFFFFF;
+    }
+};
+
+TEST_F(ShapeLayers, AreDrawnAndUndone)
+{
+    const uint32_t white_paper = 0xFFFFFF;
+    default_shape().fill_color = 0x2040C0;
+    const shape& oval = new_shape_from_rect(*document, {100, 100, 200, 300}, ShapeKind::Oval);
+    EXPECT_EQ(document->current_layer, &oval);
+    EXPECT_EQ(PixelAt(200, 150), 0x2040C0u);
+    EXPECT_EQ(PixelAt(102, 102), white_paper);
+    undo_last(false);
+    EXPECT_EQ(PixelAt(200, 150), white_paper);
+    redo_last();
+    EXPECT_EQ(PixelAt(200, 150), 0x2040C0u);
+}
+
+TEST_F(ShapeLayers, LookTheSameInTheWindowAndFlattened)
+{
+    default_shape().fill_color = 0x2040C0;
+    shape& oval = new_shape_from_rect(*document, {10, 10, 60, 90}, ShapeKind::Oval);
+    oval.flags |= shape_flag::stroked | 12u << shape_flag::fill_method_shift;
+    oval.stroke_opacity = 0x8000;
+    refresh_shape(oval);
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    for (int v = 0; v < 70; ++v)
+        for (int h = 0; h < 100; ++h)
+            ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, PixelAt(h, v)) << h << ' ' << v;
+}
+
+} // namespace
