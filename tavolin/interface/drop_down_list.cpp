@@ -55,8 +55,9 @@ void CDropDownListControl::Draw(Graphics& graphics)
 void CDropDownListControl::Click(const EventRecord&)
 {
     const std::vector<CellInfo> cells = Cells();
+    // Without a name nothing is chosen yet.
     const std::string present = CurrentCell().name;
-    const auto current = std::ranges::find(cells, present, &CellInfo::name);
+    const auto current = present.empty() ? cells.end() : std::ranges::find(cells, present, &CellInfo::name);
     Point corner = {int16_t(Place().top), int16_t(Place().left)};
     LocalToGlobal(&corner);
     const RECT anchor = {corner.h, corner.v, corner.h + Place().right - Place().left,
@@ -67,6 +68,6 @@ void CDropDownListControl::Click(const EventRecord&)
         choose_cell(seen_in(View(), cells), current == cells.end() ? -1 : int(current - cells.begin()), anchor);
     is_open = false;
     Redraw(true);
-    if (chosen >= 0 && cells[size_t(chosen)].name != present)
+    if (chosen >= 0 && cells.begin() + chosen != current)
         SelectionChanged(cells[size_t(chosen)]);
 }

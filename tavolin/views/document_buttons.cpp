@@ -168,7 +168,7 @@ void choose_drawing_mode(Point place)
     const auto now = int16_t(drawing_mode(*current_document()) + 1);
     menu.Check(now);
     if (const int16_t chosen = menu.Choose(place, now))
-        set_frisket_draw_mode(chosen - 1);
+        set_and_record_frisket_draw_mode(chosen - 1);
 }
 
 constexpr DocumentButton beside_picture[] = {

@@ -13,7 +13,6 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
@@ -74,8 +73,7 @@ bool choose_drawing_mode(const EventRecord& event)
     if (event.modifiers & (cmdKey | controlKey) || key < first_key || key > last_key ||
         (character >= '0' && character <= '3') || !get_current_edit_area())
         return false;
-    if (key == first_key || picture_has_selection(current_document()))
-        set_frisket_draw_mode(int(key - first_key));
+    set_and_record_frisket_draw_mode(int(key - first_key));
     return true;
 }
 

@@ -44,8 +44,6 @@ private:
     void ReadPen(const DocMouseEvent& event);
     void EndStroke(const DocMouseEvent& event);
 
-    // The eraser shape becomes a brush of liquid ink while it works on such a layer.
-
     BrushResize m_resize;
     StrokePath m_path;
     StrokePointFilter m_points;

@@ -3,6 +3,7 @@
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
 
@@ -40,6 +41,34 @@ public:
 
 protected:
     void Layout(int, int) override { slider->SetPlace({10, 4, 110, 40}); }
+};
+
+// Nothing is chosen yet, and the list offers something to do that has no name.
+class ListOfActions : public CDropDownListControl
+{
+public:
+    ListOfActions() : CDropDownListControl(test_object) {}
+    std::wstring done;
+
+protected:
+    CellInfo CurrentCell() const override { return {{}, L"Nothing", nullptr, nullptr}; }
+    std::vector<CellInfo> Cells() const override { return {{{}, L"Act", nullptr, nullptr}}; }
+    void SelectionChanged(const CellInfo& chosen) override { done = chosen.label; }
+};
+
+class ListPalette : public PaletteWindow
+{
+public:
+    ListPalette()
+    {
+        list = Add(std::make_unique<ListOfActions>());
+        SetBounds({10, 10, 130, 60});
+        Show(true);
+    }
+    ListOfActions* list;
+
+protected:
+    void Layout(int, int) override { list->SetPlace({10, 4, 110, 40}); }
 };
 
 struct PaletteOnScreen : testing::Test {
@@ -84,4 +113,14 @@ TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
     const uint32_t before = screen.Pixel(100, 42);
     SetObjectsValue(test_object, 0x10000, true);
     EXPECT_NE(screen.Pixel(100, 42), before);
+}
+
+TEST_F(PaletteOnScreen, ListsOfferActionsWhileNothingIsChosen)
+{
+    ListPalette palette;
+    HandleEvents();
+    screen.Click(50, 30);
+    screen.Click(50, 62);
+    HandleEvents();
+    EXPECT_EQ(palette.list->done, L"Act");
 }

@@ -17,6 +17,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket.h"
 #include "tavolin/views/current_tool.h"
 
 #include <sstream>
@@ -193,6 +194,16 @@ TEST_F(EditingTools, AreRecordedWithWhatTheySelect)
     select_nothing(document);
     Play(script);
     EXPECT_EQ(selected(), before);
+}
+
+TEST_F(EditingTools, PaintOutsideASelectionOnlyWhereThereIsOne)
+{
+    select_rectangle(document, {10, 10, 60, 60}, SelectionMode::Replace);
+    EXPECT_EQ(Recorded([] { set_and_record_frisket_draw_mode(1); }), "frisket_draw_mode 1\n");
+    EXPECT_TRUE(document->path_mode);
+    clear_selection(document);
+    Play("frisket_draw_mode 1\n");
+    EXPECT_FALSE(document->selection_active);
 }
 
 TEST_F(EditingTools, KeepTheWandInsideItsRectangle)
