@@ -32,7 +32,7 @@ void document_was_saved(canvas& document)
 // "Tree.rif" is followed by "Tree_001.rif", and that by "Tree_002.rif".
 std::wstring next_version_name(const std::filesystem::path& file)
 {
-    std::wstring name = file.stem().wstring();
+    std::wstring name = to_wide(file.stem());
     int number = 0;
     const size_t mark = name.rfind(L'_');
     if (mark != name.npos && name.size() - mark == 4 &&
@@ -45,8 +45,8 @@ std::wstring next_version_name(const std::filesystem::path& file)
     do {
         std::wstring digits = std::to_wstring(++number);
         digits.insert(0, digits.size() < 3 ? 3 - digits.size() : 0, L'0');
-        next = name + L'_' + digits + file.extension().wstring();
-    } while (std::filesystem::exists(file.parent_path() / next, error));
+        next = name + L'_' + digits + to_wide(file.extension());
+    } while (std::filesystem::exists(file.parent_path() / to_path(next), error));
     return next;
 }
 
@@ -94,7 +94,7 @@ void save_next_version()
         return;
     }
     const TNxStringUTF8 name = document->file_name;
-    document->SetFileName(next_version_name(document->GetFilePath().GetWide()));
+    document->SetFileName(next_version_name(document->GetFilePath().GetUTF8()));
     if (save_document(document))
         document_was_saved(*document);
     else

@@ -18,6 +18,7 @@ namespace
 constexpr int16_t message_no_room = 20;
 constexpr int16_t file_names_list = 4000;
 constexpr int16_t backup_suffix = 2;
+constexpr int64_t scarce_room = 0x200000; // then the file itself shows whether it fits: estimates are rough
 constexpr int most_backups = 999;
 constexpr uint32_t longest_kept_name = 50; // characters; with four bytes each a name still fits
 
@@ -55,7 +56,7 @@ std::unique_ptr<output_file> output_file::Create(const TNxStringUTF8& path, int6
     const fs::path place = path.GetUTF8();
     std::error_code error;
     const fs::space_info space = fs::space(place.parent_path(), error);
-    if (!error && int64_t(space.available) < expected_size) {
+    if (!error && int64_t(space.available) < expected_size && int64_t(space.available) >= scarce_room) {
         show_alert_message(message_no_room);
         return nullptr;
     }

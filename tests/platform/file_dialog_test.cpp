@@ -33,6 +33,8 @@ TEST(FileNames, TakeTheExtensionOfTheChosenType)
     EXPECT_EQ(name_for_filter(L"sea.jpeg", filters, 1), L"sea.png");
     EXPECT_EQ(name_for_filter(L"sea.v2", filters, 1), L"sea.v2.png") << "only a known extension is replaced";
     EXPECT_EQ(name_for_filter(L"sea", filters, 2), L"sea");
+    EXPECT_EQ(filter_for_name(L"sea.PNG", filters, 0), 1);
+    EXPECT_EQ(filter_for_name(L"sea.v2", filters, 0), 0);
 }
 
 namespace
@@ -103,6 +105,21 @@ TEST_F(FileDialogs, ReplacingIsAskedForAndCancelChangesNothing)
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(dialog.Run());
     EXPECT_EQ(dialog.Path(), Path("new.png"));
+}
+
+TEST_F(FileDialogs, ATypedExtensionChoosesTheType)
+{
+    dialog.save = true;
+    dialog.name = L"sea";
+    dialog.filters = {{L"Pictures", L"*.png"}, {L"Photographs", L"*.jpg;*.jpeg"}};
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('A');
+    screen.ReleaseKey(VK_CONTROL);
+    screen.TypeText(L"sky.jpeg");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("sky.jpeg"));
+    EXPECT_EQ(dialog.filter, 1);
 }
 
 TEST_F(FileDialogs, TheLastFolderIsRememberedByPurpose)

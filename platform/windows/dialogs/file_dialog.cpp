@@ -74,7 +74,8 @@ public:
         SetSize({theme::scaled(760), theme::scaled(470)}, true);
         GoTo(StartFolder());
         FocusFirst(wanted.save ? Item(name_id) : Item(list_id));
-        SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(std::min(wanted.name.rfind(L'.'), wanted.name.size())));
+        const std::wstring proposed = GetWindowText(Item(name_id));
+        SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(std::min(proposed.rfind(L'.'), proposed.size())));
     }
 
     const std::wstring& Folder() const { return folder; }
@@ -217,6 +218,8 @@ private:
             filter = 0;
         SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(filter), 0);
         EnableWindow(Item(type_id), wanted.filters.size() > 1);
+        if (wanted.save)
+            SetWindowTextW(Item(name_id), name_for_filter(wanted.name, wanted.filters, filter));
     }
 
     bool OptionCounts(size_t index) const
@@ -397,6 +400,10 @@ private:
 
     bool MaySave(const std::wstring& in_folder, std::wstring& file)
     {
+        if (const int typed = filter_for_name(file, wanted.filters, filter); typed != filter) {
+            SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(typed), 0);
+            ChooseFilter(typed);
+        }
         file = name_for_filter(file, wanted.filters, filter);
         if (file.find(L'.') == std::wstring::npos && !wanted.default_extension.empty())
             file += L"." + wanted.default_extension;

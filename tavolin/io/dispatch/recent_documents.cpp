@@ -84,12 +84,13 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
     if (path.empty())
         return;
     std::vector<recent_document>& entries = the_list();
-    if (const auto known = find_entry(path); known != entries.end()) {
+    const auto known = find_entry(path);
+    if (known != entries.end() && !bring_to_top) {
         known->open = true;
         known->frame = frame;
-        if (bring_to_top)
-            std::rotate(entries.begin(), known, known + 1);
     } else {
+        if (known != entries.end())
+            entries.erase(known);
         entries.insert(entries.begin(), {path, title.empty() ? path : title, true, frame});
         if (entries.size() > size_t(entries_wanted()))
             entries.pop_back();

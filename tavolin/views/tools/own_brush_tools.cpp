@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/own_brush_tools.h"
 
 #include "platform/settings/folders.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
@@ -161,7 +162,7 @@ void CSubstitutedBrushTool::LoadVariant()
     m_loaded = BrushName();
     const fs::path file = file_of(m_loaded);
     std::ifstream in(file);
-    if (!in || !read_brush_variant_xml(m_variant, in, file.wstring()))
+    if (!in || !read_brush_variant_xml(m_variant, in, to_wide(file)))
         m_variant = BuildDefaultVariant();
     get_variant_swap().Bind(&m_variant);
     invalidate_brush_ghost();

@@ -1,0 +1,275 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include "platform/toolbox/memory.h"
+#include "riplib/picture_database.h"
+
+#include <array>
+#include <sstream>
+
+namespace
+{
+
+// A document that holds whatever can stand in one, painted with brushes.
+class EveryLayer : public Painter
+{
+protected:
+    EveryLayer()
+    {
+        Feature::Instance().Add("LayerGroups");
+        Stroke({At(20, 20), At(200, 120)});
+        AddPaintedLayer();
+        AddFloater();
+        AddReference();
+        AddGroupWithMaskedLayer();
+        AddWaterColor();
+        AddInk();
+        AddShape();
+        AddChannel(*document, L"Himmel \x00FC" L"ber \x65E5");
+        set_current_layer(document, static_cast<cruiser*>(document->members.next));
+    }
+
+    void AddChannel(picture& owner, const wchar_t* name)
+    {
+        mask_channel* const channel = new_mask_channel(document, &owner, name);
+        ASSERT_TRUE(channel);
+        channel->view_masked = false;
+        channel->color = 0x80123456;
+        const std::vector<uint8_t> values = {1, 2, 3, 250};
+        channel->database->pb_put_mask_packed(100, 200, 4, values.data());
+    }
+
+    void AddPaintedLayer()
+    {
+        layer* const painted = AddLayer();
+        painted->name = L"\x00DC" L"ber dem Meer";
+        painted->opacity = 0x9000;
+        painted->composite_method = 12;
+        painted->link_url = L"Ein Gru\x00DF";
+        Stroke({At(60, 60), At(250, 200, 0.5)});
+        ASSERT_TRUE(ensure_impasto_depth_database(painted));
+        const std::array<uint32_t, 3> depth = {0x9000, 0x7123, 0x8456};
+        painted->depth_plane->pb_put(painted->content_v + 70, painted->content_h + 90, 3, depth.data());
+    }
+
+    void AddFloater()
+    {
+        auto* const holder = static_cast<layer*>(document->current_layer);
+        select_covered(
+            document, {80, 80, 140, 140}, [](int, int, int count, uint8_t* to) { std::fill_n(to, count, 255); },
+            SelectionMode::Replace);
+        ASSERT_TRUE(float_selection_to_layer(document, holder, {}));
+        ASSERT_FALSE(list_is_empty(&holder->members));
+    }
+
+    layer* NewLayer(const Rect& area) const
+    {
+        layer* const made = new_layer_for_rect(document, area, 0xFFFFFFFF);
+        made->bounds = area;
+        made->origin_h = int16_t(area.left - made->content_h);
+        made->origin_v = int16_t(area.top - made->content_v);
+        const std::vector<uint32_t> row(20, 0x00112233);
+        made->pixels->pb_put(made->content_v + 3, made->content_h + 4, 20, row.data());
+        return made;
+    }
+
+    void AddReference()
+    {
+        layer* const shown = NewLayer({10, 12, 80, 90});
+        layer* const source = NewLayer({5, 6, 40, 50});
+        shown->name = L"Reference";
+        list_append(&document->members, shown);
+        shown->reference_kind = ReferenceKind::Picture;
+        shown->reference_source = source;
+        shown->transform = {0x70000, 0x80000, 0x10000, 0x2000, -0x2000, 0x10000, 0xF000, 1, 2, 0xF000, 0x90000, 0xA0000};
+    }
+
+    void AddGroupWithMaskedLayer()
+    {
+        cruiser_group* const outer = new_cruiser_group();
+        outer->name = L"Outer";
+        outer->flags |= cruiser_flag::hidden;
+        cruiser_group* const inner = new_cruiser_group();
+        inner->name = L"Inner";
+        list_append(&document->members, outer);
+        list_append(&outer->members, inner);
+        layer* const masked = AddLayer();
+        Stroke({At(100, 200), At(400, 20)});
+        list_remove(masked);
+        list_append(&inner->members, masked);
+        masked->flags |= cruiser_flag::locked;
+        AddChannel(*masked, L"Channel");
+        ASSERT_TRUE(create_layer_mask_channel(masked, masked->bounds, {0, 0, 300, 600}, 255));
+        const std::vector<uint8_t> values = {0, 7, 99, 200};
+        masked->layer_mask->database->pb_put_mask_packed(50, 60, 4, values.data());
+        masked->layer_mask->mask_enabled = true;
+        layer_content_bounds(masked, true);
+        update_group_bounds(*outer);
+    }
+
+    void AddWaterColor()
+    {
+        set_current_layer(document, nullptr);
+        BrushVariant brush = PlainBrush();
+        brush.pen_type = PaintMethod::GrainWetSubtractive;
+        brush.wet = true;
+        brush.wetness = 30;
+        brush.dry_rate = 0.1f;
+        brush.opacity = 0.5f;
+        Use(brush);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(100, 100), At(200, 120)});
+        ASSERT_TRUE(as_water_color(document->current_layer));
+    }
+
+    void AddInk()
+    {
+        set_current_layer(document, nullptr);
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = DabType::LiquidInkAirbrush;
+        brush.liquid_ink_type = LiquidInkType::InkPlusColor;
+        Use(brush);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(300, 100), At(340, 110)});
+        ASSERT_TRUE(dynamic_cast<liquid_ink_layer*>(document->current_layer));
+        Use(PlainBrush());
+    }
+
+    void AddShape()
+    {
+        auto* const outline = new shape;
+        outline->name = L"Outline";
+        outline->point_count = 2;
+        outline->points = NewHandleClear(3 * 40);
+        outline->fill_color = 0x445566;
+        outline->stroke_width = 0x18000;
+        list_append(&document->members, outline);
+    }
+
+    std::string Save(canvas& saved) const
+    {
+        std::ostringstream stream;
+        EXPECT_EQ(write_riff_document(stream, saved, {}), 0);
+        return stream.str();
+    }
+};
+
+// What a plane holds below the bounds of its owner; empty without one.
+std::vector<uint32_t> plane_of(const picture& owner, const picture_database& plane)
+{
+    std::vector<uint32_t> pixels;
+    if (!database_ref_is_valid(plane))
+        return pixels;
+    const Rect area = owner.is_canvas ? Rect{0, 0, owner.height, owner.width} : owner.bounds;
+    for (int v = area.top; v < area.bottom; ++v) {
+        std::vector<uint32_t> row(size_t(area.right - area.left));
+        plane->pb_get(v - owner.origin_v, area.left - owner.origin_h, int(row.size()), row.data());
+        pixels.insert(pixels.end(), row.begin(), row.end());
+    }
+    return pixels;
+}
+
+std::vector<uint8_t> channel_of(const picture& owner, const mask_channel& channel)
+{
+    const Rect area = owner.is_canvas ? Rect{0, 0, owner.height, owner.width} : owner.bounds;
+    std::vector<uint8_t> values;
+    for (int v = area.top; v < area.bottom; ++v) {
+        std::vector<uint8_t> row(size_t(area.right - area.left));
+        channel.database->pb_get_mask_packed(v - owner.origin_v, area.left - owner.origin_h, int(row.size()),
+                                             row.data(), false);
+        values.insert(values.end(), row.begin(), row.end());
+    }
+    return values;
+}
+
+std::vector<uint8_t> mask_of(const cruiser& owner)
+{
+    std::vector<uint8_t> values;
+    if (!owner.layer_mask)
+        return values;
+    const Rect area = mask_channel_get_bounds(*owner.layer_mask);
+    values.resize(size_t(area.bottom - area.top) * size_t(area.right - area.left));
+    for (int v = 0; v < area.bottom - area.top; ++v)
+        owner.layer_mask->database->pb_get_mask_packed(v, 0, area.right - area.left,
+                                                       &values[size_t(v) * size_t(area.right - area.left)], false);
+    return values;
+}
+
+void expect_same_picture(const picture& a, const picture& b)
+{
+    for (const auto plane : {&picture::pixels, &picture::wet_plane, &picture::depth_plane, &picture::digital_wet_plane})
+        EXPECT_TRUE(plane_of(a, a.*plane) == plane_of(b, b.*plane)) << "another plane";
+    ASSERT_EQ(list_count(&a.mask_channels), list_count(&b.mask_channels));
+    auto other = list_members<mask_channel>(b.mask_channels).begin();
+    for (const mask_channel& channel : list_members<mask_channel>(a.mask_channels)) {
+        const mask_channel& same = *other;
+        EXPECT_EQ(channel.name, same.name);
+        EXPECT_EQ(channel.color, same.color);
+        EXPECT_EQ(channel.view_masked, same.view_masked);
+        EXPECT_TRUE(channel_of(a, channel) == channel_of(b, same));
+        ++other;
+    }
+}
+
+void expect_same_members(const cruiser_group& a, const cruiser_group& b)
+{
+    ASSERT_EQ(list_count(&a.members), list_count(&b.members)) << a.name.GetUTF8();
+    auto other = list_members<cruiser>(b.members).begin();
+    for (const cruiser& object : list_members<cruiser>(a.members)) {
+        const cruiser& same = *other;
+        SCOPED_TRACE(object.name.GetUTF8());
+        EXPECT_EQ(object.type, same.type);
+        EXPECT_EQ(object.name, same.name);
+        EXPECT_EQ(object.flags, same.flags);
+        EXPECT_EQ(object.link_url, same.link_url);
+        EXPECT_TRUE(mask_of(object) == mask_of(same));
+        if (const auto* const image = dynamic_cast<const layer*>(&object)) {
+            const auto& read = dynamic_cast<const layer&>(same);
+            EXPECT_EQ(image->bounds, read.bounds);
+            EXPECT_EQ(image->opacity, read.opacity);
+            EXPECT_EQ(image->composite_method, read.composite_method);
+            EXPECT_EQ(image->depth_method, read.depth_method);
+            EXPECT_EQ(image->reference_kind, read.reference_kind);
+            expect_same_picture(*image, read);
+            if (image->reference_source) {
+                EXPECT_EQ(image->transform, read.transform);
+                ASSERT_TRUE(read.reference_source);
+                expect_same_picture(*image->reference_source, *read.reference_source);
+            }
+        }
+        if (const auto* const group = dynamic_cast<const cruiser_group*>(&object))
+            expect_same_members(*group, dynamic_cast<const cruiser_group&>(same));
+        ++other;
+    }
+}
+
+} // namespace
+
+TEST_F(EveryLayer, ComesBackBitByBit)
+{
+    for (const bool uncompressed : {false, true}) {
+        document->uncompressed = uncompressed;
+        const std::string file = Save(*document);
+        std::istringstream stream(file);
+        const Owned<canvas> read(read_riff_document(stream, L"", {}));
+        ASSERT_TRUE(read);
+        expect_same_picture(*document, *read);
+        expect_same_members(*document, *read);
+        EXPECT_TRUE(read->current_layer == static_cast<cruiser*>(read->members.next));
+        EXPECT_TRUE(Save(*read) == file) << "saved again, the file is another one";
+    }
+}
