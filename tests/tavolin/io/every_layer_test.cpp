@@ -12,10 +12,10 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
-#include "platform/toolbox/memory.h"
 #include "riplib/picture_database.h"
 
 #include <array>
@@ -39,7 +39,8 @@ protected:
         AddWaterColor();
         AddInk();
         AddShape();
-        AddChannel(*document, L"Himmel \x00FC" L"ber \x65E5");
+        AddChannel(*document, L"Himmel \x00FC"
+                              L"ber \x65E5");
         set_current_layer(document, static_cast<cruiser*>(document->members.next));
     }
 
@@ -56,7 +57,8 @@ protected:
     void AddPaintedLayer()
     {
         layer* const painted = AddLayer();
-        painted->name = L"\x00DC" L"ber dem Meer";
+        painted->name = L"\x00DC"
+                        L"ber dem Meer";
         painted->opacity = 0x9000;
         painted->composite_method = 12;
         painted->link_url = L"Ein Gru\x00DF";
@@ -95,7 +97,8 @@ protected:
         list_append(&document->members, shown);
         shown->reference_kind = ReferenceKind::Picture;
         shown->reference_source = source;
-        shown->transform = {0x70000, 0x80000, 0x10000, 0x2000, -0x2000, 0x10000, 0xF000, 1, 2, 0xF000, 0x90000, 0xA0000};
+        shown->transform = {0x70000, 0x80000, 0x10000, 0x2000, -0x2000, 0x10000,
+                            0xF000,  1,       2,       0xF000, 0x90000, 0xA0000};
     }
 
     void AddGroupWithMaskedLayer()
@@ -151,10 +154,9 @@ protected:
 
     void AddShape()
     {
-        auto* const outline = new shape;
+        shape* const outline = new_shape_layer(*document);
+        make_oval_outline(*outline, {20, 30, 90, 200});
         outline->name = L"Outline";
-        outline->point_count = 2;
-        outline->points = NewHandleClear(3 * 40);
         outline->fill_color = 0x445566;
         outline->stroke_width = 0x18000;
         list_append(&document->members, outline);
@@ -250,6 +252,12 @@ void expect_same_members(const cruiser_group& a, const cruiser_group& b)
                 ASSERT_TRUE(read.reference_source);
                 expect_same_picture(*image->reference_source, *read.reference_source);
             }
+        }
+        if (const auto* const outline = dynamic_cast<const shape*>(&object)) {
+            const auto& read = dynamic_cast<const shape&>(same);
+            EXPECT_EQ(outline->points, read.points);
+            EXPECT_EQ(outline->fill_color, read.fill_color);
+            EXPECT_EQ(outline->stroke_width, read.stroke_width);
         }
         if (const auto* const group = dynamic_cast<const cruiser_group*>(&object))
             expect_same_members(*group, dynamic_cast<const cruiser_group&>(same));
