@@ -3,6 +3,7 @@
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/file_scripts.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/formats/jpeg_options.h"
@@ -112,11 +113,14 @@ bool save_document_as(canvas* document)
         const bool starts_format = document->follow_last_format;
         if (!CommandScope::Enter(CommandScope::generic_command))
             break;
-        const int16_t result = save_document_by_type(document, {.keep_alpha = true, .keep_backup = backup_on_save()});
+        constexpr bool keep_alpha = true;
+        const int16_t result =
+            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save()});
         CommandScope::Leave();
         if (result == 0) {
             if (starts_format)
                 last_format() = chosen.format;
+            record_save_as(*document, keep_alpha);
             document->from_file = true;
             document->name = document->file_name;
             return true;
@@ -133,7 +137,9 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
     if (!document)
         return false;
     if (!ask_for_name && document->from_file &&
-        save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask}) == 0)
+        save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask}) == 0) {
+        record_save();
         return true;
+    }
     return save_document_as(document);
 }
