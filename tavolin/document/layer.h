@@ -32,6 +32,7 @@ struct layer : picture {
     bool masking_inverted = false;   // item masking
     bool masking_on = false;
     bool transparency_shown = false; // the eye of the layer's transparency in the Channels list
+    bool unlisted = false;           // shows an unfinished change: it has no row in the Layers list
 
     int16_t composite_method = 0; // 0 to 25
     int16_t depth_method = 0;     // 0 to 3

@@ -1,6 +1,7 @@
 #include "tavolin/document/layer_rows.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_script.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
@@ -24,6 +25,8 @@ void append_rows(cruiser_group& holder, int depth, std::vector<LayerRow>& rows)
 {
     for (ListLink* link = holder.members.prev; link != &holder.members; link = link->prev) {
         auto& item = *static_cast<cruiser*>(link);
+        if (item.type == CruiserType::Image && static_cast<const layer&>(item).unlisted)
+            continue;
         item.depth = int16_t(depth);
         rows.push_back({&item, &holder, depth});
         if (shows_members(item))

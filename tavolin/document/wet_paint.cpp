@@ -2,13 +2,23 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
-#include "tavolin/document/picture.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/undo_changes.h"
+#include "tavolin/scripts/undo_steps.h"
 
 #include <vector>
 
 namespace
 {
+
+constexpr int16_t drying_name = 65; // of the undo step
+
+Fixed fringe_of_brush()
+{
+    return Fixed(current_variant().wet_fringe * 65536);
+}
 
 void apply_plane(const picture& owner, const picture_database& plane, Fixed fringe, int row, int column, int count,
                  uint32_t* pixels)
@@ -38,7 +48,21 @@ bool shows_wet_paint(const picture& owner)
 
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)
 {
-    apply_plane(owner, owner.digital_wet_plane, Fixed(current_variant().wet_fringe * 65536), row, column, count,
-                pixels);
+    apply_plane(owner, owner.digital_wet_plane, fringe_of_brush(), row, column, count, pixels);
     apply_plane(owner, owner.digital_wet_plane2, 0, row, column, count, pixels);
+}
+
+void dry_wet_paint(canvas& document, picture& owner)
+{
+    if (!has_wet_paint(owner))
+        return;
+    const bool has_step = &owner == &document ? prepare_undo(&document, false, drying_name)
+                                              : prepare_undo_layer(&document, &owner, false, drying_name);
+    if (has_step) {
+        undo_entry_alias_rect({0, 0, owner.height, owner.width});
+        undo_entry_remember(*owner.digital_wet);
+    }
+    owner.digital_wet->DryAll(&owner, fringe_of_brush());
+    finish_undo_step();
+    mark_document_modified(&document, true);
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+struct canvas;
 struct picture;
 
 // Paint that is still wet and lies beside a picture's pixels.
@@ -15,3 +16,6 @@ bool shows_wet_paint(const picture& owner);
 
 // Lays a picture's wet paint onto a run of its pixels; the position is that of its databases.
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels);
+
+// Lets it dry into the pixels of a document or of its layer, under an undo step of its own.
+void dry_wet_paint(canvas& document, picture& owner);

@@ -16,6 +16,7 @@
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tools/crop_tool.h"
+#include "tavolin/views/tools/transform_tool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -38,6 +39,7 @@ enum PropertyObject : int16_t {
     kFeather = 331,
     kWandTolerance = 333,
     kWandMode = 388,
+    kTransformMode = 488,
 };
 
 std::wstring bar_text(const wchar_t* key)
@@ -172,6 +174,23 @@ std::unique_ptr<PaletteItem> make_eraser_choice()
     return made;
 }
 
+std::unique_ptr<PaletteItem> make_transform_choice()
+{
+    using enum Tools::TransformMode;
+    std::vector<ChoiceItem::Choice> modes;
+    for (const auto& [mode, name] : {std::pair{Move, L"Move"}, {Scale, L"Scale"}, {Rotate, L"Rotate"}, {Skew, L"Skew"},
+                                     {Distort, L"Distort"}, {Perspective, L"Perspective"}})
+        modes.push_back({int16_t(mode), bar_text(name)});
+    return std::make_unique<ChoiceItem>(
+        bar_text(L"Transform"), std::move(modes),
+        ChoiceItem::Source{[] {
+                               const Tools::CTransformTool* const tool = Tools::current_transform_tool();
+                               return int16_t(tool ? tool->Mode() : Move);
+                           },
+                           [](int16_t value) { choose_transform_mode(Tools::TransformMode(value)); }},
+        kTransformMode);
+}
+
 } // namespace
 
 void show_eraser_mode(bool hard)
@@ -187,7 +206,7 @@ bool shows_brush_controls(int16_t section)
 {
     constexpr PropertySection without[] = {PropertySection::Selection, PropertySection::PaintBucket,
                                            PropertySection::MagicWand, PropertySection::Crop,
-                                           PropertySection::PerspectiveGrid};
+                                           PropertySection::PerspectiveGrid, PropertySection::Transform};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
@@ -260,6 +279,11 @@ std::vector<PropertyItem> make_property_items()
         100, {RubberStamp});
     add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
         {RubberStamp, Eraser, Dodge, Burn});
+    add(make_transform_choice(), 420, {Transform});
+    add(std::make_unique<ButtonItem>("Commit", bar_text(L"Commit"), [](const EventRecord&) { commit_transform(); }), 28,
+        {Transform});
+    add(std::make_unique<ButtonItem>("Cancel", bar_text(L"Cancel"), [](const EventRecord&) { cancel_transform(); }), 28,
+        {Transform});
     std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
     return items;
 }

@@ -16,6 +16,7 @@ enum class PropertySection : int16_t {
     Eraser = 22,
     Dodge = 23,
     Burn = 24,
+    Transform = 27,
 };
 
 // Tools that do not paint with a brush have no use for its size and opacity.

@@ -8,9 +8,12 @@
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection_commands.h"
+#include "tavolin/views/tools/transform_tool.h"
 
 namespace
 {
+
+using Tools::TransformMode;
 
 constexpr CommandLook transforming =
     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
@@ -56,8 +59,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuModify|Smooth", 508, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
     {"MenuModify|Widen", 617, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
 
-    {"MenuOrientation|Commit", 841, not_yet, when(kDocumentOpen, kTransformPending)},
-    {"MenuOrientation|Distort", 107, not_yet,
+    {"MenuOrientation|Commit", 841, run<commit_transform>, when(kDocumentOpen, kTransformPending)},
+    {"MenuOrientation|Distort", 107, run<choose_transform_mode, TransformMode::Distort>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike,
           kOnlyShapesSelected)},
     {"MenuOrientation|Flip_Horizontal", 136, not_yet,
@@ -66,16 +69,16 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kSelectedLayersUnlocked, kSelectedLayersAreAlike, !kTransformTool)},
     {"MenuOrientation|Free_Transform", 141, tool<ToolKind::Transform>,
      when(!kTransformTool, kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
-    {"MenuOrientation|Move", 848, not_yet, transforming},
-    {"MenuOrientation|PersDistort", 850, not_yet,
+    {"MenuOrientation|Move", 848, run<choose_transform_mode, TransformMode::Move>, transforming},
+    {"MenuOrientation|PersDistort", 850, run<choose_transform_mode, TransformMode::Perspective>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike,
           kOnlyShapesSelected)},
-    {"MenuOrientation|ResetRef", 843, not_yet, when(kDocumentOpen, kReferencePointMoved)},
-    {"MenuOrientation|Rotate", 279, not_yet, transforming},
-    {"MenuOrientation|RotateDlg", 854, not_yet, transforming},
-    {"MenuOrientation|Scale", 295, not_yet, transforming},
-    {"MenuOrientation|ScaleDlg", 855, not_yet, transforming},
-    {"MenuOrientation|Skew", 849, not_yet, transforming},
+    {"MenuOrientation|ResetRef", 843, run<reset_transform_centre>, when(kDocumentOpen, kReferencePointMoved)},
+    {"MenuOrientation|Rotate", 279, run<choose_transform_mode, TransformMode::Rotate>, transforming},
+    {"MenuOrientation|RotateDlg", 854, run<transform_by_angle>, transforming},
+    {"MenuOrientation|Scale", 295, run<choose_transform_mode, TransformMode::Scale>, transforming},
+    {"MenuOrientation|ScaleDlg", 855, run<transform_by_size>, transforming},
+    {"MenuOrientation|Skew", 849, run<choose_transform_mode, TransformMode::Skew>, transforming},
 };
 
 } // namespace

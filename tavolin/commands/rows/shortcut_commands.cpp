@@ -10,6 +10,7 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/views/document_windows.h"
+#include "tavolin/views/tools/transform_tool.h"
 #include "tavolin/views/tracing_paper.h"
 
 namespace
@@ -21,7 +22,7 @@ constexpr CommandAction arrow_key = run<[](const CommandRequest& request) { move
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, not_yet, when(!kColourSetLocked)},
     {"MenuOther|Add_Nozzle_To_Library", 8, not_yet, when(kDocumentOpen)},
-    {"MenuOther|CancelTransformation", 842, not_yet, when(kDocumentOpen, kTransformPending)},
+    {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOther|Check_Out_Nozzle"},
     {"MenuOther|Clone_Forwarding", no_number, not_yet, when(kDocumentOpen)},
     {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
@@ -80,7 +81,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, always.titled(impasto_menu_text)},
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
-    {"MenuOther|TransformDuplicate", 847, not_yet,
+    {"MenuOther|TransformDuplicate", 847, run<transform_copy>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
     {"MenuOther|Vintrel"},
     {"MenuOther|Vintrel_Movie"},

@@ -6,6 +6,7 @@
 #include "tavolin/views/tools/picking_tools.h"
 #include "tavolin/views/tools/selection_tools.h"
 #include "tavolin/views/tools/shape_tools.h"
+#include "tavolin/views/tools/transform_tool.h"
 
 namespace Tools
 {
@@ -26,6 +27,7 @@ struct ToolClass {
 constexpr ToolClass tool_classes[] = {
     {ToolKind::Brush, make<CBrushTool>},
     {ToolKind::LayerAdjuster, make<CFloaterAdjusterTool>},
+    {ToolKind::Transform, make<CTransformTool>},
     {ToolKind::RectangularSelection, make<CSelectionTool>},
     {ToolKind::OvalSelection, make<CSelectionTool>},
     {ToolKind::Lasso, make<CLassoTool>},

@@ -1,0 +1,137 @@
+#include "tavolin/selection/quad_mapping.h"
+
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+double cross(quad_point a, quad_point b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+double dot(quad_point a, quad_point b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
+constexpr double same_length = 0.00001;
+
+// The way back: from a share of the side as it is seen to one of the side itself, and how fast that changes.
+struct Unseen {
+    double share, slope;
+};
+Unseen unseen(double a, double b, double t)
+{
+    t = std::clamp(t, 0.0, 1.0);
+    const double length = a + t * (b - a);
+    if (std::abs(a - b) < same_length || length <= 0)
+        return {t, 1};
+    return {b * t / length, a * b / (length * length)};
+}
+
+} // namespace
+
+double perspective_parameter(double a, double b, double t)
+{
+    const double length = b + t * (a - b);
+    if (t <= 0 || t >= 1 || std::abs(a - b) < same_length || length <= 0)
+        return t;
+    return std::clamp(a * t / length, 0.0, 1.0);
+}
+
+QuadMapping::Side::Side(quad_point start, quad_point end) : from(start), length(quad_point_distance(start, end))
+{
+    if (length > 0)
+        direction = 1 / length * (end - start);
+}
+
+// From the line through it; a side without length is a point.
+double QuadMapping::Side::Distance(quad_point point) const
+{
+    return length > 0 ? std::abs(cross(direction, point - from)) : quad_point_distance(from, point);
+}
+
+QuadMapping::QuadMapping(const transform_quad& quad)
+    : m_start{double(quad.start.left), double(quad.start.top)},
+      m_width(rect_width(quad.start)),
+      m_height(rect_height(quad.start)),
+      m_top(quad.corners[0], quad.corners[1]),
+      m_right(quad.corners[1], quad.corners[2]),
+      m_bottom(quad.corners[3], quad.corners[2]),
+      m_left(quad.corners[0], quad.corners[3]),
+      m_across(quad.corners[1] - quad.corners[0]),
+      m_down(quad.corners[3] - quad.corners[0]),
+      m_twist(quad.corners[2] - quad.corners[3] - m_across)
+{
+}
+
+quad_point QuadMapping::Map(quad_point place) const
+{
+    const double across = perspective_parameter(m_left.length, m_right.length, (place.x - m_start.x) / m_width);
+    const double down = perspective_parameter(m_top.length, m_bottom.length, (place.y - m_start.y) / m_height);
+    return m_top.from + across * m_across + down * m_down + across * down * m_twist;
+}
+
+float QuadMapping::Coverage(quad_point point, quad_point share, double pixel_size) const
+{
+    constexpr double rounding = 0.002;
+    double coverage = 1;
+    const auto limit = [&](const Side& side, bool is_inside) {
+        const double distance = side.Distance(point) / pixel_size;
+        coverage *= std::clamp(0.5 + (is_inside ? distance : -distance), 0.0, 1.0);
+    };
+    limit(m_left, share.x >= 0);
+    limit(m_right, share.x <= 1);
+    limit(m_top, share.y >= 0);
+    limit(m_bottom, share.y <= 1);
+    return coverage < rounding ? 0.0f : coverage > 1 - rounding ? 1.0f : float(coverage);
+}
+
+QuadMapping::Source QuadMapping::SourceAt(quad_point share) const
+{
+    const Unseen x = unseen(m_left.length, m_right.length, share.x);
+    const Unseen y = unseen(m_top.length, m_bottom.length, share.y);
+    Source source;
+    source.place = {m_width * x.share, m_height * y.share};
+    const quad_point along_x = m_across + share.y * m_twist, along_y = m_down + share.x * m_twist;
+    const double area = cross(along_x, along_y);
+    if (area != 0) {
+        const double width = m_width * x.slope / area, height = m_height * y.slope / area;
+        source.across = {width * along_y.y, -height * along_x.y};
+        source.down = {-width * along_y.x, height * along_x.x};
+    }
+    return source;
+}
+
+// A point lies at share x of the lines from left to right and at share y of those from top to bottom. That is a
+// quadratic equation; where a quad folds over itself both of its solutions count, and the lower row covers the other.
+QuadMapping::Source QuadMapping::Find(quad_point centre, double pixel_size) const
+{
+    const quad_point from_corner = centre - m_top.from;
+    const double a = -cross(m_across, m_twist), b = cross(from_corner, m_twist) - cross(m_across, m_down),
+                 c = cross(from_corner, m_down);
+    const double discriminant = b * b - 4 * a * c;
+    if (discriminant < 0)
+        return {};
+    const double q = -0.5 * (b + std::copysign(std::sqrt(discriminant), b));
+    const auto is_near = [](double share) { return share > -1 && share < 2; }; // also false for what is no number
+    Source found;
+    double lowest = -1;
+    for (const double x : {c / q, q / a}) {
+        if (!is_near(x))
+            continue;
+        const quad_point line = m_down + x * m_twist;
+        const double y = dot(from_corner - x * m_across, line) / dot(line, line);
+        const float coverage = is_near(y) ? Coverage(centre, {x, y}, pixel_size) : 0;
+        if (coverage > 0 && y > lowest) {
+            found = SourceAt({x, y});
+            found.coverage = coverage;
+            lowest = y;
+        }
+    }
+    return found;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "tavolin/selection/quad_resampling.h"
+
+struct canvas;
+struct layer;
+
+// Giving pictures another shape with everything that belongs to them: relief, wet paint, masks, channels and outlines.
+
+// How another rectangle moves with that of a quad whose opposite sides are parallel.
+transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect);
+bool has_parallel_sides(const transform_quad& quad);
+
+// Turned or scaled about a point; the corners lie on whole pixels.
+transform_quad turned_quad(const Rect& rect, double angle, quad_point centre);
+transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical, quad_point centre);
+transform_quad mirrored_quad(const Rect& rect, bool horizontal);
+
+// Once a picture has its largest size, it ends there, around the same middle.
+Rect within_picture_size(const Rect& bounds);
+
+// A copy of an image layer whose content, which the quad starts from, has the quad's shape, with room for `bounds`. It
+// is in no list yet; null: no memory, or stopped.
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
+                      const quad_resampling_options& options = {});
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
+                      const quad_resampling_options& options = {});
+
+// The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
+// step keeps the old ones. False: no memory, or stopped; the caller undoes it.
+bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
+                    const quad_resampling_options& options = {});

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <array>
+
+struct canvas;
+
+// A rectangle of a picture whose corners were pulled elsewhere, and what it takes to pull them. Places are in pixels
+// of the picture.
+
+struct quad_point {
+    double x = 0, y = 0;
+
+    friend quad_point operator+(quad_point a, quad_point b) { return {a.x + b.x, a.y + b.y}; }
+    friend quad_point operator-(quad_point a, quad_point b) { return {a.x - b.x, a.y - b.y}; }
+    friend quad_point operator*(double factor, quad_point p) { return {factor * p.x, factor * p.y}; }
+    friend bool operator==(quad_point, quad_point) = default;
+};
+
+quad_point quad_point_lerp(quad_point a, quad_point b, double t);
+double quad_point_distance(quad_point a, quad_point b);
+double quad_point_angle_to(quad_point from, quad_point to); // from 0 to 2 pi
+bool quad_points_near(quad_point a, quad_point b);          // at most 4 apart, across and down
+quad_point quad_point_project_on_line(quad_point a, quad_point b, quad_point p);
+quad_point quad_point_turned(quad_point p, quad_point centre, double angle); // clockwise on the screen
+
+// How much further from a centre one place is than another.
+struct axis_ratios {
+    double x = 1, y = 1; // 1 where the first place is level with the centre
+    double length = 1;
+};
+axis_ratios axis_ratios_about(quad_point centre, quad_point from, quad_point to);
+
+struct transform_quad {
+    Rect start = {};                   // the rectangle that was pulled
+    std::array<quad_point, 4> corners; // where its corners are, clockwise from the top left one
+    quad_point centre;                 // of turning and scaling
+    bool centre_placed = false;        // by the painter; else it follows the corners
+
+    friend bool operator==(const transform_quad&, const transform_quad&) = default;
+};
+
+transform_quad quad_from_rect(const Rect& rect);
+void quad_reset_centre(transform_quad& quad); // the corners' average
+void quad_round_corners(transform_quad& quad);
+quad_point quad_side_midpoint(const transform_quad& quad, int side); // a side leads from its corner to the next
+bool quad_contains_point(const transform_quad& quad, quad_point point);
+Rect quad_bounds(const transform_quad& quad); // the pixels that it touches
+
+// In the document's window.
+struct quad_handles {
+    std::array<quad_point, 4> corners;
+    std::array<quad_point, 4> sides; // their middles
+    quad_point centre;
+};
+quad_handles quad_to_window(const transform_quad& quad, const canvas& document);
