@@ -178,8 +178,12 @@ std::unique_ptr<PaletteItem> make_transform_choice()
 {
     using enum Tools::TransformMode;
     std::vector<ChoiceItem::Choice> modes;
-    for (const auto& [mode, name] : {std::pair{Move, L"Move"}, {Scale, L"Scale"}, {Rotate, L"Rotate"}, {Skew, L"Skew"},
-                                     {Distort, L"Distort"}, {Perspective, L"Perspective"}})
+    for (const auto& [mode, name] : {std::pair{Move, L"Move"},
+                                     {Scale, L"Scale"},
+                                     {Rotate, L"Rotate"},
+                                     {Skew, L"Skew"},
+                                     {Distort, L"Distort"},
+                                     {Perspective, L"Perspective"}})
         modes.push_back({int16_t(mode), bar_text(name)});
     return std::make_unique<ChoiceItem>(
         bar_text(L"Transform"), std::move(modes),
@@ -204,8 +208,8 @@ void show_eraser_mode(bool hard)
 
 bool shows_brush_controls(int16_t section)
 {
-    constexpr PropertySection without[] = {PropertySection::Selection, PropertySection::PaintBucket,
-                                           PropertySection::MagicWand, PropertySection::Crop,
+    constexpr PropertySection without[] = {PropertySection::Selection,       PropertySection::PaintBucket,
+                                           PropertySection::MagicWand,       PropertySection::Crop,
                                            PropertySection::PerspectiveGrid, PropertySection::Transform};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }

@@ -194,8 +194,7 @@ bool FreeTransform::Render(const transform_quad& quad, layer& piece, const Rect&
                        {.step = step, .progress = {}}))
         return false;
     return !database_ref_is_valid(m_relief) ||
-           resample_quad(quad,
-                         {PlaneKind::Relief, m_relief, {}, piece.depth_plane, origin, m_relief->GetConstValue()},
+           resample_quad(quad, {PlaneKind::Relief, m_relief, {}, piece.depth_plane, origin, m_relief->GetConstValue()},
                          area, {.step = step, .progress = {}});
 }
 
@@ -271,14 +270,10 @@ void FreeTransform::MoveSelection(const transform_quad& quad) const
         clear_selection(&m_document);
         return;
     }
-    resample_quad(quad,
-                  {PlaneKind::Document,
-                   m_document.pixels,
-                   {m_area.top, m_area.left},
-                   moved,
-                   {area.top, area.left},
-                   clear_pixel},
-                  area);
+    resample_quad(
+        quad,
+        {PlaneKind::Document, m_document.pixels, {m_area.top, m_area.left}, moved, {area.top, area.left}, clear_pixel},
+        area);
     clear_picture_friskets(&m_document);
     Rect cleared = whole;
     clear_selection_mask_rect(&m_document, cleared, false);
@@ -355,9 +350,7 @@ bool FreeTransform::Apply(const transform_quad& quad)
     const bool is_layer = &m_target != &m_document, is_whole = !m_has_selection && !m_keeps_source;
     if (!(is_layer && is_whole) && !CopyPlanes())
         return false;
-    const bool done = !is_layer  ? ApplyToDocument(quad)
-                      : is_whole ? ApplyToWholeLayer(quad)
-                                 : ApplyToLayer(quad);
+    const bool done = !is_layer ? ApplyToDocument(quad) : is_whole ? ApplyToWholeLayer(quad) : ApplyToLayer(quad);
     if (done && m_has_selection)
         MoveSelection(quad);
     finish_undo_step();

@@ -2,14 +2,21 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/app/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_conversion.h"
 #include "tavolin/document/layer_copies.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/quad_mapping.h"
@@ -159,6 +166,52 @@ private:
     const Point m_from, m_to;
 };
 
+// What floats on a layer comes along.
+bool reshape_floaters(canvas& document, const layer& source, const transform_quad& quad, layer& made)
+{
+    for (cruiser& floater : list_members<cruiser>(source.members)) {
+        if (floater.type != CruiserType::Image || !has_parallel_sides(quad))
+            return false;
+        layer* const copy = reshaped_layer(document, static_cast<layer&>(floater), quad_of_rect(quad, floater.bounds));
+        if (!copy)
+            return false;
+        copy->selected = floater.selected;
+        list_append(&made.members, copy);
+    }
+    return true;
+}
+
+int place_in(const layer& holder, const cruiser* floater)
+{
+    int place = 0;
+    for (const cruiser& member : list_members<cruiser>(holder.members)) {
+        if (&member == floater)
+            return place;
+        ++place;
+    }
+    return -1;
+}
+
+cruiser* floater_at(const layer& holder, int place)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members))
+        if (place-- == 0)
+            return &member;
+    return nullptr;
+}
+
+bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const quad_resampling_options& options)
+{
+    layer* const made = reshaped_layer(document, old, shape(old.bounds), options);
+    if (!made)
+        return false;
+    const int current_floater = place_in(old, document.current_layer);
+    put_in_place_of(document, old, *made);
+    if (current_floater >= 0)
+        set_current_layer(&document, floater_at(*made, current_floater));
+    return true;
+}
+
 struct Plane {
     picture_database picture_record::*database;
     PlaneKind kind;
@@ -183,6 +236,11 @@ transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
     for (quad_point& place : moved.corners)
         place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
     return moved;
+}
+
+void reshape_outlines(ListLink& friskets, const transform_quad& quad)
+{
+    OutlineReshaping(quad, {}, {}).Apply(friskets);
 }
 
 // Moved by less than a pixel, so that quarter turns of any size meet the pixels.
@@ -264,20 +322,52 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     for (const Plane& plane : extra_planes) {
         const picture_database& from = source.*plane.database;
         if (database_ref_is_valid(from) && database_ref_is_valid((*made).*plane.database))
-            resample_quad(
-                quad, {plane.kind, from, from_corner, (*made).*plane.database, to_origin, from->GetConstValue()},
-                extent);
+            resample_quad(quad,
+                          {plane.kind, from, from_corner, (*made).*plane.database, to_origin, from->GetConstValue()},
+                          extent);
     }
     if (made->digital_wet)
         made->digital_wet->SetWetRect(made.get());
     if ((source.layer_mask && !reshape_layer_mask(document, *source.layer_mask, quad, *made)) ||
-        !reshape_channels(source, quad, *made))
+        !reshape_channels(source, quad, *made) || !reshape_floaters(document, source, quad, *made))
         return nullptr;
     frisket_list_dispose(made->friskets);
     frisket_list_copy(made->friskets, source.friskets);
     OutlineReshaping(quad, {source.origin_v, source.origin_h}, to_origin).Apply(made->friskets);
     layer_content_bounds(made.get(), false);
     return made.release();
+}
+
+bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
+                    const quad_resampling_options& options)
+{
+    for (cruiser* const item : layers) {
+        if (item->type == CruiserType::Group) {
+            auto& group = static_cast<cruiser_group&>(*item);
+            std::vector<cruiser*> members;
+            for (cruiser& member : list_members<cruiser>(group.members))
+                members.push_back(&member);
+            undo_entry_add_group_refresh(&group);
+            const bool done = reshape_layers(document, members, shape, options);
+            update_group_bounds(group);
+            if (!done)
+                return false;
+        } else if (item->type == CruiserType::Image &&
+                   !reshape_layer(document, static_cast<layer&>(*item), shape, options))
+            return false;
+    }
+    return true;
+}
+
+bool commit_dynamic_layers(canvas& document)
+{
+    std::vector<cruiser*> dynamic;
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item)))
+            dynamic.push_back(&item);
+    });
+    return dynamic.empty() || (confirm_commit_dynamic_layer(dynamic.back()) &&
+                               std::all_of(dynamic.begin(), dynamic.end() - 1, commit_dynamic_layer));
 }
 
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
@@ -315,4 +405,30 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
             return false;
     OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
     return true;
+}
+
+ReshapingProgress::ReshapingProgress(int16_t title_item, int pictures) : m_pictures(std::max(pictures, 1))
+{
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, 1, title_item);
+    clear_user_abort();
+    progress_begin(title.GetUTF8());
+}
+
+ReshapingProgress::~ReshapingProgress()
+{
+    progress_end();
+    clear_user_abort();
+}
+
+// A share that falls back belongs to the next picture.
+quad_resampling_options ReshapingProgress::Options()
+{
+    return {.step = 1, .progress = [this](float share) {
+                if (share <= m_last)
+                    m_begun = std::min(m_begun + 1, m_pictures - 1);
+                m_last = share;
+                m_stopped = m_stopped || progress_update((float(m_begun) + share) / float(m_pictures), true);
+                return m_stopped;
+            }};
 }

@@ -2,7 +2,11 @@
 
 #include "tavolin/selection/quad_resampling.h"
 
+#include <vector>
+
+struct ListLink;
 struct canvas;
+struct cruiser;
 struct layer;
 
 // Giving pictures another shape with everything that belongs to them: relief, wet paint, masks, channels and outlines.
@@ -26,7 +30,40 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
                       const quad_resampling_options& options = {});
 
+// Outlines in pixels of a document.
+void reshape_outlines(ListLink& friskets, const transform_quad& quad);
+
+// The shape that a picture with these bounds gets.
+using QuadOfBounds = std::function<transform_quad(const Rect& bounds)>;
+
+// Puts reshaped copies in the place of image layers, also of those inside of groups, within the newest undo step.
+// False: no memory, or stopped; the caller undoes the step.
+bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
+                    const quad_resampling_options& options = {});
+
+// Layers that can still be edited as shapes, texts and the like become pixels before their document changes; the
+// painter is asked once, and may refuse: false.
+bool commit_dynamic_layers(canvas& document);
+
 // The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
 // step keeps the old ones. False: no memory, or stopped; the caller undoes it.
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
                     const quad_resampling_options& options = {});
+
+// A progress dialog for a few pictures, one after the other. The painter may stop the work.
+class ReshapingProgress
+{
+public:
+    ReshapingProgress(int16_t title_item, int pictures);
+    ~ReshapingProgress();
+    ReshapingProgress(const ReshapingProgress&) = delete;
+
+    quad_resampling_options Options(); // for all of them
+    bool WasStopped() const { return m_stopped; }
+
+private:
+    const int m_pictures;
+    float m_last = 1;
+    int m_begun = -1;
+    bool m_stopped = false;
+};

@@ -5,15 +5,17 @@
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/effects/grid_dialog.h"
+#include "tavolin/selection/flipping.h"
+#include "tavolin/selection/rotation.h"
 
 namespace
 {
 
 constexpr CommandTableRow rows[] = {
-    {"MenuCanvas|180", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|90_CCW", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|90_CW", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|180", no_number, run<rotate_canvas, 180>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|90_CCW", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|90_CW", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Arbitrary", no_number, run<rotate_canvas_dialog>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|CM_AssignProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|CM_ColorProofingSettings"},
     {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
@@ -23,17 +25,17 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, not_yet, when(kDocumentOpen, kHasDepth)},
     {"MenuCanvas|Color_Management", no_number, run<color_management_settings_dialog>},
-    {"MenuCanvas|Flip_Canvas_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Flip_Canvas_Vertical", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Flip_Horizontal", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Flip_Vertical", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Canvas_Horizontal", no_number, run<flip_canvas_horizontal>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Canvas_Vertical", no_number, run<flip_canvas_vertical>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Horizontal", no_number, run<flip_horizontal>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Flip_Vertical", no_number, run<flip_vertical>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Make_Mosaic", 189, not_yet, when(kDocumentOpen, !kHasCurrentLayer)},
     {"MenuCanvas|Make_Tesselation", 195, not_yet, when(kCanPaint, !kHasCurrentLayer)},
     {"MenuCanvas|Resize", 273, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
-    {"MenuCanvas|Rotate_180", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Rotate_90_Left", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Rotate_90_Right", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Rotate_Arbitrary", no_number, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_180", no_number, run<rotate_canvas, 180>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_90_Left", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_90_Right", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Rotate_Arbitrary", no_number, run<rotate_canvas_dialog>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Set_Paper_Color", 447, run<set_paper_color_command>, when(kDocumentOpen)},
     {"MenuCanvas|Surface_Lighting", 160, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Tracing_Paper", 601, run<switch_tracing_paper>, always.adjusted(adjust_tracing_paper)},

@@ -4,6 +4,7 @@
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/selection/flipping.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/marquee.h"
@@ -63,9 +64,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuOrientation|Distort", 107, run<choose_transform_mode, TransformMode::Distort>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike,
           kOnlyShapesSelected)},
-    {"MenuOrientation|Flip_Horizontal", 136, not_yet,
+    {"MenuOrientation|Flip_Horizontal", 136, run<flip_horizontal>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kSelectedLayersAreAlike, !kTransformTool)},
-    {"MenuOrientation|Flip_Vertical", 137, not_yet,
+    {"MenuOrientation|Flip_Vertical", 137, run<flip_vertical>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kSelectedLayersAreAlike, !kTransformTool)},
     {"MenuOrientation|Free_Transform", 141, tool<ToolKind::Transform>,
      when(!kTransformTool, kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},

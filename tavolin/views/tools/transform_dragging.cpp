@@ -74,7 +74,8 @@ bool skew(transform_quad& quad, const TransformDrag& drag)
     const auto [first, second, third, fourth] = corners_of(quad, drag);
     quad_point by = drag.now - drag.start;
     if (drag.constrained)
-        by = quad_point_project_on_line(first, second, drag.now) - quad_point_project_on_line(first, second, drag.start);
+        by =
+            quad_point_project_on_line(first, second, drag.now) - quad_point_project_on_line(first, second, drag.start);
     if (!drag.mirrored) { // the centre stays
         const double near = distance_to_line(first, second, quad.centre);
         const double ratio = near > 0 ? distance_to_line(third, fourth, quad.centre) / near : 1;

@@ -1,9 +1,9 @@
 #include "tavolin/views/tools/transform_tool.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/windows.h"
-#include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/dialogs/mouse_waits.h"
 #include "tavolin/app/localization/message_boxes.h"
@@ -213,8 +213,8 @@ void CTransformTool::DocumentSwitched()
 bool CTransformTool::MustCommitBefore(int command) const
 {
     // Modes, palettes, the screen mode, and zooming
-    constexpr int harmless[] = {107, 141, 279, 295, 572, 580, 621, 622, 623, 840, 841, 842,
-                                843, 844, 847, 848, 849, 850, 851, 854, 855};
+    constexpr int harmless[] = {107, 141, 279, 295, 572, 580, 621, 622, 623, 840, 841,
+                                842, 843, 844, 847, 848, 849, 850, 851, 854, 855};
     return !m_busy && std::ranges::find(harmless, command) == std::end(harmless);
 }
 

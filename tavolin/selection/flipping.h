@@ -1,0 +1,11 @@
+#pragma once
+
+// Mirror images: left and right, or top and bottom, change places.
+
+// Of the mask or channel that is being edited, else of the selection, else of the selected layers or the document.
+void flip_horizontal();
+void flip_vertical();
+
+// The document with all its layers, guides and channels.
+void flip_canvas_horizontal();
+void flip_canvas_vertical();
