@@ -11,6 +11,7 @@
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/ui_conditions.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/brush_selector_bar.h"
 #include "tavolin/interface/info_palette.h"
@@ -220,6 +221,7 @@ bool load_classic_palettes()
     InstallEventHandler(GetApplicationEventTarget(), scroll_palette, 1, &wheel, nullptr);
     load_thumbnail_settings();
     palettes = std::make_unique<Palettes>();
+    update_layer_controls(false);
     show_chosen_palettes();
     follow_panels_switch();
     return true;

@@ -11,6 +11,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -36,8 +37,11 @@ void note_welcome_choice()
         preference_record().Set(preference_field::welcome_at_start, false);
 }
 
+// Asks about a document while the user sees it.
 bool may_close(canvas* document)
 {
+    if (document->modified)
+        set_current_picture(document);
     return confirm_close_document(*document);
 }
 
