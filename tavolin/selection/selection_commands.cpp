@@ -72,7 +72,12 @@ void reselect()
     Rect whole = {0, 0, document->height, document->width};
     clear_selection_mask_rect(document, whole, false);
     restore_selection(*document->removed_selection);
-    show_new_selection(document);
+    if (any_selection_path_marked(document)) {
+        show_path_selection(document);
+        finish_undo_step();
+    } else {
+        show_new_selection(document);
+    }
     if (document->selection_is_rect)
         document->op_rect = document->mask_bounds;
     record_script_opcode(reselect_record.opcode);

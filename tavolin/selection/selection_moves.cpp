@@ -87,11 +87,15 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
         undo_entry_alias_rect(whole);
     else
         prepare_undo_with_selection(document, nullptr, move_name);
-    offset_selection_mask(*document, from, dh, dv);
-    offset_selected_friskets(document->friskets, dh * 65536, dv * 65536);
-    recompute_selection_marquee(nullptr);
-    if (document->selection_is_rect)
-        document->op_rect = document->mask_bounds;
+    if (any_selection_path_marked(document)) {
+        offset_selected_friskets(document->friskets, dh * 65536, dv * 65536);
+        rebuild_selection_from_friskets(document);
+    } else {
+        offset_selection_mask(*document, from, dh, dv);
+        recompute_selection_marquee(nullptr);
+        if (document->selection_is_rect)
+            document->op_rect = document->mask_bounds;
+    }
     finish_undo_step();
 
     document->UpdateView();

@@ -1,12 +1,10 @@
 #pragma once
 
-#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
-#include <span>
+#include <cstdint>
 
 enum class SelectionMode : int16_t;
 
-// How scripts keep what was selected.
+// How scripts keep selected rectangles; path_records.h has the others.
 void record_rectangle_selection(const Rect& area, SelectionMode mode);
-void record_outline_selection(std::span<const TNxPoint> corners, SelectionMode mode);

@@ -7,9 +7,10 @@
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_records.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,6 +22,7 @@ namespace
 
 constexpr int16_t selection_name = 26; // of the undo step
 constexpr int band_rows = 64;
+constexpr uint32_t smooth_segment = 0x10000;
 
 Rect pixels_of(const Path& outline, const canvas& document)
 {
@@ -89,6 +91,21 @@ void combine_row(canvas& document, int row, const Rect& area, const uint8_t* cov
     document.pixels->pb_put_alpha(row, area.left, width, pixels.data());
 }
 
+owned_frisket polygon_path(std::vector<TNxPoint> points)
+{
+    owned_frisket path(new frisket);
+    path->opacity = 0xFFFF;
+    path->points = std::move(points);
+    return path;
+}
+
+void select_recorded(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
+{
+    const owned_frisket recorded(frisket_clone(*path));
+    if (select_path(document, std::move(path), mode, step))
+        record_path_increment(*recorded, mode);
+}
+
 } // namespace
 
 SelectionMode& usual_selection_mode()
@@ -114,19 +131,46 @@ void select_nothing(canvas* document)
 
 void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
 {
-    const Rect inside = common_rect(area, {0, 0, document->height, document->width});
-    const auto all = [](int, int, int count, uint8_t* coverage) { std::fill_n(coverage, count, uint8_t(255)); };
-    if (select_covered(document, inside, all, mode))
-        record_rectangle_selection(area, mode);
+    const auto fixed = [](int v, int h) { return TNxPoint{h * 65536, v * 65536}; };
+    const TNxPoint corner = fixed(area.top, area.left);
+    owned_frisket path = polygon_path(
+        {{corner, fixed(area.top, area.right), fixed(area.bottom, area.right), fixed(area.bottom, area.left), corner}});
+    if (!select_path(document, std::move(path), mode, PathStep::Rectangle))
+        return;
+    document->selection_is_rect = mode == SelectionMode::Replace;
+    if (document->selection_is_rect)
+        document->op_rect = document->mask_bounds;
+    record_rectangle_selection(area, mode);
 }
 
-void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode)
+void select_oval(canvas* document, const Rect& area, SelectionMode mode)
 {
-    Path outline;
-    for (const TNxPoint& corner : corners)
-        outline.LineTo(float(corner.x) / 65536, float(corner.y) / 65536);
-    if (select_shape(document, outline.Close(), mode))
-        record_outline_selection(corners, mode);
+    // Four arcs; control points this far along the tangents keep them round.
+    constexpr double arm = 0.5522847498;
+    const double x = (area.left + area.right) / 2.0, y = (area.top + area.bottom) / 2.0;
+    const double half_width = rect_width(area) / 2.0, half_height = rect_height(area) / 2.0;
+    const auto at = [&](double h, double v) {
+        return TNxPoint{int32_t(std::lround((x + h * half_width) * 65536)),
+                        int32_t(std::lround((y + v * half_height) * 65536))};
+    };
+    owned_frisket path(new frisket);
+    path->opacity = 0xFFFF;
+    path->flags = frisket_flag::bezier_closed;
+    for (const auto& [h, v] : {std::pair(0, -1), {1, 0}, {0, 1}, {-1, 0}})
+        path->control_points.push_back(
+            {smooth_segment, at(h, v), at(h - arm * v, v + arm * h), at(-v + arm * h, h + arm * v)});
+    points_from_control_points(*path);
+    select_recorded(document, std::move(path), mode, PathStep::Oval);
+}
+
+void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode, PathStep step)
+{
+    std::vector<TNxPoint> points(corners.begin(), corners.end());
+    if (points.empty())
+        return;
+    if (points.front() != points.back())
+        points.push_back(points.front());
+    select_recorded(document, polygon_path(std::move(points)), mode, step);
 }
 
 bool select_shape(canvas* document, const Path& outline, SelectionMode mode)

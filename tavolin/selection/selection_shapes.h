@@ -1,7 +1,6 @@
 #pragma once
 
-#include "nxcore/geometry/rect.h"
-#include "platform/toolbox/types.h"
+#include "tavolin/selection/selection_paths.h"
 
 #include <cstdint>
 #include <functional>
@@ -26,9 +25,11 @@ void select_nothing(canvas* document);
 // After the mask was changed otherwise: finds its outline, and ends the undo step.
 void show_new_selection(canvas* document);
 
-// Both are recorded in scripts. Outlines are closed polygons of 16.16 points of the document; their edges are soft.
+// These make selection paths, and are recorded in scripts. Outlines are polygons of 16.16 points of the document.
 void select_rectangle(canvas* document, const Rect& area, SelectionMode mode);
-void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode);
+void select_oval(canvas* document, const Rect& area, SelectionMode mode);
+void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode,
+                    PathStep step = PathStep::Lasso);
 
 // What tools do without a modifier key; the property bar sets it.
 SelectionMode& usual_selection_mode();

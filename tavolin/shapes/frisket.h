@@ -58,6 +58,11 @@ void frisket_list_copy(ListLink& target, const ListLink& source);
 bool frisket_list_has_flag(const ListLink& list, uint16_t flag);    // any of them, groups searched
 void frisket_list_set_flag(ListLink& list, uint16_t flag, bool on); // all of them, and the members of groups
 
+// Owns its members.
+struct frisket_list : ListHead {
+    ~frisket_list() { frisket_list_dispose(*this); }
+};
+
 struct frisket_disposer {
     void operator()(frisket* path) const { frisket_dispose(path); }
 };

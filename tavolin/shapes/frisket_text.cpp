@@ -46,9 +46,15 @@ constexpr FlagWord flag_words[] = {
     word_of<frisket_flag::winding>("winding"),
 };
 
+// Curves are kept as such; readers draw their polygon anew.
+bool has_polygon_only(const frisket& path)
+{
+    return !path.group && !path.points.empty() && path.control_points.empty();
+}
+
 std::string header_line(const frisket& path)
 {
-    const bool has_points = !path.points.empty() && !path.group;
+    const bool has_points = has_polygon_only(path);
     const size_t count = has_points ? path.points.size() : path.control_points.size();
     std::string line = std::string("frisket ") + (has_points ? "points " : "cpoints ") + std::to_string(count) +
                        " holes " + std::to_string(list_count(&path.children));
@@ -162,10 +168,10 @@ void write_frisket_text(const frisket& path)
 {
     script_print_line(header_line(path));
     script_print_line("frisket_start_points");
-    if (!path.group)
+    if (has_polygon_only(path))
         for (const TNxPoint& point : path.points)
             print("  fpnt x %7.2f y %7.2f", pixels(point.x), pixels(point.y));
-    if (path.points.empty())
+    else
         for (const frisket_control_point& point : path.control_points)
             print("cpt fl %ld x %8.3f y %8.3f c1x %8.3f c1y %8.3f c2x %8.3f c2y %8.3f", long(point.flags),
                   pixels(point.anchor.x), pixels(point.anchor.y), pixels(point.c1.x), pixels(point.c1.y),

@@ -6,6 +6,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/shapes/frisket_rendering.h"
 
 #include <vector>
 
@@ -18,6 +20,28 @@ bool any_selection_path_on(const picture* holder)
 {
     return frisket_list_has_flag(holder->friskets, frisket_flag::picked);
 }
+
+namespace
+{
+
+// Without paths nothing is selected.
+void show_rendered_paths(canvas& document)
+{
+    if (&document == current_document()) {
+        const Rect traced = document.mask_bounds;
+        recompute_selection_marquee(&traced);
+    }
+    if (!any_selection_path_marked(&document)) {
+        document.selection_active = document.selection_is_rect = false;
+        if (&document == current_document())
+            set_frisket_draw_mode(0);
+        if (document.view)
+            set_marquee_visible(document.view, false);
+    }
+    document.UpdateView();
+}
+
+} // namespace
 
 void clear_picture_friskets(picture* holder)
 {
@@ -48,4 +72,22 @@ void set_frisket_draw_mode(int mode)
         document->selection_active = true;
     }
     SetObjectsShortValue(draw_mode_object, int16_t(mode), true);
+}
+
+void rebuild_selection_from_friskets(picture* holder)
+{
+    if (!holder)
+        return;
+    if (holder->selection_from_paths || holder->selection_is_mask)
+        clear_selection_mask_rect(holder, holder->mask_bounds, false);
+    const Rect whole = {0, 0, holder->height, holder->width};
+    const Rect rendered = common_rect(render_friskets_to_mask(*holder, holder->friskets), whole);
+    holder->mask_bounds = is_empty_rect(rendered) ? Rect{} : rendered;
+    if (holder->is_canvas)
+        show_rendered_paths(static_cast<canvas&>(*holder));
+    holder->selection_from_paths = any_selection_path_marked(holder);
+    holder->selection_is_mask = false;
+    if (holder->selection_is_rect)
+        holder->op_rect = holder->mask_bounds;
+    update_last_effect_items();
 }

@@ -7,6 +7,9 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -17,7 +20,7 @@ namespace
 
 constexpr int arm = 7;
 
-bool indicators_shown = true, marquee_shown = true;
+bool indicators_shown = true, marquee_shown = true, path_handles_shown = true;
 
 // An angle whose corner lies outside of the layer's.
 void invert_corner(Point corner, int towards_h, int towards_v)
@@ -56,10 +59,10 @@ void invert_handles(const Point (&corners)[4])
 
 void invert_mark(const canvas& document, const LayerMark& mark)
 {
-    const auto in_window = [&](int16_t v, int16_t h) { return document.PictureToWindowPoint({v, h}); };
-    const Rect& layer = mark.layer;
-    const Point corners[4] = {in_window(layer.top, layer.left), in_window(layer.top, layer.right),
-                              in_window(layer.bottom, layer.left), in_window(layer.bottom, layer.right)};
+    const auto in_window = [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); };
+    const TNxRect& area = mark.area;
+    const Point corners[4] = {in_window(area.TopLeft()), in_window(area.TopRight()), in_window(area.BottomLeft()),
+                              in_window({area.right, area.bottom})};
     if (mark.has_handles)
         invert_handles(corners);
     else
@@ -76,6 +79,30 @@ bool holds_only_shapes(const cruiser& object)
     return members.begin() != members.end() && std::all_of(members.begin(), members.end(), holds_only_shapes);
 }
 
+std::vector<LayerMark> chosen_layers(const canvas& document)
+{
+    std::vector<LayerMark> marked;
+    if (!document.current_layer)
+        return marked;
+    for_each_selected_layer([&](cruiser& object) {
+        const bool shapes = holds_only_shapes(object);
+        if (object.IsHidden() || !(shapes ? marquee_shown : indicators_shown))
+            return;
+        const Rect layer = get_layer_bounds(object);
+        marked.push_back({{layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536},
+                          shapes || object.type == CruiserType::Text});
+    });
+    return marked;
+}
+
+std::vector<LayerMark> picked_paths(const canvas& document)
+{
+    std::vector<LayerMark> marked;
+    if (path_handles_shown && document.marquee_shown && picture_has_selection(&document))
+        for_each_picked_item(document.friskets, [&](const frisket& path) { marked.push_back({path.bounds, true}); });
+    return marked;
+}
+
 void refresh_marks()
 {
     if (DbryEditArea* const area = get_current_edit_area())
@@ -86,15 +113,23 @@ void refresh_marks()
 
 std::vector<LayerMark> layers_to_mark(const canvas& document)
 {
-    std::vector<LayerMark> marked;
-    if (current_tool_kind() != ToolKind::LayerAdjuster || !document.current_layer || &document != current_document())
-        return marked;
-    for_each_selected_layer([&](cruiser& object) {
-        const bool shapes = holds_only_shapes(object);
-        if (!object.IsHidden() && (shapes ? marquee_shown : indicators_shown))
-            marked.push_back({get_layer_bounds(object), shapes || object.type == CruiserType::Text});
-    });
-    return marked;
+    if (&document != current_document())
+        return {};
+    switch (current_tool_kind()) {
+    case ToolKind::LayerAdjuster:
+        return chosen_layers(document);
+    case ToolKind::PathAdjuster:
+        return picked_paths(document);
+    default:
+        return {};
+    }
+}
+
+void set_frisket_outline_shown(DocumentView* view, bool shown)
+{
+    path_handles_shown = shown;
+    if (auto* const area = dynamic_cast<DbryEditArea*>(view))
+        area->RefreshLayerMarks();
 }
 
 void draw_document_marks(DbryEditArea& area)

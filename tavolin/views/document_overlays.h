@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
+#include "nxcore/geometry/rect.h"
 
 #include <vector>
 
@@ -13,13 +13,13 @@ void draw_document_marks(DbryEditArea& area);
 
 // What can be dragged by its corners has handles, everything else an angle at each corner.
 struct LayerMark {
-    Rect layer; // pixels of the document
+    TNxRect area; // 16.16 pixels of the document
     bool has_handles = false;
 
     friend bool operator==(const LayerMark&, const LayerMark&) = default;
 };
 
-// Of the chosen layers, while the layer adjuster shows them.
+// Of the chosen layers, or of the picked selection paths, while the tool that adjusts them is current.
 std::vector<LayerMark> layers_to_mark(const canvas& document);
 
 bool layer_indicators_shown();

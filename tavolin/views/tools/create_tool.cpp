@@ -2,6 +2,7 @@
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/navigation_tools.h"
 #include "tavolin/views/tools/own_brush_tools.h"
+#include "tavolin/views/tools/path_adjuster_tool.h"
 #include "tavolin/views/tools/perspective_grid_tool.h"
 #include "tavolin/views/tools/picking_tools.h"
 #include "tavolin/views/tools/selection_tools.h"
@@ -36,6 +37,7 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::Crop, make<CCropTool>},
     {ToolKind::ShapeRectangle, make<CNewShapeTool>},
     {ToolKind::ShapeOval, make<CNewShapeTool>},
+    {ToolKind::PathAdjuster, make<CPathAdjusterTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::PerspectiveGrid, make<CPerspectiveGridTool>},

@@ -5,7 +5,6 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/selection/layer_dragging.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
@@ -24,7 +23,7 @@ namespace
 
 constexpr uint32_t layer_keys[] = {cmdKey, cmdKey | optionKey, cmdKey | shiftKey};
 
-enum SelectionCursor : int16_t { kPick = 204, kMove = 216 };
+constexpr int16_t pick_cursor = 204;
 
 bool moves_layers(const DocMouseEvent& event)
 {
@@ -71,10 +70,32 @@ bool CSelectingTool::TakeOtherPress(const DocMouseEvent& event)
     }
     if (!MovesSelection(event))
         return false;
-    layer_drag_options options;
-    options.inside_selection = true;
-    drag_layers(event.picture, event.ToEventRecord(false), options);
-    return true;
+    m_selection_drag.Begin(event, false);
+    return painted = true;
+}
+
+void CSelectingTool::MouseMove(const DocMouseEvent& event)
+{
+    if (m_selection_drag.IsActive())
+        m_selection_drag.Move(event);
+}
+
+void CSelectingTool::MouseUp(const DocMouseEvent& event)
+{
+    m_selection_drag.End();
+    painted = false;
+    CTool::MouseUp(event);
+}
+
+void CSelectingTool::CancelStroke()
+{
+    m_selection_drag.Cancel();
+    CTool::CancelStroke();
+}
+
+void CSelectingTool::Deactivate(ToolKind)
+{
+    m_selection_drag.Cancel();
 }
 
 void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
@@ -83,9 +104,9 @@ void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
         layerClickPending = true;
         SetLayerCursor(event);
     } else if (event.ToolModifiers() == (optionKey | shiftKey))
-        set_cursor(kPick, true);
+        set_cursor(pick_cursor, true);
     else if (MovesSelection(event))
-        set_cursor(kMove, true);
+        set_path_cursor(event, false);
     else
         set_mode_cursor(Kind(), ModeOf(event));
 }
@@ -115,6 +136,7 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
 
 void CMagicWandTool::MouseMove(const DocMouseEvent& event)
 {
+    CSelectingTool::MouseMove(event);
     const Point point = event.PicturePoint();
     if (m_area && event.editArea == m_area)
         magic_wand_add(event.picture, point);
@@ -133,12 +155,18 @@ void CMagicWandTool::MouseUp(const DocMouseEvent& event)
         magic_wand_limit(limited->GetPicture(), m_limit.End());
         magic_wand_select(limited->GetPicture(), SelectionMode::Replace);
     }
-    CTool::MouseUp(event);
+    CSelectingTool::MouseUp(event);
+}
+
+void CMagicWandTool::DrawFeedback(DbryEditArea& area)
+{
+    m_limit.Draw(area);
+    CSelectingTool::DrawFeedback(area);
 }
 
 void CMagicWandTool::CancelStroke()
 {
-    painted = false;
+    CSelectingTool::CancelStroke();
     m_area = nullptr;
     if (m_limit.Area())
         m_limit.End();
@@ -170,6 +198,7 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
 
 void COutlineTool::MouseMove(const DocMouseEvent& event)
 {
+    CSelectingTool::MouseMove(event);
     if (!IsDrawing() || event.editArea != m_area)
         return;
     const TNxPoint fixed = event.picture->WindowToPictureFixed(event.WindowPoint());
@@ -182,8 +211,7 @@ void COutlineTool::MouseUp(const DocMouseEvent& event)
 {
     if (IsDrawing() && EndsWithRelease())
         Finish(true);
-    painted = false;
-    CTool::MouseUp(event);
+    CSelectingTool::MouseUp(event);
 }
 
 // Inverting twice leaves the picture as it was.
@@ -218,6 +246,7 @@ void COutlineTool::DrawFeedback(DbryEditArea& area)
 {
     if (&area == m_area)
         InvertOutline();
+    CSelectingTool::DrawFeedback(area);
 }
 
 void COutlineTool::Finish(bool select)
@@ -233,13 +262,15 @@ void COutlineTool::Select(canvas& document, SelectionMode mode) const
     std::vector<TNxPoint> corners;
     for (const Place place : Outline())
         corners.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
-    select_outline(&document, corners, mode);
+    select_outline(&document, corners, mode,
+                   Kind() == ToolKind::PolygonSelection ? PathStep::Polygon : PathStep::Lasso);
 }
 
-void COutlineTool::Deactivate(ToolKind)
+void COutlineTool::Deactivate(ToolKind next)
 {
     if (IsDrawing())
         Finish(false);
+    CSelectingTool::Deactivate(next);
 }
 
 void COutlineTool::DocumentSwitched()
@@ -327,11 +358,9 @@ void CSelectionTool::Select(canvas& document, SelectionMode mode) const
     if (box.width <= least && box.height <= least) { // a click
         if (mode == SelectionMode::Replace)
             select_nothing(&document);
-    } else if (Kind() == ToolKind::OvalSelection) {
-        COutlineTool::Select(document, mode);
     } else {
-        select_rectangle(
-            &document, {int16_t(box.y), int16_t(box.x), int16_t(box.y + box.height), int16_t(box.x + box.width)}, mode);
+        const Rect area = {int16_t(box.y), int16_t(box.x), int16_t(box.y + box.height), int16_t(box.x + box.width)};
+        (Kind() == ToolKind::OvalSelection ? select_oval : select_rectangle)(&document, area, mode);
     }
 }
 

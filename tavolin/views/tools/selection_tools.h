@@ -3,6 +3,7 @@
 #include "platform/drawing/graphics.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/views/tools/dragged_frame.h"
+#include "tavolin/views/tools/path_drag.h"
 #include "tavolin/views/tools/tool.h"
 
 #include <vector>
@@ -10,13 +11,17 @@
 namespace Tools
 {
 
-// Shift adds to the selection, Option takes away, Command moves layers; a press inside the selection drags the selected
-// pixels.
+// Shift adds to the selection, Option takes away, Command moves layers; a press inside the selection drags its outline.
 class CSelectingTool : public CTool
 {
 public:
     using CTool::CTool;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+    void Deactivate(ToolKind next) override;
     void AdjustCursor(const DocMouseEvent& event) override;
+    void DrawFeedback(DbryEditArea& area) override { m_selection_drag.Draw(area); }
 
 protected:
     bool TakeOtherPress(const DocMouseEvent& event); // one that selects nothing
@@ -24,6 +29,8 @@ protected:
 
 private:
     bool MovesSelection(const DocMouseEvent& event) const;
+
+    PathDrag m_selection_drag;
 };
 
 // Selects by colour: those below the pointer from the press to the release.
@@ -37,7 +44,7 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
     void PrepareForUse() override;
-    void DrawFeedback(DbryEditArea& area) override { m_limit.Draw(area); }
+    void DrawFeedback(DbryEditArea& area) override;
 
 private:
     DbryEditArea* m_area = nullptr; // while colours are collected

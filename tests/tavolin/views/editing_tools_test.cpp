@@ -292,3 +292,67 @@ TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
     undo_last(false);
     EXPECT_EQ(value(100, 100), 0);
 }
+
+// --- The selection adjuster
+
+struct SelectionAdjuster : EditingTools {
+    SelectionAdjuster()
+    {
+        select_rectangle(document, {100, 100, 150, 200}, SelectionMode::Replace);
+        new_tool(ToolKind::PathAdjuster);
+    }
+
+    void DragWith(int key, Point from, Point to)
+    {
+        screen.PressKey(key);
+        Drag(from, to);
+        screen.ReleaseKey(key);
+    }
+};
+
+TEST_F(SelectionAdjuster, MovesAndCopiesPaths)
+{
+    Drag({120, 150}, {220, 350});
+    EXPECT_TRUE(IsSelected(350, 220));
+    EXPECT_FALSE(IsSelected(150, 120));
+    DragWith(VK_MENU, {220, 350}, {120, 150});
+    EXPECT_TRUE(IsSelected(350, 220) && IsSelected(150, 120));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(150, 120));
+    EXPECT_FALSE(IsSelected(350, 220));
+}
+
+TEST_F(SelectionAdjuster, ScalesByAHandle)
+{
+    Drag({150, 200}, {250, 400});
+    EXPECT_TRUE(IsSelected(390, 240) && IsSelected(101, 101));
+    EXPECT_FALSE(IsSelected(410, 240));
+    EXPECT_TRUE(document->selection_is_rect);
+}
+
+TEST_F(SelectionAdjuster, TurnsByACornerWithCommand)
+{
+    DragWith(VK_CONTROL, {100, 100}, {75, 175}); // a quarter about (150, 125)
+    EXPECT_TRUE(IsSelected(150, 85) && IsSelected(150, 165));
+    EXPECT_FALSE(IsSelected(110, 125) || IsSelected(190, 125));
+}
+
+TEST_F(SelectionAdjuster, PicksWithARectangle)
+{
+    select_rectangle(document, {200, 400, 220, 420}, SelectionMode::Add);
+    Click({250, 250});
+    EXPECT_FALSE(any_selection_path_on(document));
+    Drag({180, 380}, {230, 430});
+    Drag({210, 410}, {110, 410});
+    EXPECT_TRUE(IsSelected(150, 120) && IsSelected(410, 110));
+    EXPECT_FALSE(IsSelected(410, 210));
+}
+
+TEST_F(SelectionAdjuster, IsThereForTheOutlineInOtherTools)
+{
+    new_tool(ToolKind::Lasso);
+    Drag({120, 150}, {220, 350});
+    EXPECT_TRUE(IsSelected(350, 220));
+    EXPECT_FALSE(IsSelected(150, 120));
+}

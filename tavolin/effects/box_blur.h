@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <vector>
+
+// One byte for each pixel of a rectangle, row by row.
+struct byte_area {
+    Rect bounds = {};
+    std::vector<uint8_t> values;
+
+    byte_area(const Rect& area, uint8_t value);
+    uint8_t* Row(int v);
+};
+
+// The pixels that change when `area` is softened by a 16.16 radius.
+Rect box_blur_reach(const Rect& area, Fixed radius);
+
+// Softens what lies in and around `area`. Beyond the bounds everything is like the edge.
+void box_blur(byte_area& pixels, const Rect& area, Fixed radius);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+struct canvas;
+struct frisket;
+enum class SelectionMode : int16_t;
+
+// How scripts keep the paths of selections.
+
+// One path that was selected, added or cut out.
+void record_path_increment(const frisket& path, SelectionMode mode);
+
+// All paths as they are now; playing it back makes an undo step when asked.
+void record_path_selection(const canvas& document, bool with_undo);

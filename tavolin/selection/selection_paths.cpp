@@ -1,0 +1,188 @@
+#include "tavolin/selection/selection_paths.h"
+
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/box_blur.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/path_records.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/shapes/polygon_coverage.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr BareScriptCommand convert_record = {"transform_selection", 285, ScriptNeeds::Picture};
+
+Rect whole_of(const canvas& document)
+{
+    return {0, 0, document.height, document.width};
+}
+
+bool select_common_part(canvas* document, const frisket& path)
+{
+    byte_area inside(common_rect(frisket_pixels(path), whole_of(*document)), 0);
+    cover_pixels(path, inside.bounds, [&](int row, int left, std::span<const uint16_t> samples) {
+        std::ranges::transform(samples, inside.Row(row) + (left - inside.bounds.left),
+                               [](uint16_t covered) { return uint8_t(std::min(covered * 16, 255)); });
+    });
+    const auto read = [&](int row, int column, int count, uint8_t* coverage) {
+        std::fill_n(coverage, count, uint8_t(0));
+        if (row >= inside.bounds.top && row < inside.bounds.bottom)
+            std::copy_n(inside.Row(row), rect_width(inside.bounds), coverage + (inside.bounds.left - column));
+    };
+    return select_covered(document, whole_of(*document), read, SelectionMode::Intersect);
+}
+
+void start_anew(canvas& document)
+{
+    Rect whole = whole_of(document);
+    clear_selection_mask_rect(&document, whole, false);
+    clear_picture_friskets(&document);
+    document.selection_is_rect = document.selection_is_mask = document.selection_from_paths = false;
+    document.mask_bounds = {};
+}
+
+// A mask stays one: the path leaves its trace in it.
+void add_to_mask(canvas& document, const frisket& path)
+{
+    render_frisket(document, path);
+    recompute_selection_marquee(nullptr);
+    document.UpdateView();
+}
+
+void play_convert()
+{
+    convert_selection_to_path(current_document());
+}
+
+bool convert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, convert_record, convert_command, play_convert);
+}
+
+const ScriptCommands commands = {convert_command};
+
+} // namespace
+
+bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
+{
+    const bool had_selection = picture_has_selection(document);
+    frisket_compute_bounds(*path);
+    if (is_empty_rect(common_rect(frisket_pixels(*path), whole_of(*document))) ||
+        (mode == SelectionMode::Subtract && !had_selection)) {
+        if (mode == SelectionMode::Replace)
+            select_nothing(document);
+        return false;
+    }
+    if (mode == SelectionMode::Intersect && had_selection)
+        return select_common_part(document, *path);
+
+    prepare_undo_with_selection(document, nullptr, int16_t(step));
+    if (mode == SelectionMode::Replace || !had_selection)
+        start_anew(*document);
+    path->flags |= frisket_flag::active | frisket_flag::picked;
+    if (mode == SelectionMode::Subtract)
+        path->flags |= frisket_flag::inverted;
+    document->selection_is_rect = false;
+    if (document->selection_is_mask) {
+        add_to_mask(*document, *path);
+    } else {
+        list_append(&document->friskets, path.release());
+        show_path_selection(document);
+    }
+    finish_undo_step();
+    mark_document_modified(document, true);
+    update_selection_origin_readout(true);
+    return true;
+}
+
+void show_path_selection(canvas* document)
+{
+    document->selection_active = true;
+    rebuild_selection_from_friskets(document);
+    if (!picture_has_selection(document))
+        return;
+    set_frisket_draw_mode(2);
+    if (document->view)
+        set_marquee_visible(document->view, true);
+}
+
+bool convert_selection_to_path(canvas* document)
+{
+    if (!picture_has_selection(document))
+        return false;
+    if (!document->selection_is_mask || any_selection_path_marked(document))
+        return true;
+    frisket* const traced = trace_mask_to_friskets(*document, document->mask_bounds);
+    if (!traced)
+        return false;
+    prepare_undo_with_selection(document, nullptr, int16_t(convert_record.opcode));
+    clear_picture_friskets(document);
+    traced->open = true; // every outline can be picked alone
+    list_append(&document->friskets, traced);
+    frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
+    rebuild_selection_from_friskets(document);
+    finish_undo_step();
+    record_script_opcode(convert_record.opcode);
+    return true;
+}
+
+void reshape_picked_paths(canvas* document, const PointChange& change, PathStep step)
+{
+    if (!any_selection_path_on(document))
+        return;
+    prepare_undo_with_selection(document, nullptr, int16_t(step));
+    for_each_picked_frisket(document->friskets, [&](frisket& path) {
+        frisket_apply_points(path, change);
+        if (step == PathStep::Skewed)
+            frisket_set_winding(path, false); // it may have turned over
+    });
+    if (step == PathStep::Rotated || step == PathStep::Skewed)
+        document->selection_is_rect = false;
+    finish_path_change(document);
+    finish_undo_step();
+}
+
+void copy_picked_paths(canvas* document, const PointChange& change)
+{
+    if (!any_selection_path_on(document))
+        return;
+    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
+    duplicate_picked_friskets(document->friskets);
+    for_each_picked_frisket(document->friskets, [&](frisket& path) { frisket_apply_points(path, change); });
+    document->selection_is_rect = false;
+    finish_path_change(document);
+    finish_undo_step();
+}
+
+void delete_picked_paths(canvas* document)
+{
+    if (!any_selection_path_on(document))
+        return;
+    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Deleted));
+    remove_picked_friskets(document->friskets);
+    finish_path_change(document);
+    finish_undo_step();
+}
+
+void finish_path_change(canvas* document)
+{
+    for (frisket& path : list_members<frisket>(document->friskets))
+        frisket_compute_bounds(path);
+    rebuild_selection_from_friskets(document);
+    mark_document_modified(document, true);
+    record_path_selection(*document, true);
+    update_selection_origin_readout(true);
+    update_last_effect_items();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "tavolin/shapes/frisket.h"
+
+struct canvas;
+enum class SelectionMode : int16_t;
+
+// Selections that are made of paths. The mask is rendered from them, so they can be moved, reshaped and taken apart
+// without loss. Each call makes one undo step and one record in scripts.
+
+// Opcodes that name the undo steps.
+enum class PathStep : int16_t {
+    Rectangle = 25,
+    Lasso = 234,
+    Oval = 239,
+    Moved = 240,
+    Rotated = 248,
+    Scaled = 249,
+    Skewed = 250,
+    Deleted = 251,
+    Polygon = 345,
+};
+
+// False: nothing was selected. What both selections share is kept as a mask, without paths.
+bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathStep step);
+
+// A mask becomes paths around its edge; no change when there are some already. False: there is no selection.
+bool convert_selection_to_path(canvas* document);
+
+// Moves every point of the picked paths.
+void reshape_picked_paths(canvas* document, const PointChange& change, PathStep step);
+void copy_picked_paths(canvas* document, const PointChange& change); // the copies change, and are picked then
+void delete_picked_paths(canvas* document);
+
+// After a document got other paths: they are its selection, and show.
+void show_path_selection(canvas* document);
+
+// After the paths themselves changed, in an undo step of the caller's: the mask follows, and scripts get the result.
+void finish_path_change(canvas* document);

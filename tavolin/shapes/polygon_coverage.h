@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+struct frisket;
+
+// How many of the 16 samples of each pixel lie inside a path and outside its holes. `take` gets the rows that the path
+// touches within `area`, from the top down, as the pixels from `left` on.
+using TakeCoverage = std::function<void(int row, int left, std::span<const uint16_t> samples)>;
+inline constexpr int samples_of_pixel = 16;
+
+void cover_pixels(const frisket& path, const Rect& area, const TakeCoverage& take);

@@ -1,0 +1,329 @@
+#include "tavolin/views/tools/path_drag.h"
+
+#include "platform/toolbox/windows.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_moves.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/guide_snapping.h"
+#include "tavolin/views/port_scope.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace Tools
+{
+
+namespace
+{
+
+enum PathCursor : int16_t { kMove = 216, kRotate = 217, kSkewAcross = 122, kSkewDown = 123, kCopy = 405 };
+constexpr int16_t scale_cursors[frisket_handle_count] = {117, 118, 120, 119, 121, 118, 116, 119};
+
+constexpr double pixel = 65536;
+
+bool is_corner(int handle)
+{
+    return handle % 2 == 0;
+}
+
+bool is_at_side(int handle) // left or right
+{
+    return handle == 1 || handle == 5;
+}
+
+TNxPoint snapped_place(const DocMouseEvent& event)
+{
+    const Point window =
+        event.picture->guides.shown ? snap_point_to_guides(event.picture, event.WindowPoint()) : event.WindowPoint();
+    return event.picture->WindowToPictureFixed(window);
+}
+
+TNxRect rect_between(TNxPoint a, TNxPoint b)
+{
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+TNxRect fixed_rect(const Rect& area)
+{
+    return {area.left * 65536, area.top * 65536, area.right * 65536, area.bottom * 65536};
+}
+
+int32_t whole_pixels(int32_t value)
+{
+    return int32_t((int64_t(value) + 0x8000) & ~int64_t(0xFFFF));
+}
+
+int handle_under_pointer(const DocMouseEvent& event)
+{
+    const canvas& document = *event.picture;
+    return picture_has_selection(&document)
+               ? hit_frisket_handle(document, document.WindowToPictureFixed(event.WindowPoint()),
+                                    document.InverseZoom())
+               : -1;
+}
+
+} // namespace
+
+void set_path_cursor(const DocMouseEvent& event, bool with_handles)
+{
+    const int handle = with_handles ? handle_under_pointer(event) : -1;
+    if (handle < 0)
+        set_cursor(event.modifiers & optionKey ? kCopy : kMove, true);
+    else if (!(event.modifiers & cmdKey))
+        set_cursor(scale_cursors[handle], true);
+    else
+        set_cursor(is_corner(handle) ? kRotate : is_at_side(handle) ? kSkewDown : kSkewAcross, true);
+}
+
+// --- Transforms
+
+TNxPoint PathDrag::Transform::Apply(TNxPoint point) const
+{
+    const double x = point.x / pixel - anchor_x, y = point.y / pixel - anchor_y;
+    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32000.0, 32000.0) * pixel)); };
+    return {fixed(anchor_x + x * xx + y * xy + dx), fixed(anchor_y + x * yx + y * yy + dy)};
+}
+
+bool PathDrag::Transform::IsIdentity() const
+{
+    return xx == 1 && xy == 0 && yx == 0 && yy == 1 && dx == 0 && dy == 0;
+}
+
+PathDrag::Transform PathDrag::Moved(TNxPoint to) const
+{
+    TNxPoint by = {to.x - m_start.x, to.y - m_start.y};
+    if (m_whole_pixels)
+        by = {whole_pixels(by.x), whole_pixels(by.y)};
+    Transform moved;
+    moved.dx = by.x / pixel;
+    moved.dy = by.y / pixel;
+    return moved;
+}
+
+// About the opposite corner or side.
+PathDrag::Transform PathDrag::Stretched(TNxPoint to, bool equally) const
+{
+    const TNxPoint anchor = frisket_handle(m_frame, (m_handle + 4) % frisket_handle_count);
+    Transform stretched;
+    stretched.anchor_x = anchor.x / pixel;
+    stretched.anchor_y = anchor.y / pixel;
+    const auto factor = [](int32_t from, int32_t start, int32_t end) {
+        return start == from ? 1 : (double(end) - from) / (double(start) - from);
+    };
+    if (is_corner(m_handle) || is_at_side(m_handle))
+        stretched.xx = factor(anchor.x, m_start.x, to.x);
+    if (is_corner(m_handle) || !is_at_side(m_handle))
+        stretched.yy = factor(anchor.y, m_start.y, to.y);
+    if (equally && is_corner(m_handle)) {
+        if (m_frame.GetHeight() < m_frame.GetWidth())
+            stretched.yy = std::copysign(stretched.xx, stretched.yy);
+        else
+            stretched.xx = std::copysign(stretched.yy, stretched.xx);
+    }
+    return stretched;
+}
+
+PathDrag::Transform PathDrag::Turned(TNxPoint to) const
+{
+    Transform turned;
+    turned.anchor_x = (double(m_frame.left) + m_frame.right) / 2 / pixel;
+    turned.anchor_y = (double(m_frame.top) + m_frame.bottom) / 2 / pixel;
+    const auto angle = [&](TNxPoint point) {
+        return std::atan2(point.y / pixel - turned.anchor_y, point.x / pixel - turned.anchor_x);
+    };
+    const double by = angle(to) - angle(m_start), cosine = std::cos(by), sine = std::sin(by);
+    turned.xx = turned.yy = cosine;
+    turned.xy = -sine;
+    turned.yx = sine;
+    return turned;
+}
+
+// The opposite side stays.
+PathDrag::Transform PathDrag::Skewed(TNxPoint to) const
+{
+    const TNxPoint anchor = frisket_handle(m_frame, (m_handle + 4) % frisket_handle_count);
+    Transform skewed;
+    skewed.anchor_x = anchor.x / pixel;
+    skewed.anchor_y = anchor.y / pixel;
+    const double reach = is_at_side(m_handle) ? double(m_start.x) - anchor.x : double(m_start.y) - anchor.y;
+    if (reach == 0)
+        return skewed;
+    const double across = (double(to.x) - m_start.x) / reach, down = (double(to.y) - m_start.y) / reach;
+    (is_at_side(m_handle) ? skewed.xx : skewed.xy) += across;
+    (is_at_side(m_handle) ? skewed.yx : skewed.yy) += down;
+    return skewed;
+}
+
+PointChange PathDrag::Change() const
+{
+    const bool rounds = m_whole_pixels && m_kind == Kind::Scale;
+    return [transform = m_transform, rounds](TNxPoint& point) {
+        point = transform.Apply(point);
+        if (rounds)
+            point = {whole_pixels(point.x), whole_pixels(point.y)};
+    };
+}
+
+// --- The drag
+
+void PathDrag::Start(const DocMouseEvent& event, Kind kind, const TNxRect& frame)
+{
+    m_area = event.editArea;
+    m_kind = kind;
+    m_start = snapped_place(event);
+    m_frame = frame;
+    m_transform = {};
+    m_copies = kind == Kind::Paths && event.modifiers & optionKey;
+    m_whole_pixels = event.picture->selection_is_rect;
+    Draw(*m_area);
+}
+
+void PathDrag::BeginHandle(const DocMouseEvent& event, int handle)
+{
+    m_handle = handle;
+    const Kind kind = !(event.modifiers & cmdKey) ? Kind::Scale : is_corner(handle) ? Kind::Rotate : Kind::Skew;
+    Start(event, kind, picked_bounds(*event.picture));
+}
+
+// False: nothing is there, or it was only picked.
+bool PathDrag::PickUnderPointer(const DocMouseEvent& event, TNxPoint place)
+{
+    canvas& document = *event.picture;
+    frisket* const found = frisket_under_point(document, place, 2 * document.InverseZoom());
+    const bool toggles = event.modifiers & shiftKey;
+    if (!toggles && !(found && found->flags & frisket_flag::picked))
+        unpick_all_friskets(document);
+    if (found)
+        found->flags = toggles ? found->flags ^ frisket_flag::picked : found->flags | frisket_flag::picked;
+    update_last_effect_items();
+    event.editArea->RefreshLayerMarks();
+    return found && !toggles;
+}
+
+bool PathDrag::Begin(const DocMouseEvent& event, bool with_handles)
+{
+    canvas& document = *event.picture;
+    if (!picture_has_selection(&document))
+        return false;
+    if (!any_selection_path_marked(&document)) {
+        if (!point_in_selection(&document, event.PicturePoint()))
+            return false;
+        Start(event, Kind::Mask, fixed_rect(document.mask_bounds));
+        m_whole_pixels = true;
+        return true;
+    }
+    if (const int handle = with_handles ? handle_under_pointer(event) : -1; handle >= 0) {
+        BeginHandle(event, handle);
+        return true;
+    }
+    const TNxPoint place = snapped_place(event);
+    if (PickUnderPointer(event, place))
+        Start(event, Kind::Paths, picked_bounds(document));
+    else if (with_handles && !frisket_under_point(document, place, 2 * document.InverseZoom()))
+        Start(event, Kind::Picking, rect_between(place, place));
+    return IsActive();
+}
+
+void PathDrag::Move(const DocMouseEvent& event)
+{
+    if (event.editArea != m_area)
+        return;
+    const TNxPoint to = snapped_place(event);
+    Draw(*m_area);
+    switch (m_kind) {
+    case Kind::Paths:
+    case Kind::Mask:
+        m_transform = Moved(to);
+        break;
+    case Kind::Scale:
+        m_transform = Stretched(to, event.modifiers & shiftKey);
+        break;
+    case Kind::Rotate:
+        m_transform = Turned(to);
+        break;
+    case Kind::Skew:
+        m_transform = Skewed(to);
+        break;
+    case Kind::Picking:
+        m_frame = rect_between(m_start, to);
+        break;
+    }
+    Draw(*m_area);
+    ShowPlace();
+}
+
+void PathDrag::End()
+{
+    if (!IsActive())
+        return;
+    Draw(*m_area);
+    DbryEditArea& area = *std::exchange(m_area, nullptr);
+    canvas* const document = area.GetPicture();
+    if (m_kind == Kind::Picking) {
+        const Fixed least = 3 * document->InverseZoom();
+        if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
+            pick_friskets_in_rect(document->friskets, m_frame, false);
+        update_last_effect_items();
+        area.RefreshLayerMarks();
+    } else if (!m_transform.IsIdentity()) {
+        const busy_cursor busy;
+        constexpr PathStep steps[] = {PathStep::Moved, PathStep::Moved, PathStep::Scaled, PathStep::Rotated,
+                                      PathStep::Skewed};
+        if (m_kind == Kind::Mask)
+            translate_selection(document, int(m_transform.dx), int(m_transform.dy));
+        else if (m_copies)
+            copy_picked_paths(document, Change());
+        else
+            reshape_picked_paths(document, Change(), steps[int(m_kind)]);
+        area.RefreshLayerMarks();
+    }
+    update_selection_origin_readout(true);
+}
+
+void PathDrag::Cancel()
+{
+    if (IsActive())
+        Draw(*m_area);
+    m_area = nullptr;
+}
+
+void PathDrag::ShowPlace() const
+{
+    const TNxPoint first = m_transform.Apply(m_frame.TopLeft()), last = m_transform.Apply(m_frame.BottomRight());
+    const auto rounded = [](TNxPoint point) {
+        return Point{to_short((int64_t(point.y) + 0x8000) >> 16), to_short((int64_t(point.x) + 0x8000) >> 16)};
+    };
+    UpdateInfoForMarqueeTools(rounded(first), rounded(last), true);
+}
+
+// Inverted: twice leaves the picture as it was.
+void PathDrag::Draw(const DbryEditArea& area) const
+{
+    if (&area != m_area)
+        return;
+    static constexpr Pattern grey = {{0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55}};
+    const PortScope port(area.GetWindow());
+    const ClipScope clip(area.GetToolRect());
+    PenNormal();
+    PenMode(patXor);
+    if (m_kind != Kind::Picking)
+        PenPat(&grey);
+    const auto in_window = [&](TNxPoint corner) {
+        return area.GetPicture()->PictureFixedToWindowPoint(m_transform.Apply(corner));
+    };
+    const Point first = in_window(m_frame.TopLeft());
+    MoveTo(first.h, first.v);
+    for (const Point to :
+         {in_window(m_frame.TopRight()), in_window(m_frame.BottomRight()), in_window(m_frame.BottomLeft()), first})
+        MacLineTo(to.h, to.v);
+    PenNormal();
+}
+
+} // namespace Tools

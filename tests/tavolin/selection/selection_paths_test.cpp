@@ -1,0 +1,173 @@
+#include "tavolin/selection/selection_paths.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_moves.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_rendering.h"
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+struct SelectionPaths : DocumentTest {
+    ~SelectionPaths() override { set_selection_edges_smooth(true); }
+
+    int MaskAt(int h, int v) const { return int(document->pixels->GetPixel(v, h) >> 24); }
+    bool IsSelected(int16_t h, int16_t v) const { return point_in_selection(document.get(), {v, h}); }
+    void Select(const Rect& area, SelectionMode mode = SelectionMode::Replace)
+    {
+        select_rectangle(document.get(), area, mode);
+    }
+    void SelectTriangle(SelectionMode mode)
+    {
+        const TNxPoint corners[] = {{100 * one, 100 * one}, {200 * one, 100 * one}, {100 * one, 200 * one}};
+        select_outline(document.get(), corners, mode);
+    }
+    static PointChange Move(int h, int v)
+    {
+        return [=](TNxPoint& point) { point = {point.x + h * one, point.y + v * one}; };
+    }
+    int PathCount() const { return list_count(&document->friskets); }
+
+    ShownPixels view{*document};
+};
+
+TEST_F(SelectionPaths, AreCombined)
+{
+    struct Case {
+        SelectionMode mode;
+        bool only_first, both, only_second;
+    };
+    for (const Case& row : {Case{SelectionMode::Replace, false, true, true},
+                            {SelectionMode::Add, true, true, true},
+                            {SelectionMode::Subtract, true, false, false},
+                            {SelectionMode::Intersect, false, true, false}}) {
+        Select({80, 80, 130, 130});
+        SelectTriangle(row.mode);
+        EXPECT_EQ(IsSelected(85, 85), row.only_first) << int(row.mode);
+        EXPECT_EQ(IsSelected(110, 110), row.both) << int(row.mode);
+        EXPECT_EQ(IsSelected(110, 170), row.only_second) << int(row.mode);
+        EXPECT_FALSE(IsSelected(190, 190));
+        EXPECT_FALSE(document->selection_is_rect);
+    }
+}
+
+TEST_F(SelectionPaths, CoverPixelsByQuarters)
+{
+    const auto select_edge_at = [this](Fixed edge) {
+        const TNxPoint corners[] = {{10 * one, 10 * one}, {edge, 10 * one}, {edge, 20 * one}, {10 * one, 20 * one}};
+        select_outline(document.get(), corners, SelectionMode::Replace);
+        return MaskAt(30, 15);
+    };
+    EXPECT_EQ(select_edge_at(30 * one), 255);
+    EXPECT_EQ(select_edge_at(30 * one + one / 2), 127);
+    EXPECT_EQ(select_edge_at(31 * one), 0);
+    set_selection_edges_smooth(false);
+    EXPECT_EQ(select_edge_at(30 * one + one / 2), 255);
+    EXPECT_EQ(select_edge_at(30 * one + 3 * (one / 4)), 0);
+}
+
+TEST_F(SelectionPaths, MayReachBeyondThePicture)
+{
+    const TNxPoint corners[] = {{-100 * one, 50 * one}, {100 * one, -50 * one}, {100 * one, 150 * one}};
+    select_outline(document.get(), corners, SelectionMode::Replace);
+    EXPECT_TRUE(IsSelected(50, 50) && IsSelected(5, 90));
+    EXPECT_FALSE(IsSelected(5, 110));
+    EXPECT_EQ(document->mask_bounds, (Rect{0, 0, 150, 100}));
+}
+
+TEST_F(SelectionPaths, SoftenWithTheirFeather)
+{
+    Select({100, 100, 200, 200});
+    auto& path = static_cast<frisket&>(*document->friskets.next);
+    path.feather_radius = 10 * one;
+    rebuild_selection_from_friskets(document.get());
+    EXPECT_EQ(MaskAt(150, 150), 0);
+    EXPECT_NEAR(MaskAt(100, 150), 127, 12);
+    EXPECT_GT(MaskAt(93, 150), 128);
+    EXPECT_LT(MaskAt(93, 150), 255);
+    EXPECT_EQ(MaskAt(80, 150), 255);
+}
+
+TEST_F(SelectionPaths, AreReshapedAndComeBackByUndo)
+{
+    Select({100, 100, 150, 200});
+    Select({300, 300, 320, 320}, SelectionMode::Add);
+    unpick_all_friskets(*document);
+    frisket* const first = frisket_under_point(*document, {150 * one, 120 * one}, one);
+    ASSERT_TRUE(first);
+    first->flags |= frisket_flag::picked;
+    const auto turned = [](TNxPoint& point) { point = {point.y, point.x}; };
+    reshape_picked_paths(document.get(), turned, PathStep::Rotated);
+    EXPECT_TRUE(IsSelected(120, 190) && IsSelected(310, 310));
+    EXPECT_FALSE(IsSelected(190, 120));
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(190, 120) && IsSelected(310, 310));
+    EXPECT_FALSE(IsSelected(120, 190));
+    EXPECT_EQ(PathCount(), 2);
+    redo_last();
+    EXPECT_TRUE(IsSelected(120, 190));
+}
+
+TEST_F(SelectionPaths, AreCopiedAndDeleted)
+{
+    Select({100, 100, 150, 200});
+    copy_picked_paths(document.get(), Move(0, 100));
+    EXPECT_TRUE(IsSelected(150, 120) && IsSelected(150, 220));
+    delete_picked_paths(document.get()); // the copy
+    EXPECT_TRUE(IsSelected(150, 120));
+    EXPECT_FALSE(IsSelected(150, 220));
+    frisket_list_set_flag(document->friskets, frisket_flag::picked, true);
+    delete_picked_paths(document.get());
+    EXPECT_FALSE(picture_has_selection(document.get()));
+    EXPECT_EQ(MaskAt(150, 120), 255);
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(150, 120));
+}
+
+TEST_F(SelectionPaths, OfAMaskFollowItsEdgeAndHoles)
+{
+    Select({100, 100, 200, 200});
+    invert_selection();
+    EXPECT_EQ(PathCount(), 0);
+    ASSERT_TRUE(convert_selection_to_path(document.get()));
+    EXPECT_TRUE(any_selection_path_marked(document.get()));
+    EXPECT_TRUE(IsSelected(50, 50) && IsSelected(201, 150));
+    EXPECT_FALSE(IsSelected(150, 150) || IsSelected(101, 101));
+    undo_last(false);
+    EXPECT_EQ(PathCount(), 0);
+    EXPECT_TRUE(IsSelected(50, 50));
+}
+
+TEST_F(SelectionPaths, MoveAsSuchAndStayExact)
+{
+    SelectTriangle(SelectionMode::Replace);
+    const int edge = MaskAt(150, 149);
+    EXPECT_NE(edge % 255, 0);
+    translate_selection(document.get(), -300, 0);
+    translate_selection(document.get(), 40, 0);
+    EXPECT_FALSE(IsSelected(110, 110));
+    translate_selection(document.get(), 100, 0);
+    EXPECT_EQ(PathCount(), 1);
+}
+
+TEST_F(SelectionPaths, ReturnAfterDeselecting)
+{
+    SelectTriangle(SelectionMode::Replace);
+    deselect();
+    Select({300, 300, 320, 320});
+    reselect();
+    EXPECT_TRUE(IsSelected(110, 110));
+    EXPECT_FALSE(IsSelected(310, 310));
+    Select({300, 300, 320, 320}, SelectionMode::Add);
+    EXPECT_EQ(PathCount(), 2);
+}
+
+} // namespace
