@@ -102,6 +102,24 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
 }
 
+TEST_F(Saving, FlattensWhatIsOpenedWhereThereAreNoLayers)
+{
+    add_layer({10, 10, 100, 100}, 0x40FF0000);
+    layer* const hidden = add_layer({0, 0, 400, 600}, 0x00123456);
+    hidden->flags |= cruiser_flag::hidden;
+    uint32_t look = 0;
+    composite_row(document.get(), 50, 50, 1, &look);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+
+    Feature::Instance().Add("NoLayers");
+    const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(list_is_empty(&read->members));
+    EXPECT_EQ(read->pixels->GetPixel(50, 50) & 0xFFFFFF, look & 0xFFFFFF);
+    EXPECT_EQ(read->pixels->GetPixel(200, 200) & 0xFFFFFF, white);
+    EXPECT_EQ(list_count(&document->members), 2) << "the open document stays as it is";
+}
+
 TEST(FileTypes, FollowFromTheEndOfTheName)
 {
     const std::pair<const wchar_t*, file_type_id> names[] = {
