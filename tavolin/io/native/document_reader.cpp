@@ -33,7 +33,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr int16_t message_damaged = 17;
 constexpr int16_t message_no_database = 73;
 constexpr int16_t message_unknown_kind = 210;
@@ -73,7 +72,7 @@ public:
     {
         record_ = riff_record_reader::Open(stream_, 0);
         if (!record_ || !record_->has_pixels())
-            throw reading_failed{message_out_of_memory};
+            throw reading_failed{message_damaged};
         if (record_->kind() != pixel_kind::grey && record_->kind() != pixel_kind::colour)
             throw reading_failed{message_unknown_kind};
         has_floaters_ = record_->header().version >= version_with_channels;
