@@ -10,6 +10,7 @@
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
@@ -53,7 +54,7 @@ struct OpenRecord {
 
 bool play_open(const OpenRecord& record)
 {
-    stored_paths_answer() = record.convert_paths;
+    stored_paths_answer() = PathsAnswer(record.convert_paths);
     document_opening opening;
     opening.path = full_path(record.path);
     opening.use_stored_paths_answer = true;
@@ -184,7 +185,7 @@ const ScriptCommands commands = {open_script, save_script, save_as_script, rever
 
 void record_open(const TNxStringUTF8& path)
 {
-    const OpenRecord record = {stored_paths_answer(), path.GetUTF8()};
+    const OpenRecord record = {int16_t(stored_paths_answer()), path.GetUTF8()};
     if (record.path.size() > longest_path)
         return;
     record_script_header(record.Header());
@@ -208,10 +209,4 @@ void record_save_as(canvas& document, bool keep_alpha)
     record_script_text(record.path);
     record_script_short(record.type);
     record_script_short(record.flags);
-}
-
-int16_t& stored_paths_answer()
-{
-    static int16_t answer = 0;
-    return answer;
 }

@@ -24,6 +24,8 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
 
@@ -166,6 +168,21 @@ private:
             ReadRows(RowsInto(target.depth_plane, top, left));
     }
 
+    // Older documents have paths that are no selection.
+    void ConvertOldPaths()
+    {
+        if (has_floaters_ || !options_.convert_paths || list_is_empty(&document_->friskets))
+            return;
+        if (!options_.use_stored_paths_answer)
+            stored_paths_answer() = ask_convert_paths_to_shapes();
+        if (stored_paths_answer() == PathsAnswer::Cancel)
+            throw reading_failed{0};
+        if (stored_paths_answer() == PathsAnswer::Convert)
+            convert_friskets_for_saving(document_->friskets, *document_);
+        frisket_list_dispose(document_->friskets);
+        document_->selection_is_mask = false;
+    }
+
     bool EnsureDepth(picture& target)
     {
         return database_ref_is_valid(target.depth_plane) ||
@@ -198,6 +215,7 @@ private:
         ReadFurtherChannels(*document_, 0, 0);
         if (options_.read_resources)
             read_document_resources(*record_, *document_);
+        ConvertOldPaths();
         const bool is_copy = path_.Length() == 0; // which keeps its profile
         if (!is_copy &&
             !take_embedded_profile(*document_, record_->ReadResource(resource_type("PRFL")), path_, options_))

@@ -10,6 +10,8 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_block.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -336,6 +338,46 @@ TEST_F(WetDocuments, BringPaintOfOlderOnesBack)
     ASSERT_TRUE(database_ref_is_valid(read->digital_wet_plane));
     EXPECT_EQ(read->digital_wet_plane->GetPixel(3, 6), 4u);
     EXPECT_EQ(read->digital_wet_plane->GetPixel(3, 7), 0u);
+}
+
+TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
+{
+    auto* const path = new frisket;
+    path->flags = frisket_flag::control_points | frisket_flag::bezier_closed;
+    path->control_points = {{0x10000, {0, 0}, {0, 0}, {0x90000, 0}},
+                            {0x10000, {0x90000, 0}, {0x90000, 0}, {0, 0x80000}},
+                            {0x10000, {0, 0x80000}, {0, 0x80000}, {0, 0}}};
+    ListHead paths;
+    list_append(&paths, path);
+    const std::vector<uint32_t> block = build_frisket_block(paths, 0);
+
+    record_header header;
+    header.version = version_with_channel_table;
+    header.flags = record_flag::document | record_flag::uncompressed;
+    header.height = header.width = 1;
+    header.kind = int16_t(pixel_kind::colour);
+    header.levels = 256;
+    std::stringstream stream;
+    riff_record_writer writer(stream, header, 5);
+    writer.BeginChannel(pixel_kind::colour, 0);
+    writer.WriteRow(&header);
+    writer.WriteResource('QWKT', 0, "", {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
+    ASSERT_TRUE(writer.Finish(false));
+
+    const auto open = [&](PathsAnswer answer) {
+        stored_paths_answer() = answer;
+        return Owned<canvas>(read_riff_document(stream, L"", {.convert_paths = true, .use_stored_paths_answer = true}));
+    };
+    EXPECT_FALSE(open(PathsAnswer::Cancel));
+    EXPECT_TRUE(list_is_empty(&open(PathsAnswer::Drop)->members));
+    const Owned<canvas> read = open(PathsAnswer::Convert);
+    EXPECT_TRUE(list_is_empty(&read->friskets));
+    ASSERT_EQ(Members(*read).size(), 1u);
+    const auto& outline = dynamic_cast<shape&>(*Members(*read)[0]);
+    ASSERT_EQ(outline.points.size(), 3u);
+    EXPECT_EQ(outline.points[1].c2, path->control_points[1].c2);
+    EXPECT_FALSE(outline.IsFilled());
+    frisket_list_dispose(paths);
 }
 
 TEST_F(NativeDocuments, PreviewsAreSampledAndSmall)
