@@ -1,5 +1,6 @@
 #include "tavolin/scripts/script_playback.h"
 
+#include "platform/not_built.h"
 #include "platform/toolbox/fixed.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/loop/event_loop.h"
@@ -121,7 +122,9 @@ bool play_next_record()
     if (!finds_what_it_needs(needs, document))
         return session_skip_record(*node.session, header);
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
-    return is_control ? play_control(node, header) : play_command(node, header);
+    bool played = false;
+    run_if_built([&] { played = is_control ? play_control(node, header) : play_command(node, header); });
+    return played;
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "tavolin/scripts/script_playback.h"
 
+#include "platform/not_built.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/loop/event_loop.h"
@@ -11,6 +12,7 @@ namespace
 
 // Numbers that no command of the program has.
 constexpr uint16_t note_opcode = 347, layer_note_opcode = 0;
+constexpr int16_t missing_note = 99;
 
 std::vector<int16_t> played;
 int16_t nested_note = 0; // starts a script of its own
@@ -32,6 +34,8 @@ bool note_command(const ScriptCall& call)
     if (!session_get_short(*call.session, note))
         return false;
     played.push_back(note);
+    if (note == missing_note)
+        throw NotBuilt{"what the script asks for"};
     if (note == nested_note)
         playback_start(script_of({70, 71}), PlaybackMode::Script);
     return note >= 0;
@@ -81,6 +85,15 @@ TEST_F(ScriptPlayback, StopsForEscape)
     Dispatch(keyDown, 27);
     Dispatch(nullEvent);
     EXPECT_EQ(played, std::vector<int16_t>{1});
+    EXPECT_FALSE(is_script_playing());
+}
+
+TEST_F(ScriptPlayback, EndsAtWhatTheProgramCannotDo)
+{
+    playback_start(script_of({1, missing_note, 3}), PlaybackMode::Script);
+    for (int i = 0; i < 4; ++i)
+        Dispatch(nullEvent);
+    EXPECT_EQ(played, (std::vector<int16_t>{1, missing_note}));
     EXPECT_FALSE(is_script_playing());
 }
 
