@@ -6,7 +6,8 @@
 
 // The paper that every grainy operation reads: one at a time, tiled over the picture.
 struct PaperRecord {
-    std::string name;
+    std::string name;                       // in the library
+    std::optional<PaperTexture> not_listed; // instead, when a document brought a paper that the library does not have
     bool inverted = false;
     bool directional = false; // directional grain, for the brush engine
     Fixed scale = 0x10000;

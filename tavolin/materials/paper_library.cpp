@@ -12,8 +12,10 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_script.h"
@@ -172,6 +174,29 @@ void apply_grain_state(const GrainState& state)
     SetObjectsState(paper_inverted_object, state.inverted, true);
 }
 
+// Without a name: the library does not have it.
+bool use_paper(const PaperTexture& texture, const std::string& name)
+{
+    PaperRecord& paper = get_current_paper();
+    remember_grain_state();
+    apply_grain_state(name.empty() ? GrainState() : fetch_grain_state(name));
+    if (!install_paper_texture(texture)) {
+        apply_grain_state(fetch_grain_state(paper.name));
+        return false;
+    }
+    paper.name = name;
+    paper.not_listed = name.empty() ? std::optional(texture) : std::nullopt;
+    if (!name.empty())
+        record_paper_selection();
+    if (canvas* const document = current_document())
+        keep_current_paper(*document);
+    DataBinding::set_source_value("current-texture-preview", TNxStringUTF8(utf8_to_wide(name)));
+    const std::vector<std::function<void()>> told = listeners();
+    for (const auto& listener : told)
+        listener();
+    return true;
+}
+
 } // namespace
 
 int16_t paper_library_refnum()
@@ -270,24 +295,26 @@ bool select_paper(const std::string& name)
                          utf8_to_wide(name));
         return false;
     }
-    remember_grain_state();
-    apply_grain_state(fetch_grain_state(name));
-    if (!install_paper_texture(*texture)) {
-        apply_grain_state(fetch_grain_state(get_current_paper().name));
-        return false;
-    }
-    get_current_paper().name = name;
-    record_paper_selection();
-    DataBinding::set_source_value("current-texture-preview", TNxStringUTF8(utf8_to_wide(name)));
-    const std::vector<std::function<void()>> told = listeners();
-    for (const auto& listener : told)
-        listener();
-    return true;
+    return use_paper(*texture, name);
+}
+
+bool select_paper(const PaperTexture& texture)
+{
+    for (const std::string& name : paper_names())
+        if (load_paper_texture(name) == texture)
+            return use_paper(texture, name);
+    return use_paper(texture, {});
+}
+
+std::optional<PaperTexture> current_paper_texture()
+{
+    const PaperRecord& paper = get_current_paper();
+    return paper.not_listed || paper.name.empty() ? paper.not_listed : load_paper_texture(paper.name);
 }
 
 bool reload_paper()
 {
-    const std::optional<PaperTexture> texture = load_paper_texture(get_current_paper().name);
+    const std::optional<PaperTexture> texture = current_paper_texture();
     return texture && install_paper_texture(*texture);
 }
 

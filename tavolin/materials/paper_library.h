@@ -24,7 +24,9 @@ std::optional<PaperTexture> load_paper_texture(const std::string& name);
 
 // Makes a paper the current one; false when the library does not have it. Its records go into scripts.
 bool select_paper(const std::string& name);
-bool reload_paper(); // after a setting changed
+bool select_paper(const PaperTexture& texture); // the library may lack it
+bool reload_paper();                            // after a setting changed
+std::optional<PaperTexture> current_paper_texture();
 
 // Start-up step: the first paper of the library.
 bool select_start_paper();

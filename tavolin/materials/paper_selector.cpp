@@ -37,6 +37,11 @@ std::shared_ptr<const NativeBitmap> sample_of_brush()
     return picture;
 }
 
+std::wstring papers_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Papers Palette", key);
+}
+
 class CPaperSelector : public CDropDownListControl
 {
 public:
@@ -45,15 +50,15 @@ public:
         listen_to_papers([] { RedrawObjects(paper_list_object, false); });
     }
 
-    std::wstring HelpText() const override { return StringTable::Instance().Lookup(L"Papers Palette", L"Paper"); }
+    std::wstring HelpText() const override { return papers_text(L"Paper"); }
 
 protected:
     CellInfo CurrentCell() const override
     {
         const std::string& name = get_current_paper().name;
-        if (current.name != name) {
-            current = {name, utf8_to_wide(name), nullptr, nullptr};
-            if (const std::optional<PaperTexture> texture = load_paper_texture(name))
+        if (name.empty() || current.name != name) {
+            current = {name, name.empty() ? papers_text(L"Not Listed") : utf8_to_wide(name), nullptr, nullptr};
+            if (const std::optional<PaperTexture> texture = current_paper_texture())
                 current.picture = picture_of(*texture);
         }
         return current;

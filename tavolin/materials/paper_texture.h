@@ -15,6 +15,7 @@ struct PaperTexture {
     std::vector<uint8_t> pixels; // rows without gaps
 
     uint8_t Grey(int row, int column) const;
+    bool operator==(const PaperTexture&) const = default;
 };
 
 // The block of a library record 'QWPG' (grey) or 'QWFP' (coloured); nothing when it does not hold what it claims.

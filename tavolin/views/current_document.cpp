@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/document_paper.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -67,6 +68,8 @@ void install_current_picture(canvas* document)
 {
     set_current_edit_area(document ? find_edit_area_for_window(document->window) : nullptr);
     set_current_document(document);
+    if (document)
+        use_paper_of(*document);
     sync_zoom_preset_index();
     publish_rotation_readout(false);
     RedrawObjects(dab_preview, true);

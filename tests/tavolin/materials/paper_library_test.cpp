@@ -3,10 +3,12 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/scripts/script_text.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace
@@ -46,6 +48,26 @@ protected:
 };
 
 } // namespace
+
+TEST_F(PaperLibrary, ADocumentBringsItsPaperBack)
+{
+    const Owned<canvas> first(new canvas), second(new canvas), foreign(new canvas);
+    ASSERT_TRUE(select_paper("Smooth"));
+    use_paper_of(*first);
+    ASSERT_TRUE(select_paper("Rough"));
+    use_paper_of(*second);
+    use_paper_of(*first);
+    EXPECT_EQ(get_current_paper().name, "Smooth");
+
+    ASSERT_TRUE(select_paper(even_paper(50))) << "one that the library does not have";
+    use_paper_of(*foreign);
+    use_paper_of(*second);
+    EXPECT_EQ(Grain(), 200);
+    use_paper_of(*foreign);
+    set_paper_brightness(0x9000);
+    ASSERT_TRUE(reload_paper());
+    EXPECT_EQ(Grain(), 66);
+}
 
 TEST_F(PaperLibrary, BringsEachPaperBackAsItWasSet)
 {
