@@ -5,7 +5,6 @@
 #include <iosfwd>
 
 struct canvas;
-enum class PathsInDocument;
 
 // One reader for each type of file. A reader gets the open file at its start and neither closes nor keeps it. It makes
 // a new document, named after the path, or tells the user what is wrong and answers null; the documents that are open
@@ -31,6 +30,3 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
 canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
-
-// What the user answered last when paths of a file could become shapes, or what a script tells.
-PathsInDocument& stored_paths_answer();

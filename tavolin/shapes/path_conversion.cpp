@@ -1,173 +1,85 @@
 #include "tavolin/shapes/path_conversion.h"
 
 #include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_changes.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
-#include "tavolin/shapes/frisket_picking.h"
-#include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
-#include "tavolin/views/current_tool.h"
 
-#include <cmath>
 #include <vector>
 
 namespace
 {
 
-constexpr BareScriptCommand convert_record = {"convert_to_shape", 229, ScriptNeeds::Picture};
-
-// Where the direction jumps, so that moving one control point leaves the other one.
-bool is_corner(TNxPoint before, TNxPoint anchor, TNxPoint after)
+void take_outline(const frisket& path, shape& made)
 {
-    constexpr double cosine_of_10 = 0.98481;
-    const double ax = double(anchor.x) - before.x, ay = double(anchor.y) - before.y;
-    const double bx = double(after.x) - anchor.x, by = double(after.y) - anchor.y;
-    const double lengths = std::hypot(ax, ay) * std::hypot(bx, by);
-    return lengths == 0 || (ax * bx + ay * by) / lengths < cosine_of_10;
-}
-
-std::vector<shape_point> outline_along(const frisket& path)
-{
-    const auto& curves = path.control_points;
-    std::vector<shape_point> points;
-    for (size_t i = 0; i < curves.size(); ++i) {
-        const frisket_control_point& curve = curves[i];
-        const TNxPoint before = curves[(i + curves.size() - 1) % curves.size()].c2;
-        const uint32_t flags = is_corner(before, curve.anchor, curve.c1) ? point_flag::corner : 0;
-        points.push_back({flags, curve.anchor, curve.c1, curve.c2});
-    }
-    return points;
-}
-
-bool has_outline(const frisket& path)
-{
-    return path.control_points.size() > 1 && path.control_points.size() <= shape::most_points;
-}
-
-// Its holes become shapes inside it, and so do the islands in them.
-void take_outline(shape& made, const frisket& path)
-{
-    made.points = outline_along(path);
-    made.flags &= ~shape_flag::open_path;
+    made.points.clear();
+    for (const frisket_control_point& point : path.control_points)
+        made.points.push_back({point.flags, point.anchor, point.c1, point.c2});
     for (const frisket& hole : list_members<frisket>(path.children)) {
-        if (!has_outline(hole))
+        if (hole.control_points.empty())
             continue;
         shape* const inner = copy_shape(default_shape());
-        take_outline(*inner, hole);
+        take_outline(hole, *inner);
         list_append(&made.children, inner);
     }
 }
 
-bool any_is_cut_out(const canvas& document)
+// The members of closed groups, each by itself.
+void collect_paths(ListLink& paths, std::vector<frisket*>& found)
 {
-    bool found = false;
-    for_each_picked_frisket(document.friskets,
-                            [&](const frisket& path) { found = found || path.flags & frisket_flag::inverted; });
-    return found;
+    for (frisket& path : list_members<frisket>(paths))
+        if (!path.group)
+            found.push_back(&path);
+        else if (!path.open)
+            collect_paths(path.children, found);
 }
-
-std::vector<shape*> shapes_of_selection(canvas& document)
-{
-    std::vector<shape*> made;
-    const auto add = [&](const frisket& path) {
-        if (shape* const one = shape_from_path(document, path))
-            made.push_back(one);
-    };
-    if (any_selection_path_on(&document) && !any_is_cut_out(document)) {
-        for_each_picked_frisket(document.friskets, add);
-    } else if (const owned_frisket traced{trace_mask_to_friskets(document, document.mask_bounds)}) {
-        for (const frisket& path : list_members<frisket>(traced->children))
-            add(path);
-    }
-    return made;
-}
-
-bool convert_command(const ScriptCall& call)
-{
-    return run_bare_script_command(call, convert_record, convert_command, convert_paths_to_shapes);
-}
-
-const ScriptCommands commands = {convert_command};
 
 } // namespace
 
-shape* shape_from_path(canvas& document, const frisket& path)
+shape* frisket_to_shape_layer(frisket& path, canvas& document)
 {
-    const owned_frisket curves(frisket_clone(path));
-    if (curves->control_points.empty())
-        fit_frisket_curves(*curves, false);
-    if (!has_outline(*curves))
+    if (path.control_points.empty())
+        fit_frisket_curves(path, false);
+    if (path.control_points.empty() || path.control_points.size() > shape::most_points)
         return nullptr;
     shape* const made = new_shape_layer(document);
-    take_outline(*made, *curves);
-    shape_set_winding(*made, true);
+    take_outline(path, *made);
     refresh_shape(*made);
     return made;
 }
 
-void convert_paths_to_shapes()
+void convert_friskets_for_saving(ListLink& paths, canvas& document)
 {
-    canvas* const document = current_document();
-    if (!picture_has_selection(document))
-        return;
-    const busy_cursor busy;
-    const std::vector<shape*> made = shapes_of_selection(*document);
-    if (made.empty())
-        return;
-    {
-        const ScriptRecordingPause one_record;
-        prepare_undo_layers(int16_t(convert_record.opcode), document);
-        undo_entry_save_selection(document); // choosing a layer may end it
-        for (shape* const one : made) {
-            list_append(&document->members, one);
-            undo_entry_add_object(one);
-            select_layer(document, one, true, one != made.front(), false);
-            note_layer_changed(document, one);
-        }
-        finish_undo_step();
-        new_tool(ToolKind::LayerAdjuster);
-    }
-    mark_document_modified(document, true);
-    layers_changed();
-    update_last_effect_items();
-    record_script_opcode(convert_record.opcode);
-}
-
-void convert_paths_to_outlines(canvas& document, ListLink& friskets)
-{
-    for (frisket& path : list_members<frisket>(friskets)) {
-        if (path.group) {
-            convert_paths_to_outlines(document, path.children);
-            if (!list_is_empty(&path.children))
-                continue;
-        } else {
-            shape* const made = shape_from_path(document, path);
-            if (!made)
-                continue;
-            made->flags &= ~(shape_flag::filled | shape_flag::stroked);
-            refresh_shape(*made);
-            list_append(&document.members, made);
-        }
-        list_remove(&path);
-        frisket_dispose(&path);
+    std::vector<frisket*> found;
+    collect_paths(paths, found);
+    for (size_t i = found.size(); i-- > 0;) {
+        shape* const made = frisket_to_shape_layer(*found[i], document);
+        if (!made)
+            continue;
+        made->flags &= ~(shape_flag::filled | shape_flag::stroked);
+        list_append(&document.members, made);
+        list_remove(found[i]);
+        frisket_dispose(found[i]);
     }
 }
 
-PathsInDocument ask_convert_paths_to_shapes()
+PathsAnswer ask_convert_paths_to_shapes()
 {
-    constexpr int yes = 1, no = 2;
-    const int answer = message_box_by_key("Convert Paths To Shapes", MessageBoxType::YesNoCancel);
-    return answer == yes ? PathsInDocument::Convert : answer == no ? PathsInDocument::Forget : PathsInDocument::Cancel;
+    switch (message_box_by_key("Convert Paths To Shapes", MessageBoxType::YesNoCancel)) {
+    case 1:
+        return PathsAnswer::Convert;
+    case 2:
+        return PathsAnswer::Drop;
+    default:
+        return PathsAnswer::Cancel;
+    }
+}
+
+PathsAnswer& stored_paths_answer()
+{
+    static PathsAnswer answer = PathsAnswer::Drop;
+    return answer;
 }

@@ -5,7 +5,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_paths.h"
@@ -14,18 +13,11 @@
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/views/document_windows.h"
 
-#include <algorithm>
-#include <iterator>
-
 namespace
 {
 
 constexpr uint16_t open_opcode = 55, close_opcode = 57, save_opcode = 140, save_as_opcode = 141, revert_opcode = 230;
 constexpr size_t longest_path = 255; // bytes; a record holds no more, and half a path is another one
-
-// By their numbers in records.
-constexpr PathsInDocument paths_answers[] = {PathsInDocument::Forget, PathsInDocument::Convert,
-                                             PathsInDocument::Cancel};
 
 // A name without a folder lies among the user's documents, and a native one needs no extension.
 TNxStringUTF8 full_path(const std::string& recorded)
@@ -62,7 +54,7 @@ struct OpenRecord {
 
 bool play_open(const OpenRecord& record)
 {
-    stored_paths_answer() = paths_answers[std::clamp<int>(record.convert_paths, 0, 2)];
+    stored_paths_answer() = PathsAnswer(record.convert_paths);
     document_opening opening;
     opening.path = full_path(record.path);
     opening.use_stored_paths_answer = true;
@@ -193,8 +185,7 @@ const ScriptCommands commands = {open_script, save_script, save_as_script, rever
 
 void record_open(const TNxStringUTF8& path)
 {
-    const auto* const answer = std::ranges::find(paths_answers, stored_paths_answer());
-    const OpenRecord record = {int16_t(answer - std::begin(paths_answers)), path.GetUTF8()};
+    const OpenRecord record = {int16_t(stored_paths_answer()), path.GetUTF8()};
     if (record.path.size() > longest_path)
         return;
     record_script_header(record.Header());
@@ -218,10 +209,4 @@ void record_save_as(canvas& document, bool keep_alpha)
     record_script_text(record.path);
     record_script_short(record.type);
     record_script_short(record.flags);
-}
-
-PathsInDocument& stored_paths_answer()
-{
-    static PathsInDocument answer = PathsInDocument::Forget;
-    return answer;
 }

@@ -175,10 +175,10 @@ private:
             return;
         if (!options_.use_stored_paths_answer)
             stored_paths_answer() = ask_convert_paths_to_shapes();
-        if (stored_paths_answer() == PathsInDocument::Cancel)
+        if (stored_paths_answer() == PathsAnswer::Cancel)
             throw reading_failed{0};
-        if (stored_paths_answer() == PathsInDocument::Convert)
-            convert_paths_to_outlines(*document_, document_->friskets);
+        if (stored_paths_answer() == PathsAnswer::Convert)
+            convert_friskets_for_saving(document_->friskets, *document_);
         frisket_list_dispose(document_->friskets);
         document_->selection_is_mask = false;
     }

@@ -364,13 +364,13 @@ TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
     writer.WriteResource('QWKT', 0, "", {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
     ASSERT_TRUE(writer.Finish(false));
 
-    const auto open = [&](PathsInDocument answer) {
+    const auto open = [&](PathsAnswer answer) {
         stored_paths_answer() = answer;
         return Owned<canvas>(read_riff_document(stream, L"", {.convert_paths = true, .use_stored_paths_answer = true}));
     };
-    EXPECT_FALSE(open(PathsInDocument::Cancel));
-    EXPECT_TRUE(list_is_empty(&open(PathsInDocument::Forget)->members));
-    const Owned<canvas> read = open(PathsInDocument::Convert);
+    EXPECT_FALSE(open(PathsAnswer::Cancel));
+    EXPECT_TRUE(list_is_empty(&open(PathsAnswer::Drop)->members));
+    const Owned<canvas> read = open(PathsAnswer::Convert);
     EXPECT_TRUE(list_is_empty(&read->friskets));
     ASSERT_EQ(Members(*read).size(), 1u);
     const auto& outline = dynamic_cast<shape&>(*Members(*read)[0]);
