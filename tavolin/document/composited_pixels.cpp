@@ -63,7 +63,7 @@ void combine_text(const text_cruiser& object, Point at, uint32_t* pixel)
     drawing_transform to_pixel;
     to_pixel.tx = -at.h;
     to_pixel.ty = -at.v;
-    render_text_into_buffer(*object.text, {pixel, 1, 1}, to_pixel, {0, 0, 1, 1}, true);
+    render_text_into_buffer(*object.text, {pixel, 1, 1}, to_pixel, {0, 0, 1, 1}, DrawingTarget::Opaque);
 }
 
 void combine_item(const cruiser& item, Point at, uint32_t* pixel)

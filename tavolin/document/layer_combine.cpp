@@ -37,11 +37,15 @@ void layer_float_combine_setup(const picture* object, bool transparent_destinati
 void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
 {
     const uint16_t opacity = stroke ? object->stroke_opacity : object->fill_opacity;
-    const int method = method_for(stroke ? object->StrokeMethod() : object->FillMethod());
+    colour_combine_setup(stroke ? object->StrokeMethod() : object->FillMethod(), opacity, transparent_destination);
+}
+
+void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination)
+{
     if (transparent_destination)
-        RIP_instance().float_combine_setup(opacity, false, method, true, false, false, false, true);
+        RIP_instance().float_combine_setup(opacity, false, method_for(method), true, false, false, false, true);
     else
-        RIP_instance().float_combine_setup_shapes(opacity, method);
+        RIP_instance().float_combine_setup_shapes(opacity, method_for(method));
 }
 
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source)

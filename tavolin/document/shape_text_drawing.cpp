@@ -10,13 +10,9 @@ namespace
 // From the document to the pixels of the band.
 drawing_transform transform_into(const view_band& band, Point moved)
 {
-    Fixed a, b, c, d;
-    int32_t dest_h, dest_v, source_h, source_v;
-    band.mapping->picture_to_window.Get(&a, &b, &c, &d, &dest_h, &dest_v, &source_h, &source_v);
-    const double h = moved.h - source_h / 65536.0, v = moved.v - source_v / 65536.0;
-    drawing_transform into = {a / 65536.0, b / 65536.0, c / 65536.0, d / 65536.0, 0, 0};
-    into.tx = into.a * h + into.c * v + dest_h / 65536.0 - band.target.bounds.left;
-    into.ty = into.b * h + into.d * v + dest_v / 65536.0 - band.target.bounds.top;
+    drawing_transform into = view_transform(*band.mapping);
+    into.tx += into.a * moved.h + into.c * moved.v - band.target.bounds.left;
+    into.ty += into.b * moved.h + into.d * moved.v - band.target.bounds.top;
     return into;
 }
 
@@ -26,7 +22,7 @@ void draw_item(const cruiser& item, const drawing_buffer& buffer, const drawing_
     if (item.type == CruiserType::Text) {
         const text_block* text = static_cast<const text_cruiser&>(item).text;
         if (text && !text_is_empty(*text))
-            render_text_into_buffer(*text, buffer, transform, clip, target != DrawingTarget::Depth);
+            render_text_into_buffer(*text, buffer, transform, clip, target);
         return;
     }
     const auto& drawn = static_cast<const shape&>(item);
@@ -40,6 +36,18 @@ bool is_drawn(const cruiser& item)
 }
 
 } // namespace
+
+drawing_transform view_transform(const view_mapping& mapping)
+{
+    Fixed a, b, c, d;
+    int32_t dest_h, dest_v, source_h, source_v;
+    mapping.picture_to_window.Get(&a, &b, &c, &d, &dest_h, &dest_v, &source_h, &source_v);
+    const double h = -source_h / 65536.0, v = -source_v / 65536.0;
+    drawing_transform transform = {a / 65536.0, b / 65536.0, c / 65536.0, d / 65536.0, 0, 0};
+    transform.tx = transform.a * h + transform.c * v + dest_h / 65536.0;
+    transform.ty = transform.b * h + transform.d * v + dest_v / 65536.0;
+    return transform;
+}
 
 void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band,
                         DrawingTarget target)

@@ -6,6 +6,9 @@
 
 struct cruiser;
 
+// From the document to its window.
+drawing_transform view_transform(const view_mapping& mapping);
+
 // Draws a shape's fill and stroke, or a text, over what is there. Nothing for other kinds.
 
 // Into a view.

@@ -9,7 +9,7 @@
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/shapes/shape_editing.h"
-#include "tavolin/text/text_block.h"
+#include "tavolin/text/text_marks.h"
 #include "tavolin/views/current_tool.h"
 
 #include <optional>
@@ -31,13 +31,10 @@ constexpr int16_t filled_shape_object = 302;
 bool points_at_text(const EventRecord& event)
 {
     const canvas* document = current_document();
-    const cruiser* current = document ? document->current_layer : nullptr;
-    if (!current || current->type != CruiserType::Text)
-        return false;
-    const text_block* text = static_cast<const text_cruiser*>(current)->text;
+    const text_cruiser* const layer = current_text_layer(document);
     Point point = event.where;
     GlobalToLocal(&point);
-    return text && text_hit_test(*text, document->WindowToPictureFixed(point)).inside;
+    return layer && text_contains_point(*layer->text, as_text_point(document->WindowToPictureFixed(point)));
 }
 
 int16_t cursor_of_tool(ToolKind tool, const EventRecord& event)

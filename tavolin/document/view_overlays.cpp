@@ -4,6 +4,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/shapes/segment_drawer.h"
+#include "tavolin/text/text_marks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,12 +147,8 @@ private:
     const int steps_;
 };
 
-} // namespace
-
-void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area)
+void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area)
 {
-    if (!grid_is_shown())
-        return;
     const Rect whole = {0, 0, document.height, document.width};
     const Rect shown = common_rect(view_window_rect_to_picture_rect(document.view_state.mapping, area), whole);
     if (is_empty_rect(shown))
@@ -161,4 +158,13 @@ void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& ar
         PerspectiveLines(current_grid().perspective_grid, document, shown, lines).Draw();
     else
         draw_grid(current_grid().lines, shown, lines);
+}
+
+} // namespace
+
+void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    if (grid_is_shown())
+        draw_canvas_grid(document, pixels, area);
+    draw_text_marks(document, pixels, area);
 }

@@ -6,5 +6,6 @@
 
 struct canvas;
 
-// The grid over a part of a document's view: `pixels` are those of `area`, in window coordinates.
+// The grid, and the marks of a text that is edited, over a part of a document's view: `pixels` are those of `area`, in
+// window coordinates.
 void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area);

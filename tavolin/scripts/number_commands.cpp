@@ -28,7 +28,9 @@ bool parse_number(ScriptTextCursor& text, const ScriptNumberField& field, int32_
         value = number;
         return true;
     }
-    if (field.kind == ScriptNumber::Fixed)
+    if (field.kind == ScriptNumber::Long)
+        return text.ReadLong(field.keyword, value, int32_t(field.least), int32_t(field.most));
+    if (field.kind == ScriptNumber::Fixed || field.kind == ScriptNumber::Place)
         return text.ReadFixed(field.keyword, value, field.least, field.most);
     double number = 0;
     if (!text.ReadDouble(field.keyword, number, field.least, field.most))
@@ -79,13 +81,13 @@ void print(const NumberScriptCommand& command, ScriptNumbers values)
     for (size_t i = 0; i < values.size(); ++i) {
         const ScriptNumberField& field = command.fields[i];
         line += std::string(" ") + field.keyword + ' ';
-        if (field.kind == ScriptNumber::Short) {
+        if (field.kind == ScriptNumber::Short || field.kind == ScriptNumber::Long) {
             line += std::to_string(values[i]);
             continue;
         }
         char number[32];
-        std::snprintf(number, sizeof number, "%8.5f",
-                      values[i] / (field.kind == ScriptNumber::Fixed ? 65536.0 : fraction_one));
+        std::snprintf(number, sizeof number, field.kind == ScriptNumber::Place ? "%4.1f" : "%8.5f",
+                      values[i] / (field.kind == ScriptNumber::Fraction ? fraction_one : 65536.0));
         line += number;
     }
     script_print_line(line);

@@ -10,6 +10,8 @@
 
 enum class ScriptNumber {
     Short,
+    Long,
+    Place,    // 16.16, written with one decimal
     Fixed,    // 16.16
     Fraction, // 2.30
 };

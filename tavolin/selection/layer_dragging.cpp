@@ -277,8 +277,8 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
         return note_layer_changed(document, picked.layer);
     if (options.copy && !floated)
         copy_dragged_layers(document, picked.layer);
-    if (picked.text_path)
-        return drag_text_path(document, static_cast<text_cruiser&>(*picked.layer), press);
+    if (picked.text_shadow)
+        return drag_text_shadow(document, static_cast<text_cruiser&>(*picked.layer), press);
 
     DropPlace place;
     canvas* target;

@@ -29,11 +29,11 @@ namespace
 constexpr int16_t interface_texts = 400;
 constexpr int16_t canvas_text = 123;
 constexpr int16_t pop_up_menu = -1;
-constexpr int near_path = 40; // a click this close to a text's path means the path
+constexpr int covered_by_shadow = 40; // within letters, so much of it means the shadow
 
 struct LayerHit {
     bool picked = false;
-    bool text_path = false;
+    bool text_shadow = false;
 };
 
 LayerHit hit_text(const text_cruiser& object, TNxPoint point)
@@ -41,10 +41,10 @@ LayerHit hit_text(const text_cruiser& object, TNxPoint point)
     if (!object.text)
         return {};
     const text_hit hit = text_hit_test(*object.text, point);
-    if (hit.on_path)
-        return {hit.inside || hit.path_value != 0, !hit.inside && hit.path_value != 0};
-    const bool on_path = hit.path_value > near_path;
-    return {on_path || hit.inside, on_path};
+    if (!hit.shadow_inside)
+        return {hit.letters || hit.shadow, !hit.letters && hit.shadow};
+    const bool shadow = hit.shadow > covered_by_shadow;
+    return {shadow || hit.letters, shadow};
 }
 
 bool hit_shape(const shape& object, TNxPoint point)
@@ -105,7 +105,7 @@ void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint 
         if (is_container(member))
             collect_hits(document, static_cast<cruiser_group&>(member), point, hits);
         if (const LayerHit hit = hit_layer(document, member, point); hit.picked)
-            hits.push_back({&member, hit.text_path});
+            hits.push_back({&member, hit.text_shadow});
     }
 }
 
@@ -164,7 +164,7 @@ picked_layer layer_under_point(const canvas& document, TNxPoint point)
     cruiser* current = document.current_layer;
     if (current && !auto_select_layer())
         return {current, current->type == CruiserType::Text &&
-                             hit_text(static_cast<const text_cruiser&>(*current), point).text_path};
+                             hit_text(static_cast<const text_cruiser&>(*current), point).text_shadow};
     const std::vector<picked_layer> hits = layers_under_point(document, point);
     return hits.empty() ? picked_layer() : hits.front();
 }

@@ -16,7 +16,7 @@ bool& auto_select_layer();
 
 struct picked_layer {
     cruiser* layer = nullptr;
-    bool text_path = false; // the path of a text, not its letters
+    bool text_shadow = false; // of a text, not its letters
 };
 picked_layer layer_under_point(const canvas& document, TNxPoint point);
 

@@ -15,29 +15,29 @@ struct text_cruiser;
 void dispose_text_block(text_block* text); // null is allowed
 bool text_is_empty(const text_block& text);
 
-// Draws the text over what the buffer holds, inside `clip`. With `opaque` the buffer is known to cover.
+// Draws the text over what the buffer holds, inside `clip`, which is in the buffer's pixels.
 void render_text_into_buffer(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
-                             const Rect& clip, bool opaque);
+                             const Rect& clip, DrawingTarget target);
 
 void offset_text(text_block& text, int dh, int dv);
 text_cruiser* duplicate_text_layer(const text_cruiser& original);
 
 // The text with its settings as documents store it. What the 8-bit text in it cannot hold stands beside it there.
-Handle write_text_record(const text_block& text); // null when memory runs out
-bool read_text_record(text_block& text, Handle record, bool native_floats);
+Handle write_text_record(const text_block& text);       // null when memory runs out
+bool read_text_record(text_block& text, Handle record); // false: unusable
 TNxStringUTF8 text_get_string(const text_block& text);
 void text_set_string(text_block& text, const TNxStringUTF8& string);
 
 // An empty text, not yet in the document's stack; null when memory runs out.
 text_cruiser* new_text_layer(TNxPoint position, canvas* document);
 
-// Where a picture point, 16.16, meets a text that may follow a path.
+// What of a text lies at a picture point, 16.16: how much of the pixel it covers, 0 to 255.
 struct text_hit {
-    bool on_path = false;   // the text follows its path
-    bool inside = false;    // among the letters
-    int16_t path_value = 0; // the nearer to the path the greater; 0: away from it
+    uint8_t letters = 0;
+    uint8_t shadow = 0;
+    bool shadow_inside = false; // it shows within the letters
 };
 text_hit text_hit_test(const text_block& text, TNxPoint point);
 
-// Moves the point of the path that was pressed, until the release, and makes the undo step.
-void drag_text_path(canvas* document, text_cruiser& object, const EventRecord& press);
+// Moves the shadow away from its letters, from the press until the release, as an undo step.
+void drag_text_shadow(canvas* document, text_cruiser& object, const EventRecord& press);

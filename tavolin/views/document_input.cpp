@@ -14,6 +14,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/text/text_typing.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/space_bar.h"
@@ -155,7 +156,7 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
 
 void document_key_down(const EventRecord& event)
 {
-    if (choose_drawing_mode(event) || run_shortcut(event))
+    if (text_key_down(event) || choose_drawing_mode(event) || run_shortcut(event))
         return;
     const bool document_is_open = get_current_edit_area() != nullptr;
     switch (event.message & 0xFF) {

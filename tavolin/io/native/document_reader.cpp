@@ -28,6 +28,7 @@
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
+#include "tavolin/text/text_typing.h"
 
 #include <algorithm>
 #include <istream>
@@ -361,15 +362,14 @@ private:
         if (!block)
             return false;
         std::ranges::copy(stored, *block);
-        const bool is_sound = read_text_record(*made->text, block, false);
+        const bool is_sound = read_text_record(*made->text, block);
         DisposeHandle(block);
         if (!is_sound)
             return false;
         TNxStringUTF8 text;
         if (read_text_resource(*record_, resource_type("utxt"), 0, text))
             text_set_string(*made->text, text);
-        made->name = text_get_string(*made->text);
-        offset_text(*made->text, header.left - made->bounds.left, header.top - made->bounds.top);
+        name_layer_from_text(*made);
         const std::vector<uint8_t> level = record_->ReadResource(resource_type("TXGL"));
         Append(std::move(made), level.size() < 2 ? 1 : big_endian_reader(level).Get<int16_t>(), nullptr);
         return true;

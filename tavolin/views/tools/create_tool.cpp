@@ -7,6 +7,7 @@
 #include "tavolin/views/tools/picking_tools.h"
 #include "tavolin/views/tools/selection_tools.h"
 #include "tavolin/views/tools/shape_tools.h"
+#include "tavolin/views/tools/text_tool.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace Tools
@@ -38,6 +39,7 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::ShapeRectangle, make<CNewShapeTool>},
     {ToolKind::ShapeOval, make<CNewShapeTool>},
     {ToolKind::PathAdjuster, make<CPathAdjusterTool>},
+    {ToolKind::Text, make<CTextTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
     {ToolKind::PerspectiveGrid, make<CPerspectiveGridTool>},

@@ -1,0 +1,351 @@
+#include "tavolin/text/baseline_curve.h"
+
+#include "tavolin/app/toolbox/record_fields.h"
+
+#include <numbers>
+
+namespace
+{
+
+constexpr double full_turn = 2 * std::numbers::pi;
+constexpr double flatness = 0.5;
+constexpr int deepest_piece = 12;
+constexpr double farthest = 1e6; // coordinates of stored curves
+
+text_point direction_of(text_point vector, text_point otherwise)
+{
+    const double length = vector.Length();
+    return length < 1e-15 ? otherwise : vector * (1 / length);
+}
+
+// Both ends of a control point's arm, and where the arm across an anchor goes on.
+text_point opposite_control(text_point anchor, text_point moved, text_point other, bool mirrored)
+{
+    const text_point arm = anchor - moved;
+    if (mirrored || arm.Length() <= 1e-10)
+        return mirrored ? anchor + arm : other;
+    return anchor + arm * ((other - anchor).Length() / arm.Length());
+}
+
+} // namespace
+
+// Along the curve a place may lie before its start or behind its end, where it goes on straight.
+text_point DTCurveTransformation::CurvePointAt(text_point point, text_point reference) const
+{
+    if (!IsCurved())
+        return point + m_origin;
+    const bool turning = m_mode == CurveMode::Turning;
+    const text_point on_line = turning ? reference : point;
+    const double along = m_lengths.back() * m_centering + on_line.x;
+
+    const size_t last = m_vertices.size() - 1;
+    size_t from = along >= m_lengths.back() ? last : 0, to = from;
+    double weight = 0; // of `to`
+    if (along >= 0 && along < m_lengths.back()) {
+        const auto behind = std::ranges::upper_bound(m_lengths, along);
+        from = behind == m_lengths.begin() ? 0 : size_t(behind - m_lengths.begin()) - 1;
+        to = from + 1;
+        const double length = m_lengths[to] - m_lengths[from];
+        weight = length > 0 ? (along - m_lengths[from]) / length : 0;
+    }
+    const auto seen_from = [&](size_t vertex) {
+        return m_vertices[vertex] + m_tangents[vertex] * (along - m_lengths[vertex]);
+    };
+    const text_point place = seen_from(from) * (1 - weight) + seen_from(to) * weight;
+    const text_point tangent = m_tangents[from] * (1 - weight) + m_tangents[to] * weight;
+    if (!turning)
+        return place + m_across * on_line.y;
+    const text_point down = {-tangent.y, tangent.x};
+    const text_point offset = point - reference;
+    return place + down * (on_line.y + offset.y) + tangent * offset.x;
+}
+
+void DTCurveTransformation::SetGlyphOrientationAngle(double degrees)
+{
+    const double angle = degrees / 360 * full_turn;
+    m_across = {std::sin(angle), std::cos(angle)};
+}
+
+void DTCurveTransformation::SetCurveDefault()
+{
+    m_origin = {};
+    m_angle = 0;
+    m_nodes = {{{70, -70}, {130, -70}, {200, 0}}};
+    m_selected = -1;
+    RebuildPolyline();
+}
+
+void DTCurveTransformation::TranslateCurve(text_point by)
+{
+    m_origin = m_origin + by;
+    for (curve_node& node : m_nodes) {
+        node.c1 = node.c1 + by;
+        node.c2 = node.c2 + by;
+        node.end = node.end + by;
+    }
+    for (text_point& vertex : m_vertices)
+        vertex = vertex + by;
+}
+
+bool DTCurveTransformation::RotateCurve(double radians)
+{
+    if (radians == 0 || !std::isfinite(radians))
+        return false;
+    m_angle = std::fmod(m_angle + radians, full_turn);
+    if (m_angle < 0)
+        m_angle += full_turn;
+    const auto turned = [&](text_point point) { return m_origin + (point - m_origin).Turned(radians); };
+    for (curve_node& node : m_nodes) {
+        node.c1 = turned(node.c1);
+        node.c2 = turned(node.c2);
+        node.end = turned(node.end);
+    }
+    RebuildPolyline();
+    return true;
+}
+
+std::vector<text_point> DTCurveTransformation::SelectedControls() const
+{
+    std::vector<text_point> controls;
+    for (const bool leaving : {false, true})
+        if (const auto point = HandlePoint(ControlKey(leaving)))
+            controls.push_back(*point);
+    return controls;
+}
+
+std::optional<text_point> DTCurveTransformation::HandlePoint(int key) const
+{
+    const int count = int(m_nodes.size());
+    if (key < 0)
+        return std::nullopt;
+    if (key <= count)
+        return StartOf(size_t(key));
+    if (key == ControlKey(false) && m_selected > 0)
+        return m_nodes[size_t(m_selected) - 1].c2;
+    if (key == ControlKey(true) && m_selected >= 0 && m_selected < count)
+        return m_nodes[size_t(m_selected)].c1;
+    return std::nullopt;
+}
+
+// Those of control points lie above the others.
+int DTCurveTransformation::FindHandleAt(text_point point, double tolerance) const
+{
+    const double reach = std::max(tolerance, 1.0);
+    for (int key = ControlKey(true); key >= 0; --key)
+        if (const auto handle = HandlePoint(key))
+            if (std::abs(handle->x - point.x) <= reach && std::abs(handle->y - point.y) <= reach)
+                return key;
+    return -1;
+}
+
+void DTCurveTransformation::MoveHandleTo(int key, text_point point, HandleMove how)
+{
+    if (!HandlePoint(key))
+        return;
+    if (key <= int(m_nodes.size()))
+        MoveAnchor(key, point);
+    else
+        MoveControl(key == ControlKey(true), point, how);
+    RebuildPolyline();
+}
+
+// Its control points go with it.
+void DTCurveTransformation::MoveAnchor(int key, text_point to)
+{
+    const text_point by = to - StartOf(size_t(key));
+    if (key > 0) {
+        curve_node& arriving = m_nodes[size_t(key) - 1];
+        arriving.end = to;
+        arriving.c2 = arriving.c2 + by;
+    } else
+        m_origin = to;
+    if (size_t(key) < m_nodes.size()) {
+        curve_node& leaving = m_nodes[size_t(key)];
+        leaving.c1 = leaving.c1 + by;
+    }
+}
+
+void DTCurveTransformation::MoveControl(bool leaving, text_point to, HandleMove how)
+{
+    const size_t anchor = size_t(m_selected);
+    if (anchor == 0 || anchor == m_nodes.size()) {
+        (leaving ? m_nodes[anchor].c1 : m_nodes[anchor - 1].c2) = to;
+        return;
+    }
+    curve_node& before = m_nodes[anchor - 1];
+    text_point& moved = leaving ? m_nodes[anchor].c1 : before.c2;
+    text_point& other = leaving ? before.c2 : m_nodes[anchor].c1;
+    if (how.toggles)
+        before.kind = before.kind == CurveNodeKind::Smooth ? CurveNodeKind::Corner : CurveNodeKind::Smooth;
+    moved = to;
+    if (before.kind == CurveNodeKind::Smooth)
+        other = opposite_control(before.end, to, other, how.mirrored);
+}
+
+int DTCurveTransformation::InsertCurvePoint(text_point point, double tolerance)
+{
+    if (FindHandleAt(point, tolerance) >= 0 || m_nodes.size() >= most_nodes)
+        return -1;
+    double nearest = 4;
+    size_t hit = m_vertices.size();
+    double hit_length = 0;
+    for (size_t i = 0; i + 1 < m_vertices.size(); ++i) {
+        const text_point line = direction_of(m_vertices[i + 1] - m_vertices[i], m_tangents[i]);
+        const text_point offset = point - m_vertices[i];
+        const double along = offset.Dot(line), across = std::abs(offset.Cross(line));
+        if (across < nearest && along >= 0 && m_lengths[i] + along <= m_lengths[i + 1]) {
+            nearest = across;
+            hit = i;
+            hit_length = m_lengths[i] + along;
+        }
+    }
+
+    if (hit == m_vertices.size()) { // nothing near: on to the point
+        curve_node added;
+        added.end = point;
+        added.kind = CurveNodeKind::Smooth;
+        if (m_nodes.empty()) {
+            added.c1 = m_origin + (point - m_origin) * (1.0 / 3);
+            added.c2 = m_origin + (point - m_origin) * (2.0 / 3);
+        } else {
+            added.c1 = m_nodes.back().end * 2 - m_nodes.back().c2;
+            added.c2 = middle_of(added.c1, point);
+        }
+        m_nodes.push_back(added);
+        RebuildPolyline();
+        return int(m_nodes.size());
+    }
+
+    const auto piece = std::ranges::upper_bound(m_nodes, hit, {}, &curve_node::last_vertex);
+    const size_t index = size_t(piece - m_nodes.begin());
+    const double begin = m_lengths[index == 0 ? 0 : m_nodes[index - 1].last_vertex];
+    const double length = m_lengths[piece->last_vertex] - begin;
+    const double u = length > 0 ? (hit_length - begin) / length : 0.5;
+    const auto part = [u](text_point a, text_point b) { return a * (1 - u) + b * u; };
+    const text_point first = part(StartOf(index), piece->c1), inner = part(piece->c1, piece->c2),
+                     last = part(piece->c2, piece->end);
+    curve_node added;
+    added.c1 = first;
+    added.c2 = part(first, inner);
+    added.kind = CurveNodeKind::Smooth;
+    piece->c1 = part(inner, last);
+    piece->c2 = last;
+    added.end = part(added.c2, piece->c1);
+    m_nodes.insert(piece, added);
+    RebuildPolyline();
+    return int(index) + 1;
+}
+
+bool DTCurveTransformation::DeleteCurvePoint(int key)
+{
+    const int count = int(m_nodes.size());
+    if (count == 0 || key < 0 || key > count)
+        return false;
+    m_selected = -1;
+    if (key == 0) {
+        m_origin = m_nodes.front().end;
+        m_nodes.erase(m_nodes.begin());
+    } else if (key < count) {
+        m_nodes[size_t(key)].c1 = m_nodes[size_t(key) - 1].c1;
+        m_nodes.erase(m_nodes.begin() + key - 1);
+    } else {
+        m_nodes.pop_back();
+        if (!m_nodes.empty())
+            m_nodes.back().kind = CurveNodeKind::Smooth;
+    }
+    RebuildPolyline();
+    return true;
+}
+
+void DTCurveTransformation::WriteCurveRecord(big_endian_writer& record) const
+{
+    record.Add(uint32_t(m_nodes.size()));
+    record.Add(float(m_angle));
+    record.Add(m_centering);
+    for (const curve_node& node : m_nodes) {
+        for (const text_point point : {node.c1, node.c2, node.end}) {
+            const text_point stored = (point - m_origin).Turned(-m_angle);
+            record.Add(float(stored.x));
+            record.Add(float(stored.y));
+        }
+        record.Add(int32_t(node.kind));
+    }
+}
+
+bool DTCurveTransformation::ReadCurveRecord(big_endian_reader& record)
+{
+    const uint32_t count = record.Get<uint32_t>();
+    const float angle = record.GetFloat(), centering = record.GetFloat();
+    bool usable = count <= most_nodes && std::isfinite(angle) && std::isfinite(centering);
+    const auto read_point = [&] {
+        const float x = record.GetFloat(), y = record.GetFloat();
+        usable &= std::abs(x) <= farthest && std::abs(y) <= farthest; // not true of what is no number
+        return text_point{x, y};
+    };
+    std::vector<curve_node> nodes;
+    for (uint32_t i = 0; usable && i < count; ++i) {
+        curve_node& node = nodes.emplace_back();
+        node.c1 = read_point();
+        node.c2 = read_point();
+        node.end = read_point();
+        node.kind = CurveNodeKind(record.Get<int32_t>());
+        usable &= !record.ended_early();
+    }
+    if (!usable || record.ended_early())
+        return false;
+
+    const text_point place = m_origin;
+    m_nodes = std::move(nodes);
+    m_centering = centering;
+    m_selected = -1;
+    m_origin = {};
+    m_angle = 0;
+    RebuildPolyline();
+    RotateCurve(angle);
+    TranslateCurve(place);
+    return true;
+}
+
+void DTCurveTransformation::RebuildPolyline()
+{
+    m_vertices = {m_origin};
+    m_tangents = {{1, 0}};
+    m_lengths = {first_length};
+    for (size_t i = 0; i < m_nodes.size(); ++i) {
+        curve_node& node = m_nodes[i];
+        SubdivideBezier(StartOf(i), node.c1, node.c2, node.end, 0);
+        node.last_vertex = m_vertices.size() - 1;
+    }
+    // Where lines meet, letters stand halfway between both.
+    for (size_t i = 1; i + 1 < m_vertices.size(); ++i)
+        m_tangents[i] = direction_of(m_vertices[i + 1] - m_vertices[i - 1], {1, 0});
+}
+
+void DTCurveTransformation::SubdivideBezier(text_point start, text_point c1, text_point c2, text_point end, int depth)
+{
+    const text_point chord = end - start;
+    const double length = chord.Length();
+    const bool flat = std::abs((c1 - start).Cross(chord)) < length * flatness &&
+                      std::abs((end - c2).Cross(chord)) < length * flatness;
+    const bool tiny = length < flatness && (c1 - start).Length() < flatness && (end - c2).Length() < flatness;
+    if (flat || tiny || depth == deepest_piece) {
+        AddVertex(end);
+        return;
+    }
+    const text_point inner = middle_of(c1, c2);
+    const text_point l1 = middle_of(start, c1), l2 = middle_of(l1, inner);
+    const text_point r2 = middle_of(c2, end), r1 = middle_of(inner, r2);
+    const text_point half = middle_of(l2, r1);
+    SubdivideBezier(start, l1, l2, half, depth + 1);
+    SubdivideBezier(half, r1, r2, end, depth + 1);
+}
+
+void DTCurveTransformation::AddVertex(text_point point)
+{
+    const text_point line = point - m_vertices.back();
+    const text_point direction = direction_of(line, m_tangents.back());
+    m_tangents.back() = direction;
+    m_tangents.push_back(direction);
+    m_lengths.push_back(m_lengths.back() + line.Length());
+    m_vertices.push_back(point);
+}

@@ -1,0 +1,98 @@
+#include "tavolin/text/letter_outlines.h"
+
+#include "nxcore/fonts/font.h"
+
+#include <map>
+#include <memory>
+
+namespace
+{
+
+// Fonts let y grow upwards.
+class OutlineTracer
+{
+public:
+    explicit OutlineTracer(TNxFont& font) : m_scale(units_per_em / font.GetSize()) {}
+
+    letter_outline Trace(TNxFont& font, wchar_t letter)
+    {
+        TNxCharacterMetrics metrics;
+        const int32_t result =
+            font.BuildOutlineWith({MoveTo, LineTo, QuadraticTo, CubicTo, Close}, letter, metrics, this);
+        m_outline.is_missing = result != kNxGood;
+        m_outline.advance = metrics.horizontalAdvance * m_scale;
+        for (const letter_contour& contour : m_outline.contours) {
+            m_outline.bounds.Add(contour.start);
+            for (const outline_piece& piece : contour.pieces)
+                for (const text_point point : {piece.c1, piece.c2, piece.end})
+                    m_outline.bounds.Add(point);
+        }
+        return std::move(m_outline);
+    }
+
+private:
+    text_point Placed(const TOutlinePoint& point) const { return {point.x * m_scale, -point.y * m_scale}; }
+    void Add(text_point c1, text_point c2, text_point end)
+    {
+        m_current.pieces.push_back({c1, c2, end});
+        m_last = end;
+    }
+
+    static OutlineTracer& Self(void* user) { return *static_cast<OutlineTracer*>(user); }
+    static int32_t MoveTo(const TOutlinePoint& point, bool, void* user)
+    {
+        OutlineTracer& self = Self(user);
+        self.m_last = self.Placed(point);
+        self.m_current = {self.m_last, {}};
+        return 0;
+    }
+    static int32_t LineTo(const TOutlinePoint& point, void* user)
+    {
+        OutlineTracer& self = Self(user);
+        const text_point from = self.m_last, to = self.Placed(point);
+        self.Add(from * (2.0 / 3) + to * (1.0 / 3), from * (1.0 / 3) + to * (2.0 / 3), to);
+        return 0;
+    }
+    static int32_t QuadraticTo(const TOutlinePoint& control, const TOutlinePoint& point, void* user)
+    {
+        OutlineTracer& self = Self(user);
+        const text_point middle = self.Placed(control) * (2.0 / 3), end = self.Placed(point);
+        self.Add(middle + self.m_last * (1.0 / 3), middle + end * (1.0 / 3), end);
+        return 0;
+    }
+    static int32_t CubicTo(const TOutlinePoint& c1, const TOutlinePoint& c2, const TOutlinePoint& point, void* user)
+    {
+        OutlineTracer& self = Self(user);
+        self.Add(self.Placed(c1), self.Placed(c2), self.Placed(point));
+        return 0;
+    }
+    static int32_t Close(void* user)
+    {
+        OutlineTracer& self = Self(user);
+        if (!self.m_current.pieces.empty())
+            self.m_outline.contours.push_back(std::move(self.m_current));
+        self.m_current = {};
+        return 0;
+    }
+
+    const double m_scale;
+    letter_outline m_outline;
+    letter_contour m_current;
+    text_point m_last;
+};
+
+} // namespace
+
+const letter_outline& outline_of_letter(TNxFont& font, wchar_t letter)
+{
+    static std::map<std::pair<const TNxFont*, wchar_t>, std::unique_ptr<letter_outline>> traced;
+    std::unique_ptr<letter_outline>& known = traced[{&font, letter}];
+    if (!known)
+        known = std::make_unique<letter_outline>(OutlineTracer(font).Trace(font, letter));
+    return *known;
+}
+
+double kerning_between(TNxFont& font, wchar_t first, wchar_t second)
+{
+    return font.FindKerning(first, second) / font.GetSize();
+}

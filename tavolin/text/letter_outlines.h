@@ -1,0 +1,32 @@
+#pragma once
+
+#include "tavolin/text/text_geometry.h"
+
+#include <vector>
+
+class TNxFont;
+
+// Letters are laid out in units of which an em has 36, whatever the size of the text.
+inline constexpr double units_per_em = 36;
+
+struct outline_piece {
+    text_point c1, c2, end;
+};
+struct letter_contour {
+    text_point start; // and end
+    std::vector<outline_piece> pieces;
+};
+
+// From the letter's place on its baseline.
+struct letter_outline {
+    std::vector<letter_contour> contours; // none for a blank
+    text_rect bounds;                     // of all points, control points too
+    double advance = 0;
+    bool is_missing = false; // the font cannot draw letters
+};
+
+// Traced once for each font. Valid for as long as the program runs.
+const letter_outline& outline_of_letter(TNxFont& font, wchar_t letter);
+
+// What a pair of letters adds to the distance between them, in ems.
+double kerning_between(TNxFont& font, wchar_t first, wchar_t second);

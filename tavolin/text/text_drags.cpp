@@ -1,0 +1,360 @@
+#include "tavolin/text/text_drags.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_scripts.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_undo.h"
+#include "tavolin/views/guide_snapping.h"
+
+#include <cstdlib>
+#include <numbers>
+#include <optional>
+
+namespace
+{
+
+constexpr double full_turn = 2 * std::numbers::pi;
+constexpr int least_distance = 4;   // window pixels, before a press is a drag
+constexpr double handle_reach = 10; // window pixels
+constexpr int16_t curve_point_step = 12;
+
+enum DragCursor : int16_t { kSkewUpright = 122, kSkewLevel = 123, kRotate = 217 };
+
+struct ScaleHandle {
+    int side_h, side_v; // -1 left or top, 0 the middle, 1 right or bottom
+    int16_t cursor;
+};
+constexpr ScaleHandle scale_handles[] = {
+    {-1, 1, 120}, {-1, 0, 118}, {-1, -1, 117}, {0, -1, 119}, {1, -1, 116}, {1, 0, 118}, {1, 1, 121}, {0, 1, 119},
+};
+
+// A place of the text's rectangle, by its sides.
+text_point place_on(const text_rect& area, int side_h, int side_v)
+{
+    const text_point middle = area.Middle();
+    return {side_h < 0   ? area.left
+            : side_h > 0 ? area.right
+                         : middle.x,
+            side_v < 0   ? area.top
+            : side_v > 0 ? area.bottom
+                         : middle.y};
+}
+
+text_rect layer_rect(const text_cruiser& layer)
+{
+    const Rect& bounds = layer.bounds;
+    return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
+}
+
+Point window_place(const EventRecord& press)
+{
+    Point place = press.where;
+    GlobalToLocal(&place);
+    return place;
+}
+
+text_point document_place(const text_cruiser& layer, Point in_window)
+{
+    canvas& document = *layer.text->document;
+    if (document.guides.shown && document.ruler.snap)
+        in_window = snap_point_to_guides(&document, in_window);
+    return as_text_point(document.WindowToPictureFixed(in_window));
+}
+
+// Tells `move` every new place in the document, until the release. It answers whether it changed anything.
+template <class Move>
+bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
+{
+    Point last = pressed;
+    bool begun = false, changed = false;
+    while (StillDown()) {
+        Point pointer;
+        GetMouse(&pointer);
+        begun |= std::abs(pointer.h - pressed.h) >= least_distance || std::abs(pointer.v - pressed.v) >= least_distance;
+        if (!begun || pointer == last)
+            continue;
+        last = pointer;
+        const TextRedraw redraw(*layer.text);
+        changed |= move(document_place(layer, pointer));
+    }
+    return changed;
+}
+
+void finish_style_drag(text_cruiser& layer)
+{
+    mark_document_modified(layer.text->document, true);
+    record_text_parameter_change(layer);
+    if (layer.text->style.curve_mode != CurveMode::Straight)
+        record_text_curve_change(layer);
+    show_text_controls();
+}
+
+float wrapped_angle(double angle)
+{
+    angle = std::fmod(angle, full_turn);
+    return float(angle < 0 ? angle + full_turn : angle);
+}
+
+// The size of a text as its width and height.
+struct LetterSize {
+    double width, height;
+
+    explicit LetterSize(const text_style& style)
+        : width(double(style.ratio) * style.point_size), height((1 - double(style.ratio)) * style.point_size)
+    {
+    }
+    LetterSize(double w, double h) : width(w), height(h) {}
+
+    bool IsUsable() const { return width != 0 && height != 0 && std::abs(width + height) > 1e-3; }
+    void ApplyTo(text_style& style) const
+    {
+        style.point_size = float(width + height);
+        style.ratio = float(width / (width + height));
+    }
+};
+
+void change_text(text_block& text, const text_style& style, text_point origin)
+{
+    set_text_style(text, style);
+    move_text_to(text, origin);
+}
+
+void make_undo_step(text_cruiser& layer, int16_t name, void (*save)(text_cruiser&))
+{
+    prepare_undo_layers(name, layer.text->document);
+    save(layer);
+    finish_undo_step();
+}
+
+void finish_curve_change(text_cruiser& layer)
+{
+    mark_document_modified(layer.text->document, true);
+    record_text_curve_change(layer);
+}
+
+int curve_handle_at(const text_block& text, text_point place)
+{
+    return text.curve.FindHandleAt(place, handle_reach * view_pixel(text));
+}
+
+// Shift keeps both arms of a joint alike; Command or Control, pressed or let go, makes a corner of it or a smooth
+// joint.
+bool drag_curve_handle(text_cruiser& layer, Point pressed, int handle, bool has_undo_step)
+{
+    text_block& text = *layer.text;
+    bool held = current_key_modifiers() & (cmdKey | controlKey);
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        if (!std::exchange(has_undo_step, true))
+            make_undo_step(layer, int16_t(TextOpcode::Curve), undo_entry_save_text_content);
+        const uint16_t keys = current_key_modifiers() & (cmdKey | controlKey | shiftKey);
+        const bool holds = keys == cmdKey || keys == controlKey;
+        text.curve.MoveHandleTo(handle, place, {keys == shiftKey, holds != std::exchange(held, holds)});
+        lay_text_out(text);
+        return true;
+    });
+    return changed;
+}
+
+} // namespace
+
+void rotate_text_drag(text_cruiser& layer, const EventRecord& press)
+{
+    text_block& text = *layer.text;
+    const Point pressed = window_place(press);
+    const text_point centre = layer_rect(layer).Middle();
+    const auto angle_at = [&](text_point place) { return std::atan2(centre.y - place.y, place.x - centre.x); };
+    const double start_angle = text.style.angle - angle_at(document_place(layer, pressed));
+    set_cursor(kRotate);
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        const uint16_t keys = current_key_modifiers() & (cmdKey | controlKey | shiftKey);
+        double angle = start_angle + angle_at(place);
+        if (keys & shiftKey)
+            angle = std::round(angle / (std::numbers::pi / 4)) * (std::numbers::pi / 4);
+        const double by = angle - text.style.angle;
+        const text_point origin = centre + (text.curve.Origin() - centre).Turned(by);
+        if (text.style.curve_mode != CurveMode::Straight && keys != shiftKey)
+            text.curve.RotateCurve(by);
+        text_style style = text.style;
+        style.angle = wrapped_angle(angle);
+        change_text(text, style, origin);
+        show_text_controls();
+        return true;
+    });
+    if (changed)
+        finish_style_drag(layer);
+}
+
+void scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
+{
+    if (handle < 0 || handle >= int(std::size(scale_handles)))
+        return;
+    const ScaleHandle& dragged = scale_handles[handle];
+    text_block& text = *layer.text;
+    const text_rect area = layer_rect(layer);
+    const text_point anchor = place_on(area, -dragged.side_h, -dragged.side_v);
+    const Point pressed = window_place(press);
+    const text_point start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
+    const text_style style_before = text.style;
+    const bool keeps_shape = current_key_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
+    set_cursor(dragged.cursor);
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        const text_point now = place - anchor;
+        double x = dragged.side_h && start.x != 0 ? now.x / start.x : 1;
+        double y = dragged.side_v && start.y != 0 ? now.y / start.y : 1;
+        if (keeps_shape) {
+            const double both = area.right - area.left >= area.bottom - area.top ? std::abs(x) : std::abs(y);
+            x = std::copysign(both, x);
+            y = std::copysign(both, y);
+        }
+        const LetterSize before(style_before), size(before.width * x, before.height * y);
+        if (!size.IsUsable())
+            return false;
+        text_style style = style_before;
+        size.ApplyTo(style);
+        change_text(text, style, anchor + text_point{origin.x * x, origin.y * y});
+        show_text_controls();
+        return true;
+    });
+    if (changed)
+        finish_style_drag(layer);
+}
+
+void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
+{
+    if (handle < 0 || handle >= int(std::size(scale_handles)) || handle % 2 == 0)
+        return;
+    const ScaleHandle& dragged = scale_handles[handle];
+    const bool level = dragged.side_h != 0; // of the left or the right side
+    text_block& text = *layer.text;
+    const text_point anchor = place_on(layer_rect(layer), -dragged.side_h, -dragged.side_v);
+    const Point pressed = window_place(press);
+    const text_point pressed_at = document_place(layer, pressed), start = pressed_at - anchor;
+    const text_point origin = text.curve.Origin();
+    const text_style style_before = text.style;
+    const double along = level ? start.x : start.y;
+    if (along == 0)
+        return;
+    const double part = (level ? origin.x - anchor.x : origin.y - anchor.y) / along;
+    set_cursor(level ? kSkewLevel : kSkewUpright);
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        const text_point now = place - anchor;
+        const LetterSize before(style_before);
+        text_style style = style_before;
+        LetterSize size = before;
+        if (level) {
+            if (now.Length() == 0)
+                return false;
+            const text_point u = now * (1 / now.Length()), v = start * (1 / start.Length());
+            const double s = v.y * u.x - v.x * u.y, c = v.Dot(u);
+            if (c == 0)
+                return false;
+            style.angle = wrapped_angle(style_before.angle + std::asin(std::clamp(s, -1.0, 1.0)));
+            style.slant = float(style_before.slant - s / c);
+            size = {before.width * now.Length() / start.Length(), before.height * c};
+        } else {
+            style.slant = float(style_before.slant + (now.x - start.x) / start.y);
+            size = {before.width, before.height * now.y / start.y};
+        }
+        if (!size.IsUsable())
+            return false;
+        size.ApplyTo(style);
+        change_text(text, style, origin + (place - pressed_at) * part);
+        show_text_controls();
+        return true;
+    });
+    if (changed)
+        finish_style_drag(layer);
+}
+
+void drag_text_shadow(canvas*, text_cruiser& layer, const EventRecord& press)
+{
+    text_block& text = *layer.text;
+    const Point pressed = window_place(press);
+    const text_point start = document_place(layer, pressed);
+    const text_style style_before = text.style;
+    bool has_undo_step = false;
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        if (!std::exchange(has_undo_step, true))
+            make_undo_step(layer, int16_t(TextOpcode::Parameters), undo_entry_save_text_style);
+        text_style style = text.style;
+        style.shadow_x = float(style_before.shadow_x + place.x - start.x);
+        style.shadow_y = float(style_before.shadow_y + place.y - start.y);
+        return set_text_style(text, style);
+    });
+    if (changed)
+        finish_style_drag(layer);
+}
+
+bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
+{
+    text_block& text = *layer.text;
+    const Point pressed = window_place(press);
+    const text_point start = document_place(layer, pressed);
+    const int handle = curve_handle_at(text, start);
+    if (handle >= 0 && text.style.curve_mode != CurveMode::Straight) {
+        if (handle <= int(text.curve.Nodes().size())) {
+            const TextRedraw redraw(text);
+            text.curve.SelectCurveNode(handle);
+        }
+        if (drag_curve_handle(layer, pressed, handle, false))
+            finish_curve_change(layer);
+        return true;
+    }
+    if (!text_contains_point(text, start))
+        return false;
+    const text_point origin = text.curve.Origin();
+    bool has_undo_step = false;
+    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+        if (!std::exchange(has_undo_step, true))
+            make_undo_step(layer, int16_t(TextOpcode::Curve), undo_entry_save_text_content);
+        move_text_to(text, origin + place - start);
+        return true;
+    });
+    if (changed)
+        finish_curve_change(layer);
+    return true;
+}
+
+bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
+{
+    text_block& text = *layer.text;
+    const Point pressed = window_place(press);
+    const text_point place = document_place(layer, pressed);
+    if (text.style.curve_mode == CurveMode::Straight || curve_handle_at(text, place) >= 0)
+        return false;
+    make_undo_step(layer, curve_point_step, undo_entry_save_text_content);
+    int added;
+    {
+        const TextRedraw redraw(text);
+        added = text.curve.InsertCurvePoint(place, handle_reach * view_pixel(text));
+        text.curve.SelectCurveNode(added);
+        lay_text_out(text);
+    }
+    drag_curve_handle(layer, pressed, added, true);
+    finish_curve_change(layer);
+    return true;
+}
+
+bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press)
+{
+    text_block& text = *layer.text;
+    const int handle = curve_handle_at(text, document_place(layer, window_place(press)));
+    if (text.style.curve_mode == CurveMode::Straight || handle < 0 || handle > int(text.curve.Nodes().size()) ||
+        text.curve.Nodes().empty())
+        return false;
+    make_undo_step(layer, curve_point_step, undo_entry_save_text_content);
+    {
+        const TextRedraw redraw(text);
+        text.curve.DeleteCurvePoint(handle);
+        lay_text_out(text);
+    }
+    finish_curve_change(layer);
+    return true;
+}

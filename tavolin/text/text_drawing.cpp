@@ -1,0 +1,243 @@
+#include "riplib/rip.h"
+#include "tavolin/document/layer_combine.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/shapes/coverage_bitmap.h"
+#include "tavolin/shapes/outline_filler.h"
+#include "tavolin/text/text_object.h"
+
+#include <optional>
+
+namespace
+{
+
+constexpr float least_opacity = 0.001f;
+
+TNxPoint fixed_point(text_point point)
+{
+    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
+    return {fixed(point.x), fixed(point.y)};
+}
+
+uint16_t fixed_opacity(float opacity)
+{
+    return opacity >= 1 ? 0xFFFF : uint16_t(opacity * 65536 + 0.5f);
+}
+
+Rect grown_rect(const Rect& rect, int by_h, int by_v)
+{
+    return {to_short(rect.top - by_v), to_short(rect.left - by_h), to_short(rect.bottom + by_v),
+            to_short(rect.right + by_h)};
+}
+
+// Letters as one area: where they overlap, they count once.
+void scan_letters(const text_block& text, const drawing_transform& transform, const Rect& area,
+                  const CScanConverter::SpanProc& use)
+{
+    OutlineFiller filler(FillRule::NonZero, transform, area);
+    for (const drawn_letter& letter : text.drawn) {
+        if (is_empty_rect(common_rect(transformed(transform, letter.bounds).Grown(1, 1).Pixels(), area)))
+            continue;
+        for (const letter_contour& contour : letter.contours) {
+            TNxPoint from = fixed_point(contour.start);
+            for (const outline_piece& piece : contour.pieces) {
+                const TNxPoint end = fixed_point(piece.end);
+                filler.Add({from, fixed_point(piece.c1), fixed_point(piece.c2), end});
+                from = end;
+            }
+        }
+    }
+    filler.Fill(use);
+}
+
+// The letters, or their shadow, in a buffer: place and blur.
+struct PartInBuffer {
+    const text_block& text;
+    drawing_transform transform;
+    double blur = 0; // pixels of the buffer
+    double direction = 0;
+    bool along = false;
+
+    PartInBuffer(const text_block& drawn, TextPart part, const drawing_transform& to_buffer)
+        : text(drawn), transform(to_buffer)
+    {
+        const text_style& style = text.style;
+        const text_effect& effect = part == TextPart::Fill ? style.fill : style.shadow;
+        if (part == TextPart::Shadow) {
+            const text_point offset = transformed(to_buffer, text_point{style.shadow_x, style.shadow_y});
+            transform.tx = offset.x;
+            transform.ty = offset.y;
+        }
+        blur = std::abs(effect.blur) * scale_of(to_buffer);
+        along = effect.blur_method != 0;
+        direction = effect.motion_direction + std::atan2(-to_buffer.b, to_buffer.a); // the view may be turned
+    }
+
+    Rect Touched(const Rect& clip) const
+    {
+        const blur_margins margins = along ? directional_blur_extent(blur, direction) : blur_extent(blur);
+        const Rect letters = transformed(transform, text.outline_bounds).Pixels();
+        return is_empty_rect(letters) ? Rect{} : common_rect(grown_rect(letters, margins.h, margins.v), clip);
+    }
+
+    // What lies beside the area still reaches into it.
+    CoverageBitmap Mask(const Rect& area) const
+    {
+        const int reach = blur > 1 ? blur_reach(blur) : 0;
+        CoverageBitmap mask(grown_rect(area, reach, reach));
+        scan_letters(text, transform, mask.Area(), [&](int row, int left, std::span<const int32_t> coverage) {
+            mask.Add(mask.Area().top + row, mask.Area().left + left, coverage);
+        });
+        if (blur > 1 && along)
+            mask.BlurAlong(blur, direction);
+        else if (blur > 1)
+            mask.Blur(blur);
+        return mask;
+    }
+};
+
+// Lays runs of colour over a buffer, as a layer with that method and opacity would.
+class TextInk
+{
+public:
+    TextInk(const text_effect& effect, DrawingTarget target) : m_colour(effect.colour), m_target(target)
+    {
+        if (target != DrawingTarget::Depth)
+            colour_combine_setup(effect.composite_method, fixed_opacity(effect.opacity),
+                                 target == DrawingTarget::Transparent);
+    }
+
+    // `covered` goes from 0 to 255; colours are those of the letters unless there are others.
+    template <class Coverage>
+    void Lay(uint32_t* pixels, int v, int h, size_t count, const Coverage& covered, const uint32_t* colours = nullptr)
+    {
+        m_run.resize(count);
+        for (size_t i = 0; i < count; ++i)
+            m_run[i] = ((colours ? colours[i] : m_colour) & 0xFFFFFF) | uint32_t(255 - covered(i)) << 24;
+        if (m_target == DrawingTarget::Depth) {
+            for (size_t i = 0; i < count; ++i)
+                pixels[i] = (pixels[i] & 0xFFFFFF) | std::min(pixels[i] & 0xFF000000, m_run[i] & 0xFF000000);
+            return;
+        }
+        RIP_instance().SetCombineCoordinates(h, v);
+        RIP_instance().GetFloatCombineProc()(pixels, m_run.data(), int16_t(count));
+    }
+
+private:
+    const uint32_t m_colour;
+    const DrawingTarget m_target;
+    std::vector<uint32_t> m_run;
+};
+
+uint8_t byte_of(int32_t coverage)
+{
+    return uint8_t((std::clamp(coverage, 0, 65536) * 255 + 32768) >> 16);
+}
+
+void draw_part(const PartInBuffer& part, const text_effect& effect, const drawing_buffer& buffer, const Rect& clip,
+               DrawingTarget target)
+{
+    const Rect area = part.Touched(clip);
+    if (effect.opacity == 0 || is_empty_rect(area))
+        return;
+    TextInk ink(effect, target);
+    const auto row_of = [&](int v) { return buffer.pixels + ptrdiff_t(v) * buffer.width; };
+    if (part.blur <= 1) {
+        scan_letters(part.text, part.transform, area, [&](int row, int left, std::span<const int32_t> coverage) {
+            const int v = area.top + row, h = area.left + left;
+            ink.Lay(row_of(v) + h, v, h, coverage.size(), [&](size_t i) { return byte_of(coverage[i]); });
+        });
+        return;
+    }
+    const CoverageBitmap mask = part.Mask(area);
+    for (int v = area.top; v < area.bottom; ++v) {
+        const auto covered = mask.Row(v).subspan(size_t(area.left - mask.Area().left));
+        ink.Lay(row_of(v) + area.left, v, area.left, size_t(rect_width(area)), [&](size_t i) { return covered[i]; });
+    }
+}
+
+// The shadow's colour shows in the letters wherever the shadow itself does not lie.
+void draw_with_shadow_inside(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+                             const Rect& clip, DrawingTarget target)
+{
+    const text_style& style = text.style;
+    const PartInBuffer letters(text, TextPart::Fill, transform), shadow(text, TextPart::Shadow, transform);
+    const Rect area = letters.Touched(clip);
+    if (is_empty_rect(area))
+        return;
+    const size_t width = size_t(rect_width(area));
+    const CoverageBitmap fill_mask = letters.Mask(area), shadow_mask = shadow.Mask(area);
+    std::vector<uint32_t> colours(width * size_t(rect_height(area)), style.fill.colour);
+    const auto colours_of = [&](int v) { return &colours[size_t(v - area.top) * width]; };
+
+    TextInk shade(style.shadow, DrawingTarget::Opaque);
+    for (int v = area.top; v < area.bottom; ++v)
+        shade.Lay(colours_of(v), v, area.left, width, [](size_t) { return uint8_t(255); });
+    text_effect plain;
+    plain.colour = style.fill.colour;
+    TextInk cover(plain, DrawingTarget::Opaque);
+    for (int v = area.top; v < area.bottom; ++v) {
+        const auto covered = shadow_mask.Row(v).subspan(size_t(area.left - shadow_mask.Area().left));
+        cover.Lay(colours_of(v), v, area.left, width, [&](size_t i) { return covered[i]; });
+    }
+    TextInk ink(style.fill, target);
+    for (int v = area.top; v < area.bottom; ++v) {
+        const auto covered = fill_mask.Row(v).subspan(size_t(area.left - fill_mask.Area().left));
+        ink.Lay(
+            buffer.pixels + ptrdiff_t(v) * buffer.width + area.left, v, area.left, width,
+            [&](size_t i) { return covered[i]; }, colours_of(v));
+    }
+}
+
+} // namespace
+
+void render_text_into_buffer(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+                             const Rect& clip, DrawingTarget target)
+{
+    const Rect area = common_rect(clip, {0, 0, to_short(buffer.rows), to_short(buffer.width)});
+    const text_style& style = text.style;
+    if (style.fill.opacity <= least_opacity || is_empty_rect(area))
+        return;
+    if (has_shadow(text) && style.shadow_method == TextShadow::Inside && target != DrawingTarget::Depth) {
+        draw_with_shadow_inside(text, buffer, transform, area, target);
+        return;
+    }
+    if (has_shadow(text) && style.shadow_method != TextShadow::Inside)
+        draw_part({text, TextPart::Shadow, transform}, style.shadow, buffer, area, target);
+    draw_part({text, TextPart::Fill, transform}, style.fill, buffer, area, target);
+}
+
+void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels, int row_length, const Rect& area)
+{
+    const PartInBuffer drawn(text, part, {});
+    const CoverageBitmap mask = drawn.Mask(area);
+    std::optional<CoverageBitmap> letters; // a shadow inside is what it leaves uncovered of them
+    if (part == TextPart::Shadow && text.style.shadow_method == TextShadow::Inside)
+        letters.emplace(PartInBuffer(text, TextPart::Fill, {}).Mask(area));
+    for (int v = area.top; v < area.bottom; ++v) {
+        uint32_t* const row = pixels + ptrdiff_t(v - area.top) * row_length;
+        for (int h = area.left; h < area.right; ++h) {
+            int covered = mask.At(v, h);
+            if (letters)
+                covered = (letters->At(v, h) * (255 - covered) + 127) / 255;
+            uint32_t& pixel = row[h - area.left];
+            pixel = (pixel & 0xFFFFFF) | uint32_t(255 - covered) << 24;
+        }
+    }
+}
+
+text_hit text_hit_test(const text_block& text, TNxPoint point)
+{
+    const int h = point.x >> 16, v = point.y >> 16;
+    const Rect pixel = {to_short(v), to_short(h), to_short(v + 1), to_short(h + 1)};
+    const auto covered = [&](TextPart part, const text_effect& effect) {
+        uint32_t value = 0;
+        write_text_coverage(text, part, &value, 1, pixel);
+        return uint8_t(std::lround((255 - float(value >> 24)) * effect.opacity));
+    };
+    text_hit hit;
+    hit.letters = covered(TextPart::Fill, text.style.fill);
+    if (has_shadow(text))
+        hit.shadow = covered(TextPart::Shadow, text.style.shadow);
+    hit.shadow_inside = text.style.shadow_method == TextShadow::Inside;
+    return hit;
+}

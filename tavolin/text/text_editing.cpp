@@ -1,0 +1,118 @@
+#include "tavolin/text/text_editing.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/text/text_clipboard.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_scripts.h"
+#include "tavolin/text/text_undo.h"
+
+namespace
+{
+
+constexpr int16_t missing_letter_message = 4;
+
+// What stands at the caret gives way to new letters; either may be none. The step is open.
+void replace_letters(text_cruiser& layer, size_t start, size_t end, const std::wstring& letters)
+{
+    text_block& text = *layer.text;
+    const TextRedraw redraw(text);
+    if (start < end) {
+        undo_entry_add_text_delete(layer, start, end);
+        text.placement.Erase(start, end);
+    }
+    if (!letters.empty()) {
+        text.placement.Insert(start, letters);
+        undo_entry_add_text_insert(layer, start, letters);
+    }
+    lay_text_out(text);
+    restart_caret_blink(text);
+}
+
+void replace_selection(text_cruiser& layer, const std::wstring& letters, TextOpcode step)
+{
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    prepare_undo_layers(int16_t(step), layer.text->document);
+    replace_letters(layer, selection.First(), selection.Last(), letters);
+    finish_undo_step();
+    if (layer.text->placement.TellMissingLetter())
+        show_alert_message(missing_letter_message);
+}
+
+} // namespace
+
+void type_into_text(text_cruiser& layer, wchar_t code)
+{
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    replace_selection(layer, std::wstring(1, code), TextOpcode::Char);
+    record_text_char(selection, code);
+}
+
+bool delete_text_backward(text_cruiser& layer)
+{
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    if (selection.IsCaret() && selection.start == 0)
+        return false;
+    prepare_undo_layers(int16_t(TextOpcode::Delete), layer.text->document);
+    replace_letters(layer, selection.IsCaret() ? selection.start - 1 : selection.First(), selection.Last(), {});
+    finish_undo_step();
+    record_text_range(TextOpcode::Delete, selection);
+    return true;
+}
+
+void paste_text_string(text_cruiser& layer, const std::wstring& string)
+{
+    const std::wstring letters = letters_of(string);
+    if (letters.empty())
+        return;
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    replace_selection(layer, letters, TextOpcode::Paste);
+    record_text_paste(selection, letters);
+}
+
+void clear_text(text_cruiser& layer)
+{
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    if (selection.IsCaret())
+        return;
+    replace_selection(layer, {}, TextOpcode::Clear);
+    record_text_range(TextOpcode::Clear, selection);
+}
+
+void cut_text(text_cruiser& layer)
+{
+    const CTextPlacement::Selection selection = layer.text->placement.Selected();
+    if (selection.IsCaret())
+        return;
+    copy_text(layer);
+    replace_selection(layer, {}, TextOpcode::Cut);
+    record_text_range(TextOpcode::Cut, selection);
+}
+
+void copy_text(const text_cruiser& layer)
+{
+    const CTextPlacement& placement = layer.text->placement;
+    const CTextPlacement::Selection& selection = placement.Selected();
+    if (!selection.IsCaret())
+        put_text_on_scrap(placement.Text(selection.First(), selection.Last()));
+}
+
+void paste_text(text_cruiser& layer)
+{
+    if (const auto text = get_text_from_scrap())
+        paste_text_string(layer, *text);
+}
+
+void select_all_text(text_cruiser& layer)
+{
+    select_in_text(layer, 0, layer.text->placement.Count());
+}
+
+void select_in_text(text_cruiser& layer, size_t start, size_t end)
+{
+    text_block& text = *layer.text;
+    const TextRedraw redraw(text);
+    text.placement.Select(start, end);
+    restart_caret_blink(text);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "tavolin/text/text_placement.h"
+
+#include <string>
+
+struct text_cruiser;
+
+// Changes of a text at its caret. Each is an undo step and recorded, and shows at once.
+
+void type_into_text(text_cruiser& layer, wchar_t code);
+bool delete_text_backward(text_cruiser& layer); // the selection, else what stands before the caret
+void paste_text_string(text_cruiser& layer, const std::wstring& string);
+void clear_text(text_cruiser& layer); // the selection
+void cut_text(text_cruiser& layer);
+void copy_text(const text_cruiser& layer);
+void paste_text(text_cruiser& layer);
+void select_all_text(text_cruiser& layer);
+
+void select_in_text(text_cruiser& layer, size_t start, size_t end); // shows it; not recorded

@@ -1,0 +1,124 @@
+#include "tavolin/text/text_fonts.h"
+
+#include "nxcore/fonts/font_list.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/text/letter_outlines.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t never_default_list = 3006;
+
+bool has_letters(TNxFont& font)
+{
+    return !outline_of_letter(font, L'a').contours.empty();
+}
+
+std::vector<TNxFont*> find_text_fonts()
+{
+    const TFontList& installed = *TFontList::GetFontList();
+    std::vector<TNxFont*> fonts;
+    for (uint32_t i = 0; i < installed.GetCount(); ++i) {
+        TNxFont* font = nullptr;
+        installed.GetFont(i, &font); // the list keeps it, so this use may go
+        if (!font)
+            continue;
+        font->Release();
+        if (has_letters(*font))
+            fonts.push_back(font);
+    }
+    return fonts;
+}
+
+// Some fonts are no start for a text.
+bool may_be_first(const TNxFont& font)
+{
+    TNxStringUTF8 name;
+    for (int16_t item = 1; has_ind_string(never_default_list, item); ++item)
+        if (get_ind_string_utf8(name, never_default_list, item) && name == font.fullName)
+            return false;
+    return true;
+}
+
+struct FontMenu {
+    FontMenu() : fonts(text_fonts())
+    {
+        fonts.resize(std::min(fonts.size(), most_menu_fonts));
+        const auto first = std::ranges::find_if(fonts, [](const TNxFont* font) { return may_be_first(*font); });
+        current = first != fonts.end() ? *first : fonts.empty() ? nullptr : fonts.front();
+        if (TNxFont* const usual = default_text_font(); usual && may_be_first(*usual))
+            Choose(usual);
+    }
+
+    void Choose(TNxFont* font)
+    {
+        current = font;
+        if (std::ranges::find(fonts, font) != fonts.end())
+            return;
+        fonts.insert(fonts.begin(), font);
+        fonts.resize(std::min(fonts.size(), most_menu_fonts));
+    }
+
+    std::vector<TNxFont*> fonts;
+    TNxFont* current = nullptr;
+};
+
+FontMenu& menu()
+{
+    static FontMenu menu;
+    return menu;
+}
+
+} // namespace
+
+const std::vector<TNxFont*>& text_fonts()
+{
+    static const std::vector<TNxFont*> fonts = find_text_fonts();
+    return fonts;
+}
+
+TNxFont* find_text_font(const TNxStringUTF8& full_name)
+{
+    const std::vector<TNxFont*>& fonts = text_fonts();
+    const auto same = std::ranges::find(fonts, full_name, &TNxFont::fullName);
+    return same != fonts.end() ? *same : default_text_font();
+}
+
+TNxFont* default_text_font()
+{
+    static TNxFont* const font = [] {
+        const std::vector<TNxFont*>& fonts = text_fonts();
+        TNxStringUTF8 wanted;
+        if (get_ind_string_utf8(wanted, 400, 125)) {
+            const auto named = std::ranges::find(fonts, wanted, &TNxFont::fullName);
+            if (named != fonts.end())
+                return *named;
+        }
+        TNxFont* usual = nullptr;
+        TFontList::GetFontList()->GetDefaultFont(&usual);
+        if (usual)
+            usual->Release();
+        return usual && std::ranges::find(fonts, usual) != fonts.end() ? usual
+               : fonts.empty()                                         ? nullptr
+                                                                       : fonts.front();
+    }();
+    return font;
+}
+
+const std::vector<TNxFont*>& font_menu()
+{
+    return menu().fonts;
+}
+
+TNxFont* current_font_entry()
+{
+    return menu().current;
+}
+
+void select_font_in_menu(TNxFont* font)
+{
+    if (font)
+        menu().Choose(font);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+#include <vector>
+
+class TNxFont;
+
+// The fonts that texts can have: outline fonts with letters. They stay for as long as the program runs.
+const std::vector<TNxFont*>& text_fonts();               // by name
+TNxFont* default_text_font();                            // null only when no font is installed
+TNxFont* find_text_font(const TNxStringUTF8& full_name); // else the default one
+
+// --- The short menu: the fonts at hand, the one chosen last on top when it had no place in it.
+inline constexpr size_t most_menu_fonts = 25;
+const std::vector<TNxFont*>& font_menu();
+
+TNxFont* current_font_entry(); // what new texts get
+void select_font_in_menu(TNxFont* font);

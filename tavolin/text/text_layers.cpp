@@ -1,0 +1,42 @@
+#include "tavolin/text/text_layers.h"
+
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/memory.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_scripts.h"
+#include "tavolin/text/text_settings.h"
+
+text_cruiser* add_text_layer(canvas& document, TNxPoint place)
+{
+    if (text_cruiser* const left = current_text_layer(&document))
+        const TextRedraw without_marks(*left->text, false);
+    unselect_all_layers(&document);
+    clear_current_layer(&document, true);
+    text_cruiser* const made = new_text_layer(place, &document);
+    if (!made)
+        return nullptr;
+    prepare_undo_layers(int16_t(TextOpcode::Create), &document);
+    list_append(&document.members, made);
+    undo_entry_add_object(made);
+    finish_undo_step();
+    record_text_create(place);
+
+    select_layer(&document, made, false, false, true);
+    set_text_settings_for(TextPart::Fill);
+    mark_document_modified(&document, true);
+    free_memory_to_desired_level();
+    update_last_effect_items();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    restart_caret_blink(*made->text);
+    const TextRedraw with_marks(*made->text);
+    return made;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+
+struct canvas;
+struct text_cruiser;
+
+// An empty text on top of the document's layers, as an undo step, and makes it current. Null: there is no memory.
+text_cruiser* add_text_layer(canvas& document, TNxPoint place); // 16.16

@@ -1,0 +1,331 @@
+#include "tavolin/text/text_marks.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape_text_drawing.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/shapes/outline_filler.h"
+#include "tavolin/shapes/segment_drawer.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/views/current_tool.h"
+
+namespace
+{
+
+constexpr uint32_t mark_colour = 0x8080FF;
+constexpr uint32_t curve_colour = 0x0000FF;
+constexpr uint32_t selection_colour = 0xFFC000;
+constexpr uint32_t blink_ticks = 34;
+constexpr double frame_margin = 3; // window pixels between the letters' room and the frame
+constexpr double cross_arm = 0.15; // of a line's height
+constexpr int straight_parts = 16; // that a line on a curve is drawn with
+
+using Chain = std::vector<text_point>;
+
+// A flat line of the text's own units, as it lies in the document.
+void add_line(Chain& chain, const text_block& text, text_point from, text_point to)
+{
+    const int parts = text.curve.IsCurved() ? straight_parts : 1;
+    for (int i = chain.empty() ? 0 : 1; i <= parts; ++i)
+        chain.push_back(place_in_document(text, from + (to - from) * (double(i) / parts)));
+}
+
+Chain outline_of(const text_block& text, const text_rect& area)
+{
+    Chain chain;
+    const auto corners = area.Corners();
+    for (size_t i = 0; i < corners.size(); ++i)
+        add_line(chain, text, corners[i], corners[(i + 1) % corners.size()]);
+    return chain;
+}
+
+// Letters that turn with the curve keep their cells whole.
+Chain outline_of_cell(const text_block& text, size_t index, double margin_x = 0, double margin_y = 0)
+{
+    const text_rect cell = text.placement.Cell(index).Grown(margin_x, margin_y);
+    if (text.style.curve_mode != CurveMode::Turning || !text.curve.IsCurved())
+        return outline_of(text, cell);
+    Chain chain;
+    const text_point centre = text.placement.Letters()[index].Centre();
+    for (const text_point corner : cell.Corners())
+        chain.push_back(place_in_document(text, corner, centre));
+    chain.push_back(chain.front());
+    return chain;
+}
+
+// One pixel of the view in units of the text.
+text_point unit_of_view(const text_block& text)
+{
+    const drawing_transform matrix = text_matrix(text);
+    const double pixel = view_pixel(text);
+    return {pixel / std::max(std::hypot(matrix.a, matrix.b), 1e-6),
+            pixel / std::max(std::hypot(matrix.c, matrix.d), 1e-6)};
+}
+
+std::vector<Chain> frame_of(const text_block& text)
+{
+    const text_point unit = unit_of_view(text);
+    std::vector<Chain> frame;
+    if (text.style.curve_mode == CurveMode::Turning && text.curve.IsCurved() && !text.placement.IsEmpty()) {
+        for (size_t i = 0; i < text.placement.Count(); ++i)
+            if (!text.placement.Letters()[i].IsBreak())
+                frame.push_back(outline_of_cell(text, i, unit.x, unit.y));
+    } else {
+        text_rect area = text.placement.CellBounds();
+        area.right = std::max(area.right, area.left + unit.x);
+        frame.push_back(outline_of(text, area.Grown(frame_margin * unit.x, frame_margin * unit.y)));
+    }
+    return frame;
+}
+
+Chain caret_of(const text_block& text)
+{
+    const text_rect cell = text.placement.CellOfCaret();
+    text_point reference;
+    if (text.style.curve_mode == CurveMode::Turning)
+        reference = text.placement.CaretPosition();
+    return {place_in_document(text, {cell.left, cell.top}, reference),
+            place_in_document(text, {cell.left, cell.bottom}, reference)};
+}
+
+std::vector<Chain> cross_of(const text_block& text)
+{
+    const text_point unit = unit_of_view(text);
+    const double arm = std::min(cross_arm * text.placement.LineHeight(), 8 * unit.y);
+    const auto line = [&](text_point a, text_point b) {
+        return Chain{place_in_document(text, a), place_in_document(text, b)};
+    };
+    return {line({0, -arm}, {0, arm}), line({-arm, 0}, {arm, 0})};
+}
+
+// Small squares, filled by lines as wide as they are long.
+struct CurveHandle {
+    text_point place;
+    double half_size; // window pixels
+};
+
+std::vector<CurveHandle> curve_handles(const text_block& text)
+{
+    std::vector<CurveHandle> handles = {{text.curve.Origin(), 2}};
+    for (const curve_node& node : text.curve.Nodes())
+        handles.push_back({node.end, 2});
+    for (const text_point control : text.curve.SelectedControls())
+        handles.push_back({control, 1.5});
+    return handles;
+}
+
+void add_bounds(text_rect& bounds, const std::vector<Chain>& chains)
+{
+    for (const Chain& chain : chains)
+        for (const text_point point : chain)
+            bounds.Add(point);
+}
+
+class MarkDrawer
+{
+public:
+    MarkDrawer(const canvas& document, uint32_t* pixels, const Rect& area)
+        : m_transform(view_transform(document.view_state.mapping)),
+          m_pixels(pixels),
+          m_area(area),
+          m_lines(pixels, area)
+    {
+    }
+
+    void Add(const Chain& chain, double width = 1)
+    {
+        for (size_t i = 1; i < chain.size(); ++i) {
+            const text_point from = transformed(m_transform, chain[i - 1]), to = transformed(m_transform, chain[i]);
+            m_lines.Add(from.x, from.y, to.x, to.y, width);
+        }
+    }
+    void Add(const CurveHandle& handle)
+    {
+        const text_point at = transformed(m_transform, handle.place);
+        m_lines.Add(at.x - handle.half_size, at.y, at.x + handle.half_size, at.y, 2 * handle.half_size + 1);
+    }
+    void Draw(uint32_t colour) { m_lines.Draw(colour); }
+
+    // Letters stay legible through it.
+    void Highlight(const Chain& around)
+    {
+        const Rect local = {0, 0, to_short(rect_height(m_area)), to_short(rect_width(m_area))};
+        OutlineFiller filler(FillRule::NonZero, {}, local);
+        const auto fixed = [&](text_point point) {
+            const text_point at = transformed(m_transform, point);
+            const auto value = [](double place) { return Fixed(std::clamp(place, -32767.0, 32767.0) * 65536); };
+            return TNxPoint{value(at.x - m_area.left), value(at.y - m_area.top)};
+        };
+        for (size_t i = 1; i < around.size(); ++i)
+            filler.AddLine(fixed(around[i - 1]), fixed(around[i]));
+        filler.Fill([&](int row, int left, std::span<const int32_t> coverage) {
+            uint32_t* pixel = m_pixels + ptrdiff_t(row) * rect_width(m_area) + left;
+            for (const int32_t covered : coverage)
+                *pixel = Tinted(*pixel, std::clamp(covered, 0, 65536)), ++pixel;
+        });
+    }
+
+private:
+    static uint32_t Tinted(uint32_t pixel, int32_t covered)
+    {
+        uint32_t tinted = 0;
+        for (int shift = 0; shift < 24; shift += 8) {
+            const int from = int(pixel >> shift & 0xFF), to = from * int(selection_colour >> shift & 0xFF) / 255;
+            tinted |= uint32_t(from + int((int64_t(to - from) * covered) >> 16)) << shift;
+        }
+        return tinted;
+    }
+
+    const drawing_transform m_transform;
+    uint32_t* const m_pixels;
+    const Rect m_area;
+    SegmentDrawer m_lines;
+};
+
+} // namespace
+
+text_cruiser* current_text_layer(const canvas* document)
+{
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (!current || current->type != CruiserType::Text)
+        return nullptr;
+    auto* const layer = static_cast<text_cruiser*>(current);
+    return layer->text ? layer : nullptr;
+}
+
+bool shows_text_marks(const text_block& text)
+{
+    const ToolKind tool = current_tool_kind();
+    const bool edits_texts = tool == ToolKind::Text || tool == ToolKind::ShapeSelection || tool == ToolKind::AddPoint ||
+                             tool == ToolKind::RemovePoint;
+    return edits_texts && text.layer->selected && !text.layer->IsHidden() &&
+           current_text_layer(text.document) == text.layer;
+}
+
+void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    const text_cruiser* const layer = current_text_layer(&document);
+    if (!layer || !shows_text_marks(*layer->text))
+        return;
+    const text_block& text = *layer->text;
+    MarkDrawer drawer(document, pixels, area);
+    const CTextPlacement::Selection& selection = text.placement.Selected();
+    for (size_t i = selection.First(); i < selection.Last(); ++i)
+        if (!text.placement.Letters()[i].IsBreak())
+            drawer.Highlight(outline_of_cell(text, i));
+
+    for (const Chain& line : frame_of(text))
+        drawer.Add(line);
+    for (const Chain& line : cross_of(text))
+        drawer.Add(line);
+    drawer.Draw(mark_colour);
+    if (text.style.curve_mode != CurveMode::Straight) {
+        drawer.Add(text.curve.Vertices());
+        const int anchor = text.curve.SelectedNode();
+        for (const text_point control : text.curve.SelectedControls())
+            drawer.Add({anchor == 0 ? text.curve.Origin() : text.curve.Nodes()[size_t(anchor) - 1].end, control});
+        for (const CurveHandle& handle : curve_handles(text))
+            drawer.Add(handle);
+        drawer.Draw(curve_colour);
+    }
+    if (selection.IsCaret() && text.caret_shown && current_tool_kind() == ToolKind::Text) {
+        drawer.Add(caret_of(text), 2);
+        drawer.Draw(mark_colour);
+    }
+}
+
+text_rect text_damage_bounds(const text_block& text)
+{
+    text_rect bounds = text_fill_bounds(text);
+    bounds.Add(text_shadow_bounds(text));
+    if (!shows_text_marks(text))
+        return bounds;
+    add_bounds(bounds, frame_of(text));
+    add_bounds(bounds, cross_of(text));
+    add_bounds(bounds, {caret_of(text)});
+    if (text.style.curve_mode != CurveMode::Straight) {
+        add_bounds(bounds, {text.curve.Vertices(), text.curve.SelectedControls()});
+    }
+    const double margin = 4 * view_pixel(text);
+    return bounds.Grown(margin, margin);
+}
+
+TextRedraw::TextRedraw(text_block& changed, bool at_once)
+    : m_text(changed), m_at_once(at_once), m_before(text_damage_bounds(changed))
+{
+}
+
+TextRedraw::~TextRedraw()
+{
+    canvas* const document = m_text.document;
+    m_before.Add(text_damage_bounds(m_text));
+    if (!document || m_before.IsEmpty())
+        return;
+    const Rect area = common_rect(m_before.Pixels(), {0, 0, document->height, document->width});
+    if (is_empty_rect(area))
+        return;
+    if (m_at_once)
+        canvas_render_rect(document, &area);
+    else
+        invalidate_picture_rect(document, &area);
+}
+
+void restart_caret_blink(text_block& text)
+{
+    text.caret_shown = true;
+    text.next_blink = TickCount() + blink_ticks;
+}
+
+bool blink_caret(text_block& text)
+{
+    if (!text.placement.Selected().IsCaret() || TickCount() < text.next_blink)
+        return false;
+    text_rect area;
+    add_bounds(area, {caret_of(text)});
+    const double margin = 3 * view_pixel(text);
+    const Rect pixels = area.Grown(margin, margin).Pixels();
+    const bool shown = !text.caret_shown;
+    restart_caret_blink(text);
+    text.caret_shown = shown;
+    canvas_render_rect(text.document, &pixels);
+    return true;
+}
+
+double view_pixel(const text_block& text)
+{
+    const Fixed zoom = text.document ? text.document->view_state.zoom : 0;
+    return zoom > 0 ? 65536.0 / zoom : 1;
+}
+
+bool text_contains_point(const text_block& text, text_point point)
+{
+    for (const Chain& around : frame_of(text)) {
+        bool inside = false;
+        for (size_t i = 1; i < around.size(); ++i) {
+            const text_point a = around[i - 1], b = around[i];
+            if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
+                inside = !inside;
+        }
+        if (inside)
+            return true;
+    }
+    return false;
+}
+
+size_t letter_at_point(const text_block& text, text_point point)
+{
+    const CTextPlacement& placement = text.placement;
+    size_t nearest = 0;
+    double least = 1e38;
+    for (size_t i = 0; i <= placement.Count(); ++i) {
+        const text_point place = placement.PlaceOf(i);
+        const text_point reference = text.style.curve_mode == CurveMode::Turning ? place : text_point{};
+        const double distance = (place_in_document(text, place, reference) - point).Length();
+        if (distance < least) {
+            least = distance;
+            nearest = i;
+        }
+    }
+    return nearest;
+}

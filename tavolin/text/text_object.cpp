@@ -1,0 +1,215 @@
+#include "tavolin/text/text_object.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/shapes/coverage_bitmap.h"
+#include "tavolin/text/text_fonts.h"
+
+#include <numbers>
+
+namespace
+{
+
+constexpr float least_change = 0.005f;
+constexpr double points_per_inch = 72.27;
+constexpr double size_factor = 2.05 / 3;
+
+bool is_usable(float value)
+{
+    return std::abs(value) < 1e6f; // and a number
+}
+
+void take(float& value, float wanted, float tolerance = 0)
+{
+    if (is_usable(wanted) && std::abs(wanted - value) > tolerance)
+        value = wanted;
+}
+
+void take(text_effect& effect, const text_effect& wanted)
+{
+    effect.colour = wanted.colour & 0xFFFFFF;
+    take(effect.opacity, std::clamp(wanted.opacity, 0.0f, 1.0f),
+         wanted.opacity == 0 || wanted.opacity == 1 ? 0 : least_change);
+    take(effect.blur, wanted.blur, wanted.blur == 0 ? 0 : least_change);
+    take(effect.motion_direction, wanted.motion_direction, least_change);
+    effect.blur_method = wanted.blur_method;
+    effect.composite_method = wanted.composite_method;
+}
+
+TextJustification justification_of(int32_t stored)
+{
+    return stored == 0 || stored == 1 ? TextJustification(stored) : TextJustification::Right;
+}
+
+CurveMode curve_mode_of(CurveMode stored)
+{
+    return stored == CurveMode::Upright || stored == CurveMode::Turning ? stored : CurveMode::Straight;
+}
+
+void place_letters(text_block& text)
+{
+    text.drawn.clear();
+    text.outline_bounds = {};
+    if (!text.style.font)
+        return;
+    const drawing_transform matrix = text_matrix(text);
+    for (const placed_letter& letter : text.placement.Letters()) {
+        const letter_outline& outline = outline_of_letter(*text.style.font, letter.code);
+        if (letter.IsBreak() || outline.contours.empty())
+            continue;
+        const text_point reference = transformed(matrix, letter.Centre());
+        drawn_letter& drawn = text.drawn.emplace_back();
+        const auto placed = [&](text_point point) {
+            const text_point at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
+            drawn.bounds.Add(at);
+            return at;
+        };
+        for (const letter_contour& contour : outline.contours) {
+            letter_contour& made = drawn.contours.emplace_back();
+            made.start = placed(contour.start);
+            for (const outline_piece& piece : contour.pieces)
+                made.pieces.push_back({placed(piece.c1), placed(piece.c2), placed(piece.end)});
+        }
+        text.outline_bounds.Add(drawn.bounds);
+    }
+}
+
+text_rect grown_for_blur(const text_rect& bounds, const text_effect& effect)
+{
+    const blur_margins margins = effect.blur_method == 0
+                                     ? blur_extent(std::abs(effect.blur))
+                                     : directional_blur_extent(effect.blur, effect.motion_direction);
+    return bounds.Grown(margins.h, margins.v);
+}
+
+// An empty text keeps a place in the stack of layers, and something to point at.
+void update_text_bounds(text_block& text)
+{
+    text_rect bounds = text_fill_bounds(text);
+    bounds.Add(text_shadow_bounds(text));
+    if (bounds.IsEmpty())
+        for (const text_point corner : text.placement.CellOfCaret().Corners())
+            bounds.Add(place_in_document(text, corner));
+    const Rect pixels = bounds.Grown(1, 1).Pixels();
+    cruiser& layer = *text.layer;
+    layer.bounds = pixels;
+    layer.origin_h = pixels.left;
+    layer.origin_v = pixels.top;
+    set_layer_panel_flag(layer, true);
+    forget_thumbnails(&layer);
+    if (text.document && text.document->thumbnails)
+        thumbnail_cache_clear(*text.document->thumbnails);
+}
+
+} // namespace
+
+void text_style::Justify(int32_t how)
+{
+    justification = how;
+    centering = float(justification_of(how)) / 2;
+}
+
+bool set_text_style(text_block& text, const text_style& wanted)
+{
+    text_style style = text.style;
+    if (wanted.font)
+        style.font = wanted.font;
+    style.justification = wanted.justification;
+    if (wanted.point_size != 0)
+        take(style.point_size, wanted.point_size);
+    if (wanted.ratio != 0 && wanted.ratio != 1)
+        take(style.ratio, wanted.ratio);
+    take(style.angle, wanted.angle);
+    take(style.slant, wanted.slant);
+    take(style.tracking, wanted.tracking);
+    take(style.leading, wanted.leading);
+    style.shadow_method = wanted.shadow_method;
+    style.curve_mode = curve_mode_of(wanted.curve_mode);
+    take(style.centering, wanted.centering);
+    take(style.fill, wanted.fill);
+    take(style.shadow, wanted.shadow);
+    take(style.shadow_x, wanted.shadow_x);
+    take(style.shadow_y, wanted.shadow_y);
+    if (style == text.style)
+        return false;
+    text.style = style;
+    lay_text_out(text);
+    return true;
+}
+
+void lay_text_out(text_block& text)
+{
+    const text_style& style = text.style;
+    text.placement.SetSpacing({style.font, style.tracking, style.leading, justification_of(style.justification)});
+    text.curve.SetCurveMode(style.curve_mode);
+    text.curve.SetCurveCentering(style.centering);
+    text.curve.SetGlyphOrientationAngle(style.angle);
+    place_letters(text);
+    update_text_bounds(text);
+}
+
+void move_text_to(text_block& text, text_point origin)
+{
+    text.curve.TranslateCurve(origin - text.curve.Origin());
+    lay_text_out(text);
+}
+
+double pixels_per_point(const text_block& text)
+{
+    const float resolution = text.document ? text.document->resolution : 0;
+    return (resolution > 0 ? resolution : 72) / points_per_inch * size_factor;
+}
+
+// The ratio divides the size between width and height, so each unit gets half of a 12th.
+drawing_transform text_matrix(const text_block& text)
+{
+    const text_style& style = text.style;
+    const double size = style.point_size * pixels_per_point(text) / 12;
+    const double width = style.ratio * size, height = (1 - style.ratio) * size;
+    const double angle = text.curve.IsCurved() ? 0 : style.angle;
+    const double s = std::sin(angle), c = std::cos(angle);
+    return {c * width, -s * width, height * (s + c * style.slant), height * (c - s * style.slant), 0, 0};
+}
+
+text_point place_in_document(const text_block& text, text_point in_text, text_point reference)
+{
+    const drawing_transform matrix = text_matrix(text);
+    return text.curve.CurvePointAt(transformed(matrix, in_text), transformed(matrix, reference));
+}
+
+bool has_shadow(const text_block& text)
+{
+    return text.style.shadow_method != TextShadow::None && text.style.shadow.opacity != 0;
+}
+
+text_rect text_fill_bounds(const text_block& text)
+{
+    return grown_for_blur(text.outline_bounds, text.style.fill);
+}
+
+text_rect text_shadow_bounds(const text_block& text)
+{
+    if (!has_shadow(text))
+        return {};
+    const text_style& style = text.style;
+    return grown_for_blur(text.outline_bounds.Moved({style.shadow_x, style.shadow_y}), style.shadow);
+}
+
+std::wstring letters_of(std::wstring_view text)
+{
+    std::wstring letters;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const wchar_t code = text[i];
+        if (code == L'\n' && i > 0 && text[i - 1] == L'\r')
+            continue;
+        if (code == L'\n' || code == L'\r')
+            letters += line_break;
+        else if (code == L'\t')
+            letters += L' ';
+        else if (code >= L' ' && code != 0x7F)
+            letters += code;
+    }
+    return letters;
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "tavolin/document/cruiser.h"
+#include "tavolin/text/baseline_curve.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/text/text_placement.h"
+
+// All of a text layer's text: what documents, drawing and the text tool work on.
+
+struct text_effect {
+    uint32_t colour = 0; // 0x00RRGGBB
+    float opacity = 1;
+    float blur = 0;             // pixels of the document
+    float motion_direction = 0; // radians
+    int32_t blur_method = 0;    // 0 all around, else along the direction
+    int16_t composite_method = 0;
+
+    bool IsBlurred() const { return blur != 0; }
+    friend bool operator==(const text_effect&, const text_effect&) = default;
+};
+
+enum class TextShadow : int32_t {
+    None = 0,
+    Below = 1,  // a copy beside the letters, under them
+    Inside = 2, // falls into the letters, as if they were cut out
+};
+
+// What the painter sets.
+struct text_style {
+    TNxFont* font = nullptr;
+    int32_t justification = 0; // a TextJustification; greater ones are right
+    float point_size = 24;
+    float ratio = 0.5f; // share of the size that the width gets; more than half makes wide letters
+    float angle = 0;    // radians
+    float slant = 0;
+    float tracking = 0; // ems
+    float leading = 1;  // ems
+    TextShadow shadow_method = TextShadow::None;
+    CurveMode curve_mode = CurveMode::Straight;
+    float centering = 0; // where the text stands on its curve, as a part of the curve's length
+    text_effect fill;
+    text_effect shadow;
+    float shadow_x = 4, shadow_y = 4;
+
+    void Justify(int32_t how); // also on the curve
+
+    friend bool operator==(const text_style&, const text_style&) = default;
+};
+
+// A letter as it stands in the document.
+struct drawn_letter {
+    text_rect bounds;
+    std::vector<letter_contour> contours;
+};
+
+struct text_block {
+    text_style style; // changed by set_text_style
+    DTCurveTransformation curve;
+    CTextPlacement placement;
+    text_cruiser* layer = nullptr;
+    canvas* document = nullptr;
+
+    std::vector<drawn_letter> drawn;
+    text_rect outline_bounds; // of all letters, without blur
+
+    // While it is edited
+    bool caret_shown = true;
+    uint32_t next_blink = 0; // ticks
+
+    // Kept as they were stored
+    uint8_t setting_a = 0, setting_b = 0, flag_j = 1, flag_k = 0;
+};
+
+// Values that no text can have are left out. False: nothing changed.
+bool set_text_style(text_block& text, const text_style& wanted);
+
+// After the letters or the curve changed: where everything is now, and the layer's bounds.
+void lay_text_out(text_block& text);
+
+void move_text_to(text_block& text, text_point origin); // where its first line, or its curve, begins
+double pixels_per_point(const text_block& text);        // of its size
+
+// --- From letters to the document. `reference` is the point that keeps its neighbours around it on a curve.
+drawing_transform text_matrix(const text_block& text);
+text_point place_in_document(const text_block& text, text_point in_text, text_point reference = {});
+
+// --- What it covers, in pixels of the document
+text_rect text_fill_bounds(const text_block& text);
+text_rect text_shadow_bounds(const text_block& text); // empty without a shadow
+bool has_shadow(const text_block& text);              // that can be seen
+
+// One part of a text as a mask: its letters with their blur, without their opacity.
+enum class TextPart { Fill, Shadow };
+void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels, int row_length, const Rect& area);
+
+// Without line ends but that of texts, and without other signs that are no letters.
+std::wstring letters_of(std::wstring_view text);

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "tavolin/text/letter_outlines.h"
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TNxFont;
+
+inline constexpr wchar_t line_break = 13;
+
+enum class TextJustification : int32_t { Left = 0, Centre = 1, Right = 2 };
+
+struct placed_letter {
+    wchar_t code = 0;
+    text_point position; // on the baseline
+    double advance = 0;
+
+    bool IsBreak() const { return code == line_break; }
+    text_point Centre() const { return {position.x + advance / 2, position.y}; }
+};
+
+// The letters of a text, each in its place on flat lines that start at (0, 0); 36 units are an em. Among them stands
+// the caret, or some are selected.
+class CTextPlacement
+{
+public:
+    struct Spacing {
+        TNxFont* font = nullptr;
+        float tracking = 0; // ems behind every letter
+        float leading = 1;  // ems from line to line
+        TextJustification justification = TextJustification::Left;
+
+        friend bool operator==(const Spacing&, const Spacing&) = default;
+    };
+    void SetSpacing(const Spacing& spacing);
+
+    // --- The text
+    const std::vector<placed_letter>& Letters() const { return m_letters; }
+    size_t Count() const { return m_letters.size(); }
+    bool IsEmpty() const { return m_letters.empty(); }
+    std::wstring Text(size_t from, size_t to) const;
+    std::wstring Text() const { return Text(0, Count()); }
+
+    // Both lay the text out anew and leave the caret where the change was.
+    void Insert(size_t at, std::wstring_view codes);
+    void Erase(size_t from, size_t to);
+
+    // True once after letters came that the font cannot draw, until there is another font.
+    bool TellMissingLetter();
+
+    // --- Caret and selection
+    struct Selection {
+        size_t start = 0, end = 0;
+
+        bool IsCaret() const { return start == end; }
+        size_t First() const { return start < end ? start : end; }
+        size_t Last() const { return start < end ? end : start; }
+        friend bool operator==(const Selection&, const Selection&) = default;
+    };
+    const Selection& Selected() const { return m_selection; }
+    void Select(size_t start, size_t end); // no further than the text goes
+    text_point CaretPosition() const { return PlaceOf(m_selection.start); }
+    text_point PlaceOf(size_t index) const; // of the caret there
+    Selection WordAround(size_t index) const;
+
+    // --- Cells: the room of letters in their lines
+    double LineHeight() const { return m_spacing.leading * units_per_em; }
+    text_rect Cell(size_t index) const;
+    text_rect CellOfCaret() const; // without width
+    text_rect CellBounds() const;  // of all lines, also an empty last one
+
+private:
+    void Layout();
+    void Justify();
+    double AdvanceWithTracking(const placed_letter& letter) const;
+
+    Spacing m_spacing;
+    std::vector<placed_letter> m_letters;
+    double m_last_baseline = 0;
+    Selection m_selection;
+    bool m_missing_letter = false;
+    bool m_missing_is_told = false;
+};

@@ -1,0 +1,388 @@
+#include "tavolin/text/text_scripts.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_record.h"
+#include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_typing.h"
+#include "tavolin/views/edit_area.h"
+
+#include <sstream>
+
+namespace
+{
+
+constexpr int longest_range = 1024;
+constexpr int32_t longest_paste = 2047;
+constexpr int16_t out_of_memory = 11, bad_shape = 549;
+
+constexpr ScriptNumberField place_fields[] = {{"x", ScriptNumber::Place, 0, 16382},
+                                              {"y", ScriptNumber::Place, 0, 16382}};
+constexpr ScriptNumberField range_fields[] = {{"start", ScriptNumber::Short, 0, longest_range},
+                                              {"end", ScriptNumber::Short, 0, longest_range}};
+constexpr ScriptNumberField letter_fields[] = {{"start", ScriptNumber::Short, 0, longest_range},
+                                               {"end", ScriptNumber::Short, 0, longest_range},
+                                               {"ch", ScriptNumber::Long, 0, 0xFFFF}};
+constexpr ScriptNumberField count_fields[] = {{"n_shapes", ScriptNumber::Short, 0, 1}};
+
+constexpr NumberScriptCommand create_record = {"text_create", 309, ScriptNeeds::Picture, place_fields};
+constexpr NumberScriptCommand char_record = {"text_char", 310, ScriptNeeds::Picture, letter_fields};
+constexpr NumberScriptCommand delete_record = {"text_delete", 311, ScriptNeeds::Picture, range_fields};
+constexpr NumberScriptCommand cut_record = {"text_cut", 316, ScriptNeeds::Picture, range_fields};
+constexpr NumberScriptCommand clear_record = {"text_clear", 318, ScriptNeeds::Picture, range_fields};
+constexpr NumberScriptCommand delete_shapes_record = {"delete_text_character", 177, ScriptNeeds::Picture, count_fields};
+constexpr uint16_t paste_opcode = 317, type_shapes_opcode = 178;
+
+// The text that a played edit is for, with the selection that it had; null: another layer is current.
+text_cruiser* text_with_selection(int32_t start, int32_t end)
+{
+    text_cruiser* const layer = current_text_layer(current_document());
+    if (layer)
+        select_in_text(*layer, size_t(std::max(start, 0)), size_t(std::max(end, 0)));
+    return layer;
+}
+
+bool create_command(const ScriptCall& call)
+{
+    bool made = true;
+    return run_number_script_command(call, create_record, create_command,
+                                     [&](ScriptNumbers place) {
+                                         DbryEditArea* const area = get_current_edit_area();
+                                         made = area && add_text_layer(*area->GetPicture(), {place[0], place[1]});
+                                     }) &&
+           made;
+}
+
+bool char_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, char_record, char_command, [](ScriptNumbers values) {
+        const wchar_t code = wchar_t(values[2]);
+        text_cruiser* const layer = text_with_selection(values[0], values[1]);
+        if (!layer || letters_of({&code, 1}).empty())
+            return;
+        type_into_text(*layer, code);
+        text_layer_edited(*layer);
+    });
+}
+
+bool delete_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, delete_record, delete_command, [](ScriptNumbers range) {
+        text_cruiser* const layer = text_with_selection(range[0], range[1]);
+        if (layer && delete_text_backward(*layer))
+            text_layer_edited(*layer);
+    });
+}
+
+template <const NumberScriptCommand& command, void (*edit)(text_cruiser&)>
+bool range_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, command, range_command<command, edit>, [](ScriptNumbers range) {
+        if (text_cruiser* const layer = text_with_selection(range[0], range[1])) {
+            edit(*layer);
+            text_layer_edited(*layer);
+        }
+    });
+}
+
+// --- Pasted text
+
+struct PastedText {
+    int16_t start = 0, end = 0;
+    std::string text; // in the system's code page
+};
+
+// Texts end with a 0, and records have an even length.
+std::string padded(const std::string& text)
+{
+    return text + std::string(text.size() % 2 ? 1 : 2, '\0');
+}
+
+template <class Put>
+void write_paste(const PastedText& pasted, const Put& put)
+{
+    const std::string stored = padded(pasted.text);
+    const ScriptRecordHeader header = {paste_opcode, 0, int32_t(14 + stored.size())};
+    const int16_t length = int16_t(pasted.text.size());
+    put(&header, sizeof header, ScriptValueType::Header);
+    put(&pasted.start, 2, ScriptValueType::Shorts);
+    put(&pasted.end, 2, ScriptValueType::Shorts);
+    put(&length, 2, ScriptValueType::Shorts);
+    put(stored.data(), int32_t(stored.size()), ScriptValueType::Bytes);
+}
+
+bool read_paste(const ScriptCall& call, PastedText& pasted)
+{
+    int16_t length = 0;
+    const int32_t stored = call.header.length - 14;
+    if (stored < 0 || !session_get_short(*call.session, pasted.start) ||
+        !session_get_short(*call.session, pasted.end) || !session_get_short(*call.session, length) || length < 0 ||
+        length > longest_paste || length > stored)
+        return false;
+    pasted.text.resize(size_t(stored));
+    if (!session_get_bytes(*call.session, pasted.text.data(), stored, ScriptValueType::Bytes))
+        return false;
+    pasted.text.resize(size_t(length));
+    return true;
+}
+
+// Lines of scripts are short and know no way to write a quote: such letters become lines of their own.
+void print_paste(const PastedText& pasted)
+{
+    constexpr size_t longest_piece = 200;
+    int start = pasted.start, end = pasted.end;
+    const auto range = [&] { return " start " + std::to_string(start) + " end " + std::to_string(end); };
+    std::string piece;
+    const auto print_piece = [&] {
+        if (piece.empty())
+            return;
+        script_print_line("text_paste" + range() + " text \"" + piece + '"');
+        start = end = std::min(start, end) + int(piece.size());
+        piece.clear();
+    };
+    for (const char letter : pasted.text) {
+        if (letter != '"' && uint8_t(letter) >= ' ') {
+            piece += letter;
+            if (piece.size() == longest_piece)
+                print_piece();
+            continue;
+        }
+        print_piece();
+        script_print_line("text_char" + range() + " ch " + std::to_string(int(uint8_t(letter))));
+        start = end = std::min(start, end) + 1;
+    }
+    print_piece();
+}
+
+bool paste_command(const ScriptCall& call)
+{
+    PastedText pasted;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("text_paste", paste_command);
+        register_script_opcode(paste_opcode, paste_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("start", pasted.start, 0, longest_range) ||
+            !call.text->ReadShort("end", pasted.end, 0, longest_range) || !call.text->ExpectKeyword("text") ||
+            !call.text->ReadName(pasted.text) || !call.text->ExpectEnd())
+            return false;
+        write_paste(pasted, [&](const void* data, int32_t size, ScriptValueType type) {
+            session_put_bytes(*call.session, data, size, type);
+        });
+        return true;
+    case ScriptMode::PrintText:
+        if (!read_paste(call, pasted))
+            return false;
+        print_paste(pasted);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read_paste(call, pasted))
+            return false;
+        if (text_cruiser* const layer = text_with_selection(pasted.start, pasted.end)) {
+            paste_text_string(*layer, TNxStringUTF8(code_page_to_utf8(pasted.text)));
+            text_layer_edited(*layer);
+        }
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- Letters as shapes, from a time when texts were made of them
+
+void choose_topmost(canvas& document)
+{
+    cruiser* const top = list_is_empty(&document.members) ? nullptr : static_cast<cruiser*>(document.members.prev);
+    set_current_layer(&document, top);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+bool delete_shapes_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, delete_shapes_record, delete_shapes_command, [](ScriptNumbers count) {
+        canvas* const document = current_document();
+        prepare_undo_layers(int16_t(delete_shapes_record.opcode), document);
+        for (int i = 0; i < count[0] && !list_is_empty(&document->members); ++i) {
+            auto* const top = static_cast<cruiser*>(document->members.prev);
+            note_layer_changed(document, top);
+            if (document->current_layer == top)
+                set_current_layer(document, nullptr);
+            undo_entry_add_removed_layer(top);
+        }
+        finish_undo_step();
+        mark_document_modified(document, true);
+        record_script_numbers(delete_shapes_record, {count[0]});
+        const std::vector<cruiser*>& selected = document->CollectSelectedLayers();
+        set_current_layer(document, selected.empty() ? nullptr : selected.front());
+        refresh_channels_palette();
+        update_layer_controls(true);
+        update_last_effect_items();
+    });
+}
+
+template <class Put>
+void write_shapes(const std::vector<uint8_t>& data, const Put& put)
+{
+    const ScriptRecordHeader header = {type_shapes_opcode, 0, int32_t(12 + data.size())};
+    const int32_t size = int32_t(data.size());
+    put(&header, sizeof header, ScriptValueType::Header);
+    put(&size, 4, ScriptValueType::Longs);
+    put(data.data(), size, ScriptValueType::Bytes);
+}
+
+bool read_shapes(const ScriptCall& call, std::vector<uint8_t>& data)
+{
+    int32_t size = 0;
+    if (!session_get_long(*call.session, size) || size < 0 || size % 2 || size != call.header.length - 12)
+        return false;
+    data.resize(size_t(size));
+    return size == 0 || session_get_bytes(*call.session, data.data(), size, ScriptValueType::Bytes);
+}
+
+bool parse_shapes(ScriptTextCursor& text, std::vector<uint8_t>& data)
+{
+    int32_t size = 0;
+    if (!text.ReadLong("size", size, 0, 100000000) || !text.ExpectEnd() || size % 2)
+        return false;
+    while (data.size() < size_t(size)) {
+        if (!text.NextLineExpecting("hex_data"))
+            return false;
+        while (data.size() < size_t(size) && !text.AtEnd()) {
+            uint8_t byte = 0;
+            if (!text.ScanHexByte(byte))
+                return text.Fail(ScriptTextError::NotANumber);
+            data.push_back(byte);
+            text.SkipBlanks();
+        }
+        if (!text.ExpectEnd())
+            return false;
+    }
+    return true;
+}
+
+void print_shapes(const std::vector<uint8_t>& data)
+{
+    constexpr size_t bytes_a_line = 64;
+    script_print_line("type_text_character size " + std::to_string(data.size()));
+    for (size_t at = 0; at < data.size(); at += bytes_a_line) {
+        std::string line = "  hex_data  ";
+        for (size_t i = at; i < std::min(at + bytes_a_line, data.size()); ++i) {
+            constexpr char digits[] = "0123456789ABCDEF";
+            line += digits[data[i] >> 4];
+            line += digits[data[i] & 15];
+        }
+        script_print_line(line);
+    }
+}
+
+bool play_shapes(const std::vector<uint8_t>& data)
+{
+    canvas& document = *current_document();
+    write_shapes(data, record_script_bytes);
+    std::istringstream stream(std::string(data.begin(), data.end()));
+    ListHead shapes;
+    const bool sound = data.size() > 1 && read_shape_stream(stream, shapes);
+    prepare_undo_layers(int16_t(type_shapes_opcode), &document);
+    while (!list_is_empty(&shapes)) {
+        auto* const made = static_cast<shape*>(shapes.next);
+        list_remove(made);
+        list_append(&document.members, made);
+        undo_entry_add_object(made);
+        refresh_shape(*made);
+        note_layer_changed(&document, made);
+    }
+    finish_undo_step();
+    if (!sound) {
+        show_alert_message(bad_shape);
+        return false;
+    }
+    mark_document_modified(&document, true);
+    choose_topmost(document);
+    return true;
+}
+
+bool type_shapes_command(const ScriptCall& call)
+{
+    std::vector<uint8_t> data;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("type_text_character", type_shapes_command);
+        register_script_opcode(type_shapes_opcode, type_shapes_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!parse_shapes(*call.text, data))
+            return false;
+        write_shapes(data, [&](const void* value, int32_t size, ScriptValueType type) {
+            session_put_bytes(*call.session, value, size, type);
+        });
+        return true;
+    case ScriptMode::PrintText:
+        if (!read_shapes(call, data))
+            return false;
+        print_shapes(data);
+        return true;
+    case ScriptMode::PlayBack:
+        return read_shapes(call, data) && play_shapes(data);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {
+    create_command,
+    char_command,
+    delete_command,
+    range_command<cut_record, cut_text>,
+    range_command<clear_record, clear_text>,
+    paste_command,
+    delete_shapes_command,
+    type_shapes_command,
+};
+
+} // namespace
+
+void record_text_create(TNxPoint place)
+{
+    record_script_numbers(create_record, {place.x, place.y});
+}
+
+void record_text_char(const CTextPlacement::Selection& replaced, wchar_t code)
+{
+    record_script_numbers(char_record, {int32_t(replaced.start), int32_t(replaced.end), int32_t(code)});
+}
+
+void record_text_range(TextOpcode what, const CTextPlacement::Selection& range)
+{
+    const NumberScriptCommand& command = what == TextOpcode::Cut     ? cut_record
+                                         : what == TextOpcode::Clear ? clear_record
+                                                                     : delete_record;
+    record_script_numbers(command, {int32_t(range.start), int32_t(range.end)});
+}
+
+void record_text_paste(const CTextPlacement::Selection& replaced, const std::wstring& text)
+{
+    std::string letters = utf8_to_code_page(TNxStringUTF8(text).GetUTF8());
+    letters.resize(std::min(letters.size(), size_t(longest_paste)));
+    write_paste({int16_t(replaced.start), int16_t(replaced.end), letters}, record_script_bytes);
+}

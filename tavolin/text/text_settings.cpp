@@ -1,0 +1,192 @@
+#include "tavolin/text/text_settings.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/text/text_fonts.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_scripts.h"
+#include "tavolin/text/text_undo.h"
+
+namespace
+{
+
+constexpr int16_t first_text_object = 308, last_text_object = 322, text_colour_object = 380;
+
+struct TextTool {
+    text_style style;
+    TextPart part = TextPart::Fill;
+    const text_cruiser* changing = nullptr; // has its undo step already
+};
+
+TextTool& tool()
+{
+    static TextTool tool;
+    return tool;
+}
+
+void redraw_controls()
+{
+    for (int16_t id = first_text_object; id <= last_text_object; ++id)
+        RedrawObjects(id, false);
+    RedrawObjects(text_colour_object, false);
+}
+
+text_effect text_style::*effect_of(TextPart part)
+{
+    return part == TextPart::Fill ? &text_style::fill : &text_style::shadow;
+}
+
+void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeStage stage)
+{
+    if (tool().changing != &layer) {
+        if (wanted == layer.text->style)
+            return;
+        prepare_undo_layers(int16_t(TextOpcode::Parameters), layer.text->document);
+        undo_entry_save_text_style(layer);
+        finish_undo_step();
+    }
+    tool().changing = stage == ChangeStage::Live ? &layer : nullptr;
+    {
+        const TextRedraw redraw(*layer.text);
+        set_text_style(*layer.text, wanted);
+    }
+    mark_document_modified(layer.text->document, true);
+    if (stage == ChangeStage::Final)
+        record_text_parameter_change(layer);
+}
+
+} // namespace
+
+const text_style& text_tool_style()
+{
+    return tool().style;
+}
+
+text_style style_of_new_texts()
+{
+    text_style style;
+    style.font = current_font_entry();
+    style.point_size = tool().style.point_size;
+    style.Justify(tool().style.justification);
+    style.fill.colour = current_colors().main.rgb;
+    return style;
+}
+
+void change_text_style(const TextStyleEdit& edit, ChangeStage stage)
+{
+    edit(tool().style);
+    if (text_cruiser* const layer = current_text_layer(current_document())) {
+        text_style wanted = layer->text->style;
+        edit(wanted);
+        change_layer_style(*layer, wanted, stage);
+        tool().style = layer->text->style;
+    }
+    redraw_controls();
+}
+
+TextPart text_settings_for()
+{
+    return tool().part;
+}
+
+void set_text_settings_for(TextPart part)
+{
+    tool().part = part;
+    redraw_controls();
+}
+
+const text_effect& shown_text_effect()
+{
+    return tool().style.*effect_of(tool().part);
+}
+
+void change_text_effect(const std::function<void(text_effect&)>& edit, ChangeStage stage)
+{
+    const auto effect = effect_of(tool().part);
+    change_text_style([&](text_style& style) { edit(style.*effect); }, stage);
+}
+
+void set_text_shadow_state(TextShadow state)
+{
+    const bool had_shadow = tool().style.shadow_method != TextShadow::None;
+    change_text_style([&](text_style& style) { style.shadow_method = state; });
+    if (had_shadow != (state != TextShadow::None))
+        set_text_settings_for(had_shadow ? TextPart::Fill : TextPart::Shadow);
+}
+
+void reset_text_tool()
+{
+    set_text_settings_for(TextPart::Fill);
+    change_text_style([](text_style& style) {
+        text_style usual;
+        usual.font = default_text_font();
+        usual.ratio = style.ratio;
+        usual.angle = style.angle;
+        usual.slant = style.slant;
+        usual.fill.colour = style.fill.colour;
+        usual.fill.blur_method = style.fill.blur_method;
+        usual.shadow = style.shadow;
+        usual.shadow_x = style.shadow_x;
+        usual.shadow_y = style.shadow_y;
+        style = usual;
+    });
+    select_font_in_menu(default_text_font());
+    redraw_controls();
+}
+
+void load_text_controls(const text_cruiser& layer)
+{
+    if (tool().changing != &layer)
+        tool().changing = nullptr;
+    tool().style = layer.text->style;
+    select_font_in_menu(layer.text->style.font);
+    redraw_controls();
+}
+
+void show_text_controls()
+{
+    if (const text_cruiser* const layer = current_text_layer(current_document()))
+        load_text_controls(*layer);
+}
+
+void apply_color_to_text(bool live)
+{
+    const text_cruiser* const layer = current_text_layer(current_document());
+    const uint32_t colour = current_colors().main.rgb;
+    if (!layer || !layer->selected || tool().part != TextPart::Fill ||
+        current_item_is_layer_mask(layer, current_document()))
+        return;
+    if (layer->text->style.fill.colour != colour || (!live && tool().changing == layer))
+        change_text_style([&](text_style& style) { style.fill.colour = colour; },
+                          live ? ChangeStage::Live : ChangeStage::Final);
+}
+
+void apply_shadow_color_to_text(uint32_t colour)
+{
+    const text_cruiser* const layer = current_text_layer(current_document());
+    if (layer && layer->selected && tool().part == TextPart::Shadow)
+        change_text_style([&](text_style& style) { style.shadow.colour = colour; });
+}
+
+void scale_text_layer(text_cruiser& layer, double factor)
+{
+    undo_entry_save_text_style(layer);
+    text_block& text = *layer.text;
+    text.style.point_size = float(text.style.point_size * factor);
+    move_text_to(text, text.curve.Origin() * factor);
+    show_text_controls();
+}
+
+void relayout_text_layers(canvas& document)
+{
+    for_each_layer_in(document, [](cruiser& object) {
+        if (object.type == CruiserType::Text && static_cast<text_cruiser&>(object).text)
+            lay_text_out(*static_cast<text_cruiser&>(object).text);
+    });
+    show_text_controls();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tavolin/text/text_object.h"
+
+#include <functional>
+
+// What the controls of the text tool show and change: the current text layer, and what new texts begin with.
+
+const text_style& text_tool_style();
+text_style style_of_new_texts();
+
+// A slider that is dragged changes the text at once; its release ends the undo step and is recorded.
+enum class ChangeStage { Live, Final };
+using TextStyleEdit = std::function<void(text_style&)>;
+void change_text_style(const TextStyleEdit& edit, ChangeStage stage = ChangeStage::Final);
+
+// Some controls serve the letters or their shadow.
+TextPart text_settings_for();
+void set_text_settings_for(TextPart part);
+const text_effect& shown_text_effect();
+void change_text_effect(const std::function<void(text_effect&)>& edit, ChangeStage stage = ChangeStage::Final);
+
+void set_text_shadow_state(TextShadow state); // also chooses whose settings are shown
+void reset_text_tool();
+
+void load_text_controls(const text_cruiser& layer);
+void show_text_controls(); // after the current text changed by itself
+
+// The letters' colour follows the painter's.
+void apply_color_to_text(bool live);
+void apply_shadow_color_to_text(uint32_t colour);
+
+// When a document gets another size or resolution. The caller has opened the undo step.
+void scale_text_layer(text_cruiser& layer, double factor);
+void relayout_text_layers(canvas& document);

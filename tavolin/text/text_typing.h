@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+
+struct EventRecord;
+struct canvas;
+struct text_cruiser;
+
+// Keys for the text of the current layer, while that is selected.
+
+// With the text tool every key that is no command belongs to the text, and so do those that wait behind it. True:
+// taken.
+bool text_key_down(const EventRecord& event);
+
+// The layer is called what it says.
+void name_layer_from_text(text_cruiser& layer);
+
+void text_layer_insert(canvas* document, wchar_t character);
+void text_layer_line_break(canvas* document);
+void text_layer_delete(canvas* document);
+
+enum class ArrowKey : uint8_t { Left = 28, Right = 29, Up = 30, Down = 31 };
+void text_layer_move_caret(canvas* document, ArrowKey arrow);
+void text_layer_extend_selection(canvas* document, ArrowKey arrow);
+
+// After a change of a text's letters: everything else that shows the layer or what was done.
+void text_layer_edited(text_cruiser& layer);

@@ -1,0 +1,145 @@
+#include "tavolin/views/tools/text_tool.h"
+
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/effects/canvas_grid.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/text/text_drags.h"
+#include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/guide_snapping.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace Tools
+{
+
+namespace
+{
+
+constexpr int16_t pick_cursor = 204;
+constexpr uint32_t double_click_ticks = 32;
+constexpr Fixed double_click_reach = 3 << 16;
+
+TNxPoint snapped_place(const DocMouseEvent& event)
+{
+    canvas& document = *event.picture;
+    TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
+    if (grid_is_shown() && snaps_to_grid())
+        snap_point_to_grid(place);
+    else if (document.guides.shown && document.ruler.snap)
+        place = document.WindowToPictureFixed(snap_point_to_guides(&document, event.WindowPoint()));
+    return place;
+}
+
+} // namespace
+
+void CTextTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    if (ShapeClick(event))
+        return;
+    canvas& document = *event.picture;
+    text_cruiser* const layer = current_text_layer(&document);
+    if (event.modifiers & cmdKey) {
+        if (layer)
+            drag_text_curve(*layer, event.ToEventRecord(false));
+        return;
+    }
+    const TNxPoint place = snapped_place(event);
+    if (layer && text_contains_point(*layer->text, as_text_point(place)))
+        BeginSelection(*layer, event);
+    else
+        add_text_layer(document, place);
+}
+
+void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
+{
+    const text_block& text = *layer.text;
+    const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
+    const size_t hit = letter_at_point(text, as_text_point(place));
+    if (event.modifiers & shiftKey) { // the nearer end follows
+        const CTextPlacement::Selection before = text.placement.Selected();
+        const auto distance = [hit](size_t end) { return std::abs(ptrdiff_t(end) - ptrdiff_t(hit)); };
+        const bool moves_start = distance(before.First()) <= distance(before.Last());
+        m_first = m_last = moves_start ? before.Last() : before.First();
+        m_by_words = false;
+    } else {
+        m_by_words = event.when - m_click_time < double_click_ticks &&
+                     std::abs(place.x - m_click_place.x) <= double_click_reach &&
+                     std::abs(place.y - m_click_place.y) <= double_click_reach;
+        m_click_place = place;
+        m_click_time = m_by_words ? 0 : event.when;
+        m_first = m_last = hit;
+        if (m_by_words) {
+            const CTextPlacement::Selection word = text.placement.WordAround(hit);
+            m_first = word.start;
+            m_last = word.end;
+        }
+    }
+    m_selecting = &layer;
+    MouseMove(event);
+}
+
+void CTextTool::MouseMove(const DocMouseEvent& event)
+{
+    if (!m_selecting || event.picture != m_selecting->text->document)
+        return;
+    const CTextPlacement& placement = m_selecting->text->placement;
+    const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
+    const size_t hit = letter_at_point(*m_selecting->text, as_text_point(place));
+    const CTextPlacement::Selection under =
+        m_by_words ? placement.WordAround(hit) : CTextPlacement::Selection{hit, hit};
+    const CTextPlacement::Selection wanted = {std::min(m_first, under.start), std::max(m_last, under.end)};
+    if (placement.Selected() != wanted)
+        select_in_text(*m_selecting, wanted.start, wanted.end);
+}
+
+void CTextTool::MouseUp(const DocMouseEvent& event)
+{
+    m_selecting = nullptr;
+    painted = false;
+    CTool::MouseUp(event);
+}
+
+void CTextTool::CancelStroke()
+{
+    m_selecting = nullptr;
+    painted = false;
+}
+
+void CTextTool::AdjustCursor(const DocMouseEvent& event)
+{
+    if (event.ToolModifiers() == optionKey)
+        set_cursor(pick_cursor, true);
+    else
+        adjust_shape_tool_cursor(event.ToEventRecord(false));
+}
+
+bool CTextTool::Animate(DbryEditArea& area)
+{
+    text_cruiser* const layer = current_text_layer(area.GetPicture());
+    if (!layer || !shows_text_marks(*layer->text))
+        return false;
+    blink_caret(*layer->text);
+    return true;
+}
+
+// Its marks come and go with the tool.
+void CTextTool::Activate(ToolKind)
+{
+    if (DbryEditArea* const area = get_current_edit_area())
+        area->Invalidate();
+}
+
+void CTextTool::Deactivate(ToolKind)
+{
+    m_selecting = nullptr;
+    if (DbryEditArea* const area = get_current_edit_area())
+        area->Invalidate();
+}
+
+} // namespace Tools

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "tavolin/views/tools/tool.h"
+
+#include <cstddef>
+
+struct text_cruiser;
+
+namespace Tools
+{
+
+// Types text layers. A click puts the caret, or starts a new text; dragging selects.
+class CTextTool : public CTool
+{
+public:
+    using CTool::CTool;
+    void MouseDown(const DocMouseEvent& event) override;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+    void AdjustCursor(const DocMouseEvent& event) override;
+    bool Animate(DbryEditArea& area) override;
+    void Activate(ToolKind previous) override;
+    void Deactivate(ToolKind next) override;
+
+private:
+    void BeginSelection(text_cruiser& layer, const DocMouseEvent& event);
+
+    text_cruiser* m_selecting = nullptr; // while the button is down
+    size_t m_first = 0, m_last = 0;      // what was hit: a place, or a word
+    bool m_by_words = false;
+    TNxPoint m_click_place; // of the last click; 16.16
+    uint32_t m_click_time = 0;
+};
+
+} // namespace Tools

@@ -1,0 +1,232 @@
+#include "tavolin/text/text_layers.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "platform/toolbox/memory.h"
+#include "tavolin/document/layer_copies.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_typing.h"
+
+#include <sstream>
+
+namespace
+{
+
+struct TextLayers : DocumentTest {
+    TextLayers()
+    {
+        document->resolution = 72;
+        layer = add_text_layer(*document, {50 << 16, 100 << 16});
+    }
+
+    text_block& Text() { return *layer->text; }
+    void Type(const wchar_t* letters)
+    {
+        for (; *letters; ++letters)
+            text_layer_insert(document.get(), *letters);
+    }
+    void Change(const TextStyleEdit& edit) { change_text_style(edit); }
+
+    std::vector<uint32_t> Pixels(canvas& of) const
+    {
+        std::vector<uint32_t> pixels(size_t(600) * 400);
+        for (int v = 0; v < 400; ++v)
+            composite_row(&of, v, 0, 600, &pixels[size_t(v) * 600], {});
+        for (uint32_t& pixel : pixels)
+            pixel &= 0xFFFFFF;
+        return pixels;
+    }
+    std::vector<uint32_t> Pixels() { return Pixels(*document); }
+    static size_t Painted(const std::vector<uint32_t>& pixels)
+    {
+        return size_t(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel != 0xFFFFFF; }));
+    }
+
+    text_cruiser* layer;
+};
+
+TEST_F(TextLayers, ShowWhatIsTypedAndUndoItLetterByLetter)
+{
+    const auto empty = Pixels();
+    EXPECT_EQ(Painted(empty), 0u);
+    Type(L"A");
+    const auto one_letter = Pixels();
+    EXPECT_GT(Painted(one_letter), 50u);
+    Type(L"V");
+    const auto both = Pixels();
+    EXPECT_EQ(layer->name, TNxStringUTF8(L"AV"));
+
+    undo_last(false);
+    EXPECT_EQ(Pixels(), one_letter);
+    EXPECT_EQ(layer->name, TNxStringUTF8(L"A"));
+    undo_last(false);
+    EXPECT_EQ(Pixels(), empty);
+    redo_last();
+    redo_last();
+    EXPECT_EQ(Pixels(), both);
+    undo_last(false);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    redo_last();
+    EXPECT_EQ(document->members.next, layer);
+}
+
+TEST_F(TextLayers, ReplaceWhatIsSelected)
+{
+    Type(L"one two three");
+    select_in_text(*layer, 7, 4); // either way round
+    paste_text_string(*layer, L"2\r\n\"x\"");
+    EXPECT_EQ(Text().placement.Text(), L"one 2\r\"x\" three");
+    undo_last(false);
+    EXPECT_EQ(Text().placement.Text(), L"one two three");
+    select_in_text(*layer, 0, 100);
+    cut_text(*layer);
+    EXPECT_TRUE(text_is_empty(Text()));
+    paste_text(*layer);
+    EXPECT_EQ(Text().placement.Text(), L"one two three");
+}
+
+TEST_F(TextLayers, SelectWithShiftAndArrows)
+{
+    Type(L"abcd");
+    select_in_text(*layer, 2, 2);
+    const auto press = [&](ArrowKey arrow) {
+        text_layer_extend_selection(document.get(), arrow);
+        return Text().placement.Selected();
+    };
+    using Selection = CTextPlacement::Selection;
+    EXPECT_EQ(press(ArrowKey::Left), (Selection{1, 2}));
+    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 2}));
+    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 3}));
+    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 4}));
+    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 4}));
+    text_layer_move_caret(document.get(), ArrowKey::Left);
+    EXPECT_EQ(Text().placement.Selected(), (Selection{2, 2}));
+}
+
+TEST_F(TextLayers, AreNamedByTheirBeginning)
+{
+    Type(L"0123456789012345678901234567890");
+    EXPECT_EQ(layer->name.Length(), 31u);
+    text_layer_line_break(document.get());
+    EXPECT_EQ(layer->name, TNxStringUTF8(L"012345678901234567890123456"));
+}
+
+TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
+{
+    Type(L"Gr\u00FC\u00DFe \u0416\rzwei");
+    Change([](text_style& style) {
+        style.point_size = 30;
+        style.ratio = 0.6f;
+        style.angle = 0.3f;
+        style.Justify(1);
+        style.shadow_method = TextShadow::Below;
+        style.shadow.blur = 3;
+        style.shadow_x = 7;
+        style.fill.colour = 0x2040C0;
+        style.fill.opacity = 0.8f;
+        style.curve_mode = CurveMode::Turning;
+    });
+    Text().curve.RotateCurve(0.2);
+    lay_text_out(Text());
+    const auto before = Pixels();
+    std::stringstream stream;
+    ASSERT_EQ(write_riff_document(stream, *document, {}), 0);
+    const Owned<canvas> opened(read_riff_document(stream, L"", {}));
+    ASSERT_TRUE(opened && !list_is_empty(&opened->members));
+    const auto& same = static_cast<const text_cruiser&>(*static_cast<const cruiser*>(opened->members.next));
+    EXPECT_EQ(same.text->placement.Text(), Text().placement.Text());
+    EXPECT_EQ(same.text->style, Text().style);
+    EXPECT_EQ(same.name, layer->name);
+    const auto after = Pixels(*opened);
+    for (size_t i = 0; i < before.size(); ++i)
+        for (int shift = 0; shift < 24; shift += 8)
+            ASSERT_NEAR(int(after[i] >> shift & 0xFF), int(before[i] >> shift & 0xFF), 2) << i;
+}
+
+TEST_F(TextLayers, RefuseDamagedRecords)
+{
+    Type(L"sound");
+    const Handle sound = write_text_record(Text());
+    const int64_t size = GetHandleSize(sound);
+    const std::vector<uint8_t> bytes(*sound, *sound + size);
+    DisposeHandle(sound);
+    const auto is_read = [&](std::vector<uint8_t> changed) {
+        const Handle stored = NewHandle(int64_t(changed.size()));
+        std::ranges::copy(changed, *stored);
+        Owned<text_cruiser> made(new_text_layer({0, 0}, document.get()));
+        const bool read = read_text_record(*made->text, stored);
+        DisposeHandle(stored);
+        return read;
+    };
+    EXPECT_TRUE(is_read(bytes));
+    for (size_t shorter = 0; shorter < bytes.size(); ++shorter)
+        EXPECT_FALSE(is_read({bytes.begin(), bytes.begin() + ptrdiff_t(shorter)})) << shorter;
+    std::vector<uint8_t> many_nodes = bytes;
+    const size_t curve = 76 + 5 + size_t(bytes[7]) + 5 + 5 + 2;
+    many_nodes[curve] = 0x7F;
+    EXPECT_FALSE(is_read(many_nodes));
+    std::vector<uint8_t> long_text = bytes;
+    long_text[4] = 4;
+    EXPECT_FALSE(is_read(long_text));
+}
+
+TEST_F(TextLayers, KeepTheirStyleWhenAValueMakesNoSense)
+{
+    Type(L"x");
+    const text_style before = Text().style;
+    for (const float bad : {0.0f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN()})
+        Change([=](text_style& style) { style.point_size = style.ratio = bad; });
+    Change([](text_style& style) { style.ratio = 1; });
+    EXPECT_EQ(Text().style, before);
+}
+
+TEST_F(TextLayers, UndoAllOfADragAtOnce)
+{
+    Type(L"drag");
+    const auto before = Pixels();
+    for (const float size : {25.0f, 30.0f, 40.0f})
+        change_text_style([=](text_style& style) { style.point_size = size; }, ChangeStage::Live);
+    Change([](text_style& style) { style.point_size = 40; });
+    const auto after = Pixels();
+    EXPECT_GT(Painted(after), Painted(before));
+    undo_last(false);
+    EXPECT_EQ(Pixels(), before);
+    redo_last();
+    EXPECT_EQ(Pixels(), after);
+}
+
+TEST_F(TextLayers, ShowInTheWindowWhatIsFlattened)
+{
+    Type(L"Window");
+    Change([](text_style& style) {
+        style.fill.composite_method = 12;
+        style.shadow_method = TextShadow::Below;
+        style.shadow.blur = 4;
+        style.shadow.opacity = 0.5f;
+    });
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    const auto flat = Pixels();
+    for (int v = 60; v < 130; ++v)
+        for (int h = 0; h < 250; ++h)
+            ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, flat[size_t(v) * 600 + size_t(h)]) << h << ' ' << v;
+}
+
+TEST_F(TextLayers, AreCopiedWhole)
+{
+    Type(L"copy");
+    const Owned<cruiser> copy(copy_layer_to_new_layer(layer));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->bounds, layer->bounds);
+    EXPECT_EQ(static_cast<text_cruiser&>(*copy).text->placement.Text(), L"copy");
+}
+
+} // namespace
