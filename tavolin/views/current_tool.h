@@ -54,6 +54,12 @@ constexpr bool is_path_tool(ToolKind kind)
            (kind >= ToolKind::ShapeSelection && kind <= ToolKind::ConvertPoint);
 }
 
+// The path tools, rectangle and oval.
+constexpr bool is_shape_tool(ToolKind kind)
+{
+    return is_path_tool(kind) || kind == ToolKind::ShapeRectangle || kind == ToolKind::ShapeOval;
+}
+
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 

@@ -6,10 +6,13 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_marks.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -95,6 +98,14 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
     return marked;
 }
 
+std::vector<LayerMark> shapes_with_points(const canvas& document)
+{
+    std::vector<LayerMark> marked = {{.points_of = &document}}; // for outlines that nothing else shows
+    for (const shape* const shown : selected_shapes(const_cast<canvas&>(document)))
+        marked.push_back({.points_of = shown});
+    return marked;
+}
+
 std::vector<LayerMark> picked_paths(const canvas& document)
 {
     std::vector<LayerMark> marked;
@@ -115,6 +126,8 @@ std::vector<LayerMark> layers_to_mark(const canvas& document)
 {
     if (&document != current_document())
         return {};
+    if (is_shape_tool(current_tool_kind()))
+        return shapes_with_points(document);
     switch (current_tool_kind()) {
     case ToolKind::LayerAdjuster:
         return chosen_layers(document);
@@ -134,10 +147,13 @@ void set_frisket_outline_shown(DocumentView* view, bool shown)
 
 void draw_document_marks(DbryEditArea& area)
 {
+    if (area.GetPicture() == current_document() && is_shape_tool(current_tool_kind()))
+        draw_shape_marks(*area.GetPicture());
     PenNormal();
     PenMode(patXor);
     for (const LayerMark& mark : area.MarkedLayers())
-        invert_mark(*area.GetPicture(), mark);
+        if (!mark.points_of)
+            invert_mark(*area.GetPicture(), mark);
     PenNormal();
     Tools::ToolHolder::Instance().DrawFeedback(area);
 }

@@ -6,6 +6,7 @@
 
 class DbryEditArea;
 struct canvas;
+struct cruiser;
 
 // What lies over a picture in its window: marks of the chosen layers, and those of the tools. It is drawn inverted,
 // whenever the picture below it has been drawn anew.
@@ -13,8 +14,9 @@ void draw_document_marks(DbryEditArea& area);
 
 // What can be dragged by its corners has handles, everything else an angle at each corner.
 struct LayerMark {
-    TNxRect area; // 16.16 pixels of the document
+    TNxRect area = TNxRect::kEmpty; // 16.16 pixels of the document
     bool has_handles = false;
+    const cruiser* points_of = nullptr; // what shows points instead
 
     friend bool operator==(const LayerMark&, const LayerMark&) = default;
 };

@@ -7,7 +7,13 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/pen_path.h"
+#include "tavolin/shapes/point_marquee.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/views/edit_area.h"
@@ -24,7 +30,17 @@ namespace Tools
 namespace
 {
 
-enum ShapeCursor : int16_t { kCross = 2, kPick = 204 };
+enum ShapeCursor : int16_t { kCross = 2, kAddPoint = 161, kRemovePoint = 162, kPick = 204 };
+
+// The rectangle between two points of the window, in the document.
+std::vector<TNxPoint> frame_between(const DbryEditArea& area, Point a, Point b)
+{
+    const canvas& document = *area.GetPicture();
+    std::vector<TNxPoint> frame;
+    for (const Point corner : {a, Point{a.v, b.h}, b, Point{b.v, a.h}, a})
+        frame.push_back(document.WindowToPictureFixed(corner));
+    return frame;
+}
 
 std::vector<TNxPoint> outline_in(const Rect& area, ShapeKind kind)
 {
@@ -71,6 +87,47 @@ void DraggedLine::Draw(const DbryEditArea& area) const
     PenNormal();
 }
 
+void CShapeTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    if (ShapeClick(event))
+        return;
+    m_press = event;
+    m_drag = event.modifiers & cmdKey ? SelectAt(event, event.ToolModifiers() == cmdKey) : BeginDrag(event);
+    painted = painted || m_drag || m_line.Area();
+}
+
+void CShapeTool::MouseMove(const DocMouseEvent& event)
+{
+    if (event.editArea != m_press.editArea || IsStillClick(event))
+        return;
+    m_press.when = 0;
+    if (m_drag)
+        m_drag->Move(PlaceOf(event));
+    else if (m_line.Area())
+        m_line.Move(frame_between(*event.editArea, m_press.WindowPoint(), event.WindowPoint()));
+}
+
+void CShapeTool::MouseUp(const DocMouseEvent& event)
+{
+    painted = false;
+    if (const std::unique_ptr<OutlineDrag> drag = std::exchange(m_drag, nullptr))
+        drag->End();
+    else if (m_line.Area())
+        EndMarquee(event);
+    m_press = {};
+    CTool::MouseUp(event);
+}
+
+void CShapeTool::CancelStroke()
+{
+    painted = false;
+    if (const std::unique_ptr<OutlineDrag> drag = std::exchange(m_drag, nullptr))
+        drag->Cancel();
+    if (m_line.Area())
+        m_line.End();
+}
+
 void CShapeTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (event.ToolModifiers() == optionKey)
@@ -79,16 +136,137 @@ void CShapeTool::AdjustCursor(const DocMouseEvent& event)
         adjust_shape_tool_cursor(event.ToEventRecord(false));
 }
 
-void CNewShapeTool::MouseDown(const DocMouseEvent& event)
+TNxPoint CShapeTool::PlaceOf(const DocMouseEvent& event)
 {
-    CTool::MouseDown(event);
-    if (ShapeClick(event))
+    const Point place = event.WindowPoint();
+    return event.picture->WindowToPictureFixed(event.picture->guides.shown ? snap_point_to_guides(event.picture, place)
+                                                                           : place);
+}
+
+bool CShapeTool::IsStillClick(const DocMouseEvent& event) const
+{
+    constexpr uint32_t short_time = 30; // ticks
+    constexpr int near = 7;
+    const Point from = m_press.WindowPoint(), to = event.WindowPoint();
+    return event.when - m_press.when < short_time && std::abs(to.h - from.h) < near && std::abs(to.v - from.v) < near;
+}
+
+std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bool whole_shapes)
+{
+    canvas& document = *event.picture;
+    const TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
+    const bool toggle = event.modifiers & shiftKey;
+    if (!whole_shapes) {
+        if (std::unique_ptr<OutlineDrag> drag = SelectPointAt(document, place, event.modifiers)) {
+            select_layers_by_points(document);
+            record_point_selection(document);
+            return drag;
+        }
+    }
+    shape* target = nullptr;
+    const std::optional<point_hit> anchor = find_anchor_at(document, place);
+    if (anchor && whole_shapes)
+        target = anchor->layer;
+    else if (const std::optional<segment_hit> segment = find_segment_at(document, place))
+        target = whole_shapes ? segment->layer : segment->outline;
+    else if (!anchor)
+        target = find_filled_shape_at(document, place);
+
+    bool drags = false;
+    if (anchor && !whole_shapes) {
+        shape_point& point = anchor->outline->points[size_t(anchor->index)];
+        if (!toggle && !(point.flags & point_flag::selected))
+            deselect_all_points(document);
+        pick_point(*anchor->outline, anchor->index, toggle);
+        redraw_shape(document, *anchor->layer);
+        drags = point.flags & point_flag::selected;
+    } else {
+        if (!toggle && !(target && all_points_selected(*target)))
+            deselect_all_points(document);
+        if (target) {
+            pick_all_points(*target, toggle);
+            redraw_shape(document, *target);
+            drags = all_points_selected(*target);
+        }
+    }
+    select_layers_by_points(document);
+    record_point_selection(document);
+    if (!target && !anchor) {
+        m_line.Begin(*event.editArea);
+        m_marquee_takes_shapes = whole_shapes;
+    }
+    return drags ? begin_selection_drag(document, place) : nullptr;
+}
+
+std::unique_ptr<OutlineDrag> CShapeTool::SelectPointAt(canvas& document, TNxPoint place, uint32_t modifiers)
+{
+    if (std::unique_ptr<OutlineDrag> drag = begin_point_drag(document, place, modifiers))
+        return drag;
+    return find_anchor_at(document, place) ? nullptr : begin_segment_drag(document, place);
+}
+
+void CShapeTool::EndMarquee(const DocMouseEvent& event)
+{
+    constexpr int least = 3; // pixels of the window
+    canvas& document = *m_line.Area()->GetPicture();
+    m_line.End();
+    const Point from = m_press.WindowPoint(), to = event.WindowPoint();
+    if (std::abs(to.h - from.h) < least && std::abs(to.v - from.v) < least)
         return;
+    TNxRect area;
+    area.PtToRect(document.WindowToPictureFixed(from), document.WindowToPictureFixed(to));
+    (m_marquee_takes_shapes ? select_shapes_in : select_points_in)(document, area, event.modifiers & shiftKey);
+    select_layers_by_points(document);
+    record_point_selection(document);
+}
+
+std::unique_ptr<OutlineDrag> CShapePenTool::BeginDrag(const DocMouseEvent& event)
+{
+    return begin_pen_drag(*event.picture, PlaceOf(event));
+}
+
+std::unique_ptr<OutlineDrag> CDirectSelectionTool::BeginDrag(const DocMouseEvent& event)
+{
+    return SelectAt(event, false);
+}
+
+std::unique_ptr<OutlineDrag> CPointTool::BeginDrag(const DocMouseEvent& event)
+{
+    canvas& document = *event.picture;
+    const TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
+    switch (Kind()) {
+    case ToolKind::Scissors:
+        cut_outline_at(document, place);
+        break;
+    case ToolKind::AddPoint:
+        add_point_at(document, place);
+        break;
+    case ToolKind::RemovePoint:
+        remove_point_at(document, place);
+        break;
+    default:
+        return begin_corner_drag(document, place);
+    }
+    return nullptr;
+}
+
+void CPointTool::AdjustCursor(const DocMouseEvent& event)
+{
+    const bool adds = Kind() == ToolKind::AddPoint;
+    if ((adds || Kind() == ToolKind::RemovePoint) && !(event.modifiers & cmdKey) && event.ToolModifiers() != optionKey)
+        set_cursor(adds ? kAddPoint : kRemovePoint, true);
+    else
+        CShapeTool::AdjustCursor(event);
+}
+
+std::unique_ptr<OutlineDrag> CNewShapeTool::BeginDrag(const DocMouseEvent& event)
+{
     set_cursor(kCross);
-    m_outline.Begin(*event.editArea);
+    m_line.Begin(*event.editArea);
     m_pressed = event.WindowPoint();
     m_area = {};
-    painted = true;
+    m_is_drawing = true;
+    return nullptr;
 }
 
 // At least a pixel of the window, whatever the zoom.
@@ -112,41 +290,44 @@ Rect CNewShapeTool::AreaTo(const DocMouseEvent& event) const
 
 void CNewShapeTool::MouseMove(const DocMouseEvent& event)
 {
-    if (!m_outline.Area() || event.editArea != m_outline.Area())
+    if (!m_is_drawing) {
+        CShapeTool::MouseMove(event);
+        return;
+    }
+    if (event.editArea != m_line.Area())
         return;
     const Rect area = AreaTo(event);
     if (area == m_area || event.WindowPoint() == m_pressed)
         return;
     m_area = area;
-    m_outline.Move(outline_in(area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle));
+    m_line.Move(outline_in(area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle));
     UpdateInfoForMoveTools({area.top, area.left}, {area.bottom, area.right}, true);
 }
 
 void CNewShapeTool::MouseUp(const DocMouseEvent& event)
 {
     constexpr int least_side = 2;
-    painted = false;
-    if (DbryEditArea* const area = m_outline.Area()) {
-        MouseMove(event);
-        m_outline.End();
-        canvas& document = *area->GetPicture();
-        const bool drawn = rect_width(m_area) >= least_side || rect_height(m_area) >= least_side;
-        if (drawn)
-            clear_selection(&document);
-        clear_current_layer(&document, true);
-        if (drawn)
-            new_shape_from_rect(document, m_area,
-                                Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);
-        set_cursor(cursor_arrow);
+    if (!std::exchange(m_is_drawing, false)) {
+        CShapeTool::MouseUp(event);
+        return;
     }
+    painted = false;
+    canvas& document = *m_line.Area()->GetPicture();
+    m_line.End();
+    const bool drawn = rect_width(m_area) >= least_side || rect_height(m_area) >= least_side;
+    if (drawn)
+        clear_selection(&document);
+    clear_current_layer(&document, true);
+    if (drawn)
+        new_shape_from_rect(document, m_area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);
+    set_cursor(cursor_arrow);
     CTool::MouseUp(event);
 }
 
 void CNewShapeTool::CancelStroke()
 {
-    painted = false;
-    if (m_outline.Area())
-        m_outline.End();
+    m_is_drawing = false;
+    CShapeTool::CancelStroke();
 }
 
 } // namespace Tools

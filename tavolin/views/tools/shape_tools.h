@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/shapes/outline_drags.h"
 #include "tavolin/views/tools/tool.h"
 
 #include <vector>
@@ -22,12 +23,38 @@ private:
     std::vector<TNxPoint> m_line;
 };
 
-// Tools that draw and change shapes. Command lends the shape selection, Option picks a colour.
+// Tools that draw and change shapes. With Command all of them select shapes, with Option they pick a colour.
 class CShapeTool : public CTool
 {
 public:
     using CTool::CTool;
+
+    void MouseDown(const DocMouseEvent& event) override;
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
     void AdjustCursor(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+    void DrawFeedback(DbryEditArea& area) override { m_line.Draw(area); }
+
+protected:
+    // What a press drags from then on; null: nothing, or it is done.
+    virtual std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) = 0;
+
+    // Selects what lies there, and drags it; beside all shapes it begins a rectangle.
+    std::unique_ptr<OutlineDrag> SelectAt(const DocMouseEvent& event, bool whole_shapes);
+
+    static TNxPoint PlaceOf(const DocMouseEvent& event);
+    bool IsStillClick(const DocMouseEvent& event) const; // a press that trembles
+
+    DraggedLine m_line;
+
+private:
+    std::unique_ptr<OutlineDrag> SelectPointAt(canvas& document, TNxPoint place, uint32_t modifiers);
+    void EndMarquee(const DocMouseEvent& event);
+
+    std::unique_ptr<OutlineDrag> m_drag;
+    DocMouseEvent m_press;
+    bool m_marquee_takes_shapes = false;
 };
 
 // Rectangle and oval; Shift keeps both sides equal.
@@ -36,18 +63,48 @@ class CNewShapeTool : public CShapeTool
 public:
     using CShapeTool::CShapeTool;
 
-    void MouseDown(const DocMouseEvent& event) override;
     void MouseMove(const DocMouseEvent& event) override;
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
-    void DrawFeedback(DbryEditArea& area) override { m_outline.Draw(area); }
+
+protected:
+    std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
 
 private:
     Rect AreaTo(const DocMouseEvent& event) const;
 
-    DraggedLine m_outline;
+    bool m_is_drawing = false;
     Point m_pressed = {}; // of the window
     Rect m_area = {};     // of the document
+};
+
+class CShapePenTool : public CShapeTool
+{
+public:
+    using CShapeTool::CShapeTool;
+
+protected:
+    std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
+};
+
+class CDirectSelectionTool : public CShapeTool
+{
+public:
+    using CShapeTool::CShapeTool;
+
+protected:
+    std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
+};
+
+// Scissors, and those that add, remove and convert points.
+class CPointTool : public CShapeTool
+{
+public:
+    using CShapeTool::CShapeTool;
+    void AdjustCursor(const DocMouseEvent& event) override;
+
+protected:
+    std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
 };
 
 } // namespace Tools

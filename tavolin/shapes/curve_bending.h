@@ -1,0 +1,9 @@
+#pragma once
+
+#include "tavolin/shapes/curve_flattening.h"
+
+#include <optional>
+
+// The same curve with other control points, whose point at `t` (0 < t < 1) has moved by `delta`. Both ends keep their
+// directions. Nothing when no such curve exists.
+std::optional<curve_segment> bend_segment(const curve_segment& curve, double t, TNxPoint delta);

@@ -1,0 +1,344 @@
+#include "tavolin/shapes/path_commands.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/point_deletion.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr Fixed whole = 0x10000;
+
+constexpr ScriptNumberField place_fields[] = {{"x", ScriptNumber::Fixed}, {"y", ScriptNumber::Fixed}};
+constexpr ScriptNumberField axis_fields[] = {{"x", ScriptNumber::Short, 0, 1}, {"y", ScriptNumber::Short, 0, 1}};
+constexpr NumberScriptCommand add_record = {"control_point_add", 198, ScriptNeeds::Picture, place_fields};
+constexpr NumberScriptCommand remove_record = {"control_point_sub", 199, ScriptNeeds::Picture, place_fields};
+constexpr NumberScriptCommand cut_record = {"scissors_click", 200, ScriptNeeds::Picture, place_fields};
+constexpr NumberScriptCommand average_record = {"average_points", 206, ScriptNeeds::Picture, axis_fields};
+constexpr BareScriptCommand join_record = {"join", 201, ScriptNeeds::Picture};
+constexpr BareScriptCommand close_record = {"quick_curve_close", 188, ScriptNeeds::Picture};
+constexpr BareScriptCommand compound_record = {"make_compound_path", 173, ScriptNeeds::Picture};
+constexpr BareScriptCommand release_record = {"release_compound_paths", 174, ScriptNeeds::Picture};
+
+bool is_end(const shape& outline, int index)
+{
+    return outline.IsOpen() && (index == 0 || index + 1 == int(outline.points.size()));
+}
+
+// --- Cutting
+
+void cut_open_path(ShapeEdit& edit, shape& layer, int place)
+{
+    shape* const rest = copy_shape(layer);
+    rest->points.erase(rest->points.begin(), rest->points.begin() + place);
+    layer.points.resize(size_t(place) + 1);
+    edit.Add(*rest, layer);
+}
+
+// Both ends lie where it was cut. What was inside, or the hole that was cut, becomes a shape of its own.
+void cut_closed_path(ShapeEdit& edit, shape& layer, shape& outline, int place)
+{
+    if (&outline != &layer) {
+        edit.Move(outline, layer);
+    } else {
+        while (!list_is_empty(&layer.children)) {
+            auto& hole = static_cast<shape&>(*layer.children.next);
+            edit.Move(hole, layer);
+            hole.flags &= ~shape_flag::filled;
+        }
+    }
+    std::ranges::rotate(outline.points, outline.points.begin() + place);
+    outline.points.push_back(outline.points.front());
+    outline.flags &= ~shape_flag::filled;
+    open_path(outline);
+}
+
+// --- Joining
+
+void merge_ends(shape& object)
+{
+    if (object.points.front().anchor == object.points.back().anchor) {
+        object.points.pop_back();
+        object.flags &= ~shape_flag::open_path;
+    } else {
+        close_path(object);
+    }
+}
+
+// Appends a path that begins where the other ends, or near it.
+void append_path(shape& object, const shape& other)
+{
+    if (object.points.back().anchor == other.points.front().anchor) {
+        object.points.pop_back();
+    } else {
+        shape_point& last = object.points.back();
+        last.c1 = last.anchor;
+        last.c2 = other.points.front().anchor;
+    }
+    object.points.insert(object.points.end(), other.points.begin(), other.points.end());
+}
+
+// --- Compound paths
+
+bool is_closed_shape(const cruiser& object)
+{
+    return object.type == CruiserType::Shape && !static_cast<const shape&>(object).IsOpen();
+}
+
+// As the Layers list shows them, the topmost first.
+std::vector<cruiser*> selected_rows(canvas& document)
+{
+    std::vector<cruiser*> rows;
+    for_each_selected_layer_in(
+        document, [&](cruiser& object) { rows.insert(rows.begin(), &object); }, false);
+    return rows;
+}
+
+bool fits_inside(const shape& inner, const shape& outer)
+{
+    return inner.extent.GetWidth() < outer.extent.GetWidth() && inner.extent.GetHeight() < outer.extent.GetHeight();
+}
+
+// --- Scripts
+
+template <const NumberScriptCommand& record, void (*change)(canvas&, TNxPoint)>
+bool click_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, record, click_command<record, change>, [](ScriptNumbers values) {
+        change(*current_document(), {values[0], values[1]});
+    });
+}
+
+template <const BareScriptCommand& record, void (*change)(canvas&)>
+bool plain_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, record, plain_command<record, change>, [] { change(*current_document()); });
+}
+
+bool average_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, average_record, average_command, [](ScriptNumbers values) {
+        average_points(*current_document(), values[0] != 0, values[1] != 0);
+    });
+}
+
+const ScriptCommands commands = {
+    click_command<add_record, add_point_at>,
+    click_command<remove_record, remove_point_at>,
+    click_command<cut_record, cut_outline_at>,
+    average_command,
+    plain_command<join_record, join_selected_points>,
+    plain_command<close_record, close_selected_shapes>,
+    plain_command<compound_record, make_compound_path>,
+    plain_command<release_record, release_compound_path>,
+};
+
+} // namespace
+
+void add_point_at(canvas& document, TNxPoint point)
+{
+    const std::optional<segment_hit> hit =
+        find_anchor_at(document, point) ? std::optional<segment_hit>() : find_segment_at(document, point);
+    if (!hit || hit->t <= 0 || hit->t >= whole || hit->outline->points.size() >= shape::most_points) {
+        SysBeep(1);
+        return;
+    }
+    {
+        ShapeEdit edit(document, add_record.opcode);
+        edit.Change(*hit->layer);
+        deselect_all_points(document);
+        split_segment(*hit->outline, hit->index, hit->t);
+        hit->outline->points[size_t(hit->index)].flags |= point_flag::segment_selected;
+        hit->outline->points[size_t(hit->index) + 1].flags |= point_flag::any_selection;
+    }
+    select_layers_by_points(document);
+    record_script_numbers(add_record, {point.x, point.y});
+}
+
+void remove_point_at(canvas& document, TNxPoint point)
+{
+    const std::optional<point_hit> hit = find_anchor_at(document, point);
+    if (!hit) {
+        SysBeep(1);
+        return;
+    }
+    deselect_all_points(document);
+    hit->outline->points[size_t(hit->index)].flags |= point_flag::selected;
+    remove_selected_points(document, remove_record.opcode);
+    select_layers_by_points(document);
+    record_script_numbers(remove_record, {point.x, point.y});
+}
+
+void cut_outline_at(canvas& document, TNxPoint point)
+{
+    segment_hit place;
+    if (const std::optional<point_hit> anchor = find_anchor_at(document, point))
+        place = {anchor->layer, anchor->outline, anchor->index, 0};
+    else if (const std::optional<segment_hit> segment = find_segment_at(document, point))
+        place = *segment;
+    else
+        return;
+    shape& outline = *place.outline;
+    const bool splits = place.t > 0 && place.t < whole;
+    const int anchor = place.t == 0 ? place.index : (place.index + 1) % int(outline.points.size() + splits);
+    if (!splits && is_end(outline, anchor))
+        return;
+    {
+        ShapeEdit edit(document, cut_record.opcode);
+        edit.Change(*place.layer);
+        deselect_all_points(document);
+        if (splits && !split_segment(outline, place.index, place.t))
+            return;
+        if (outline.IsOpen())
+            cut_open_path(edit, outline, anchor);
+        else
+            cut_closed_path(edit, *place.layer, outline, anchor);
+    }
+    record_script_numbers(cut_record, {point.x, point.y});
+}
+
+bool can_join_points(canvas& document)
+{
+    const std::vector<selected_point> selected = selected_points(document);
+    return selected.size() == 2 && std::ranges::all_of(selected, [](const selected_point& point) {
+               return is_end(*point.outline, point.index);
+           });
+}
+
+void join_selected_points(canvas& document)
+{
+    if (!can_join_points(document))
+        return;
+    const std::vector<selected_point> ends = selected_points(document);
+    shape &first = *ends[0].layer, &second = *ends[1].layer;
+    if (&first != &second && first.points.size() + second.points.size() > shape::most_points)
+        return;
+    {
+        ShapeEdit edit(document, join_record.opcode);
+        edit.Change(first);
+        if (&first == &second) {
+            merge_ends(first);
+            take_path_attributes(first);
+        } else {
+            if (ends[0].index == 0)
+                reverse_shape(first);
+            edit.Change(second);
+            if (ends[1].index != 0)
+                reverse_shape(second);
+            append_path(first, second);
+            edit.Remove(second);
+        }
+    }
+    select_layers_by_points(document);
+    record_script_opcode(join_record.opcode);
+}
+
+void close_selected_shapes(canvas& document)
+{
+    std::vector<shape*> open;
+    for (shape* const object : selected_shapes(document))
+        if (object->IsOpen() && object->points.size() > 1)
+            open.push_back(object);
+    if (open.empty())
+        return;
+    {
+        ShapeEdit edit(document, close_record.opcode);
+        for (shape* const object : open) {
+            edit.Change(*object);
+            close_path(*object);
+            take_path_attributes(*object);
+        }
+    }
+    record_script_opcode(close_record.opcode);
+}
+
+bool can_average_points(canvas& document)
+{
+    return selected_points(document).size() > 1;
+}
+
+void average_points(canvas& document, bool x, bool y)
+{
+    const std::vector<selected_point> selected = selected_points(document);
+    if (selected.size() < 2)
+        return;
+    double sum_x = 0, sum_y = 0;
+    for (const selected_point& one : selected) {
+        const TNxPoint anchor = one.outline->points[size_t(one.index)].anchor;
+        sum_x += anchor.x;
+        sum_y += anchor.y;
+    }
+    const TNxPoint middle = {Fixed(std::lround(sum_x / double(selected.size()))),
+                             Fixed(std::lround(sum_y / double(selected.size())))};
+    {
+        ShapeEdit edit(document, average_record.opcode);
+        const shape* saved = nullptr;
+        for (const selected_point& one : selected) {
+            if (one.layer != saved)
+                edit.Change(*one.layer);
+            saved = one.layer;
+            TNxPoint& anchor = one.outline->points[size_t(one.index)].anchor;
+            anchor = {x ? middle.x : anchor.x, y ? middle.y : anchor.y};
+        }
+    }
+    record_script_numbers(average_record, {x, y});
+}
+
+bool can_make_compound_path(canvas& document)
+{
+    const std::vector<cruiser*> rows = selected_rows(document);
+    return rows.size() == 2 && is_closed_shape(*rows[0]) && is_closed_shape(*rows[1]);
+}
+
+void make_compound_path(canvas& document)
+{
+    if (!can_make_compound_path(document))
+        return;
+    const std::vector<cruiser*> rows = selected_rows(document);
+    auto *outer = static_cast<shape*>(rows[0]), *hole = static_cast<shape*>(rows[1]);
+    if (!fits_inside(*hole, *outer))
+        std::swap(outer, hole);
+    {
+        ShapeEdit edit(document, compound_record.opcode);
+        edit.Change(*outer);
+        edit.Change(*hole);
+        hole->selected = false;
+        edit.Move(*hole, *outer->children.prev);
+        shape_set_winding(*outer, true);
+    }
+    select_layer(&document, outer, true, false, false);
+    record_script_opcode(compound_record.opcode);
+}
+
+bool can_release_compound_path(canvas& document)
+{
+    const std::vector<cruiser*> rows = selected_rows(document);
+    return rows.size() == 1 && rows[0]->type == CruiserType::Shape &&
+           !list_is_empty(&static_cast<shape*>(rows[0])->children);
+}
+
+void release_compound_path(canvas& document)
+{
+    if (!can_release_compound_path(document))
+        return;
+    auto& outer = static_cast<shape&>(*selected_rows(document)[0]);
+    {
+        ShapeEdit edit(document, release_record.opcode);
+        edit.Change(outer);
+        while (!list_is_empty(&outer.children))
+            edit.Move(static_cast<shape&>(*outer.children.next), outer);
+    }
+    record_script_opcode(release_record.opcode);
+}

@@ -1,0 +1,246 @@
+#include "tavolin/shapes/pen_path.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr uint16_t pen_opcode = 189, continue_name = 190;
+constexpr ScriptNumberField pen_fields[] = {{"p1x", ScriptNumber::Fixed},
+                                            {"p1y", ScriptNumber::Fixed},
+                                            {"p2x", ScriptNumber::Fixed},
+                                            {"p2y", ScriptNumber::Fixed}};
+constexpr NumberScriptCommand pen_record = {"pen_point", pen_opcode, ScriptNeeds::Picture, pen_fields};
+constexpr BareScriptCommand back_record = {"delete_back", 192, ScriptNeeds::Picture};
+
+// In the direction of `towards`, as far from the anchor as `before` was.
+TNxPoint turned_towards(TNxPoint towards, TNxPoint anchor, TNxPoint before)
+{
+    const double x = double(towards.x) - anchor.x, y = double(towards.y) - anchor.y, length = std::hypot(x, y);
+    if (length == 0)
+        return before;
+    const double kept = std::hypot(double(before.x) - anchor.x, double(before.y) - anchor.y) / length;
+    return moved_point(anchor, {Fixed(std::lround(x * kept)), Fixed(std::lround(y * kept))});
+}
+
+// The path that a press goes on with; null: a new one begins. The end that grows is its last point.
+shape* path_to_continue(canvas& document, TNxPoint start)
+{
+    shape* path = nullptr;
+    if (const std::optional<path_end> end = continuable_end(document)) {
+        path = end->path;
+        if (end->is_first)
+            reverse_shape(*path);
+    }
+    const std::optional<point_hit> hit = find_point_at(document, start);
+    if (!hit || hit->part != PointPart::Anchor || !hit->outline->IsOpen() || hit->outline == path)
+        return path;
+    const bool is_last = hit->index + 1 == int(hit->outline->points.size());
+    if (hit->index != 0 && !is_last)
+        return path;
+    if (!is_last)
+        reverse_shape(*hit->outline);
+    return hit->outline;
+}
+
+class PenDrag : public OutlineDrag
+{
+public:
+    PenDrag(canvas& document, TNxPoint start, shape& path, bool is_new, OutlineState before)
+        : OutlineDrag(document, start, is_new ? pen_opcode : continue_name), m_path(path), m_is_new(is_new)
+    {
+        Keep(std::move(before));
+        deselect_all_points(document);
+        std::vector<shape_point>& points = path.points;
+        if (points.size() > 1 && point_near_point(document, start, points.front().anchor))
+            Close();
+        else if (!points.empty() && point_near_point(document, start, points.back().anchor))
+            TurnEnd();
+        else
+            AddPoint();
+        Begin();
+        m_changed = true;
+    }
+
+    void End() override
+    {
+        if (m_step == Step::Close) {
+            take_path_attributes(m_path);
+            shape_set_winding(m_path, true);
+        }
+        if (m_is_new) {
+            list_remove(&m_path);
+            refresh_shape(m_path);
+            ShapeEdit edit(m_document, pen_opcode);
+            edit.Add(m_path, *m_document.members.prev);
+        } else {
+            OutlineDrag::End();
+        }
+        select_layer(&m_document, &m_path, true, false, false);
+        if (m_is_new)
+            Record();
+    }
+
+    void Cancel() override
+    {
+        OutlineDrag::Cancel();
+        if (!m_is_new)
+            return;
+        list_remove(&m_path);
+        m_path.Release();
+    }
+
+private:
+    enum class Step { Add, Turn, Close };
+
+    void Close()
+    {
+        m_step = Step::Close;
+        shape_point &first = m_path.points.front(), &last = m_path.points.back();
+        first.flags |= point_flag::any_selection;
+        last.flags |= point_flag::segment_selected;
+        last.c2 = reflected_point(first.c1, first.anchor);
+        m_path.flags &= ~shape_flag::open_path;
+    }
+
+    // A press on the end makes it a corner, which the next segment leaves in another direction.
+    void TurnEnd()
+    {
+        m_step = Step::Turn;
+        shape_point& last = m_path.points.back();
+        last.flags |= point_flag::any_selection;
+        if (m_path.points.size() == 1)
+            return;
+        last.flags |= point_flag::corner;
+        last.c1 = last.anchor;
+    }
+
+    void AddPoint()
+    {
+        if (!m_path.points.empty()) {
+            shape_point& before = m_path.points.back();
+            before.flags |= point_flag::segment_selected;
+            before.c2 = m_start;
+        }
+        m_path.points.push_back({point_flag::any_selection, m_start, m_start, m_start});
+    }
+
+    void Change(TNxPoint to) override
+    {
+        std::vector<shape_point>& points = m_path.points;
+        shape_point &first = points.front(), &last = points.back();
+        switch (m_step) {
+        case Step::Close:
+            if (first.flags & point_flag::corner)
+                return;
+            last.c2 = reflected_point(to, first.anchor);
+            first.c1 = turned_towards(to, first.anchor, first.c1);
+            return;
+        case Step::Turn:
+            if (points.size() > 1)
+                last.c1 = to;
+            return;
+        case Step::Add:
+            last.c1 = last.c2 = to;
+            if (points.size() > 1)
+                points[points.size() - 2].c2 = reflected_point(to, last.anchor);
+            return;
+        }
+    }
+
+    void Record() const override { record_script_numbers(pen_record, {m_start.x, m_start.y, m_last.x, m_last.y}); }
+
+    shape& m_path;
+    const bool m_is_new;
+    Step m_step = Step::Add;
+};
+
+bool pen_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, pen_record, pen_command, [](ScriptNumbers values) {
+        const TNxPoint start = {values[0], values[1]}, end = {values[2], values[3]};
+        const std::unique_ptr<OutlineDrag> drag = begin_pen_drag(*current_document(), start);
+        if (!drag)
+            return;
+        if (end != start)
+            drag->Move(end);
+        drag->End();
+    });
+}
+
+bool back_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, back_record, back_command, [] { delete_path_end(*current_document()); });
+}
+
+const ScriptCommands commands = {pen_command, back_command};
+
+} // namespace
+
+std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
+{
+    // As the paths were before any of them was turned round.
+    std::vector<OutlineState> before;
+    for_each_shape_in(document, [&](shape& layer) {
+        if (layer.IsOpen())
+            before.emplace_back(layer);
+    });
+    shape* path = path_to_continue(document, start);
+    if (path && path->points.size() >= shape::most_points)
+        return nullptr;
+    if (path) {
+        const auto own = std::ranges::find(before, path, [](const OutlineState& state) { return &state.Layer(); });
+        return std::make_unique<PenDrag>(document, start, *path, false, *own);
+    }
+    path = new_shape_layer(document);
+    open_path(*path);
+    take_path_attributes(*path);
+    clear_current_layer(&document, false);
+    list_append(&document.members, path);
+    return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path));
+}
+
+std::optional<path_end> continuable_end(canvas& document)
+{
+    const std::vector<selected_point> selected = selected_points(document);
+    if (selected.size() != 1 || !selected.front().outline->IsOpen())
+        return {};
+    const selected_point& only = selected.front();
+    const bool is_last = only.index + 1 == int(only.outline->points.size());
+    if (!is_last && only.index != 0)
+        return {};
+    return path_end{only.outline, !is_last};
+}
+
+bool delete_path_end(canvas& document)
+{
+    const std::optional<path_end> end = continuable_end(document);
+    if (!end)
+        return false;
+    shape& path = *end->path;
+    {
+        ShapeEdit edit(document, back_record.opcode);
+        if (path.points.size() == 1) {
+            edit.Remove(path);
+        } else {
+            edit.Change(path);
+            path.points.erase(end->is_first ? path.points.begin() : path.points.end() - 1);
+            (end->is_first ? path.points.front() : path.points.back()).flags |= point_flag::selected;
+        }
+    }
+    select_layers_by_points(document);
+    record_script_opcode(back_record.opcode);
+    return true;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+
+struct canvas;
+
+// Deletes the selected points, and the shapes that have no others. Their neighbours are joined, or with `sever` the
+// path falls apart at the gaps. As a step, recorded in scripts.
+void delete_selected_points(canvas& document, bool sever);
+
+// Joins the neighbours, as a step of that name. The caller records it.
+void remove_selected_points(canvas& document, uint16_t undo_name);

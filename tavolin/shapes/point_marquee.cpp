@@ -1,0 +1,91 @@
+#include "tavolin/shapes/point_marquee.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr Fixed quarter_pixel = 0x4000;
+
+bool holds(const TNxRect& area, TNxPoint point)
+{
+    return point.x >= area.left && point.x <= area.right && point.y >= area.top && point.y <= area.bottom;
+}
+
+// Whether the corners of the area lie on both sides of the line, and the line reaches it.
+bool meets(const TNxRect& area, TNxPoint a, TNxPoint b)
+{
+    if (std::max(a.x, b.x) < area.left || std::min(a.x, b.x) > area.right || std::max(a.y, b.y) < area.top ||
+        std::min(a.y, b.y) > area.bottom)
+        return false;
+    const auto side = [&](TNxPoint corner) {
+        return (double(b.x) - a.x) * (double(corner.y) - a.y) - (double(b.y) - a.y) * (double(corner.x) - a.x);
+    };
+    const double sides[] = {side(area.TopLeft()), side(area.TopRight()), side(area.BottomLeft()),
+                            side(area.BottomRight())};
+    return std::ranges::min(sides) <= 0 && std::ranges::max(sides) >= 0;
+}
+
+bool touches_segment(const TNxRect& area, const shape& outline, int index)
+{
+    const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, index), quarter_pixel);
+    for (size_t i = 1; i < line.size(); ++i)
+        if (meets(area, line[i - 1].point, line[i].point))
+            return true;
+    return false;
+}
+
+bool touches_shape(const TNxRect& area, const shape& layer)
+{
+    bool found = false;
+    for_each_outline(layer, [&](const shape& outline) {
+        for (int i = 0; !found && i < segment_count(outline); ++i)
+            found = touches_segment(area, outline, i);
+        found |= outline.points.size() == 1 && holds(area, outline.points.front().anchor);
+    });
+    return found;
+}
+
+void pick_in(shape& outline, const TNxRect& area, bool toggle)
+{
+    for (int i = 0; i < int(outline.points.size()); ++i) {
+        uint32_t& flags = outline.points[size_t(i)].flags;
+        if (holds(area, outline.points[size_t(i)].anchor))
+            pick_point(outline, i, toggle);
+        if (i >= segment_count(outline) || !touches_segment(area, outline, i))
+            continue;
+        const bool takes_back = toggle && flags & point_flag::segment_selected;
+        flags = takes_back ? flags & ~point_flag::segment_selected : flags | point_flag::segment_selected;
+    }
+}
+
+template <class Pick>
+void pick_touched(canvas& document, const TNxRect& area, const Pick& pick)
+{
+    for_each_shape_in(document, [&](shape& layer) {
+        if (!can_be_hit(layer) || !touches_shape(area, layer))
+            return;
+        pick(layer);
+        redraw_shape(document, layer);
+    });
+}
+
+} // namespace
+
+void select_points_in(canvas& document, const TNxRect& area, bool toggle)
+{
+    pick_touched(document, area, [&](shape& layer) {
+        for_each_outline(layer, [&](shape& outline) { pick_in(outline, area, toggle); });
+    });
+}
+
+void select_shapes_in(canvas& document, const TNxRect& area, bool toggle)
+{
+    pick_touched(document, area, [&](shape& layer) { pick_all_points(layer, toggle); });
+}

@@ -1,0 +1,225 @@
+#include "tavolin/shapes/point_selection.h"
+
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/shapes/selection_paths.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr BareScriptCommand scan_record = {"control_point_scan", 255,
+                                           ScriptNeeds::Picture | ScriptNeeds::WaterColorLayer};
+constexpr ScriptNumberField move_fields[] = {{"delta_x", ScriptNumber::Fixed}, {"delta_y", ScriptNumber::Fixed}};
+constexpr NumberScriptCommand move_record = {"control_point_move", 196, ScriptNeeds::Picture, move_fields};
+
+template <class Test>
+bool any_point(const shape& layer, const Test& test)
+{
+    bool found = false;
+    for_each_outline(layer, [&](const shape& outline) { found |= std::ranges::any_of(outline.points, test); });
+    return found;
+}
+
+void set_selection(canvas& document, cruiser& object, uint32_t selection)
+{
+    if (object.type == CruiserType::Shape) {
+        auto& layer = static_cast<shape&>(object);
+        if (selection || has_point_selection(layer))
+            redraw_shape(document, layer);
+        for_each_outline(layer, [&](shape& outline) {
+            for (shape_point& point : outline.points)
+                point.flags = (point.flags & ~point_flag::any_selection) | selection;
+        });
+    } else if (is_container(object)) {
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(object).members))
+            set_selection(document, member, selection);
+    }
+}
+
+// Answers whether a selected point was found.
+bool select_by_points(cruiser_group& holder, bool& changed)
+{
+    bool any = false;
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        bool wanted = member.type == CruiserType::Shape && has_point_selection(static_cast<shape&>(member));
+        if (is_container(member))
+            wanted =
+                select_by_points(static_cast<cruiser_group&>(member), changed) && member.type == CruiserType::Group;
+        changed |= member.selected != wanted;
+        member.selected = wanted;
+        any |= wanted;
+    }
+    return any;
+}
+
+bool scan_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, scan_record, scan_command, [] {
+        select_layers_by_points(*current_document());
+        record_script_opcode(scan_record.opcode);
+    });
+}
+
+bool move_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, move_record, move_command, [](ScriptNumbers values) {
+        move_selected_points(*current_document(), {values[0], values[1]});
+    });
+}
+
+const ScriptCommands commands = {scan_command, move_command};
+
+} // namespace
+
+std::vector<selected_point> selected_points(canvas& document)
+{
+    std::vector<selected_point> found;
+    for_each_shape_in(document, [&](shape& layer) {
+        for_each_outline(layer, [&](shape& outline) {
+            for (int i = 0; i < int(outline.points.size()); ++i)
+                if (outline.points[size_t(i)].flags & point_flag::selected)
+                    found.push_back({&layer, &outline, i});
+        });
+    });
+    return found;
+}
+
+std::vector<shape*> selected_shapes(canvas& document)
+{
+    std::vector<shape*> found;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (object.type == CruiserType::Shape)
+                found.push_back(&static_cast<shape&>(object));
+            else if (is_container(object))
+                for_each_shape_in(static_cast<cruiser_group&>(object),
+                                  [&](shape& member) { found.push_back(&member); });
+        },
+        false);
+    return found;
+}
+
+bool has_selected_point(const shape& layer)
+{
+    return any_point(layer, [](const shape_point& point) { return point.flags & point_flag::selected; });
+}
+
+bool has_point_selection(const shape& layer)
+{
+    return any_point(layer, [](const shape_point& point) { return point.flags & point_flag::any_selection; });
+}
+
+bool all_points_selected(const shape& layer)
+{
+    return !any_point(layer, [](const shape_point& point) { return !(point.flags & point_flag::selected); });
+}
+
+void select_all_points(canvas& document, cruiser& object)
+{
+    set_selection(document, object, point_flag::selected);
+}
+
+void deselect_points(canvas& document, cruiser& object)
+{
+    set_selection(document, object, 0);
+}
+
+void deselect_all_points(canvas& document)
+{
+    set_selection(document, document, 0);
+}
+
+void pick_point(shape& outline, int index, bool toggle)
+{
+    uint32_t& flags = outline.points[size_t(index)].flags;
+    flags = toggle && flags & point_flag::selected ? flags & ~point_flag::selected : flags | point_flag::selected;
+}
+
+void pick_all_points(shape& layer, bool toggle)
+{
+    for_each_outline(layer, [&](shape& outline) {
+        for (int i = 0; i < int(outline.points.size()); ++i)
+            pick_point(outline, i, toggle);
+    });
+}
+
+void select_layers_by_points(canvas& document)
+{
+    bool changed = false;
+    select_by_points(document, changed);
+    if (changed) {
+        cruiser* topmost = nullptr;
+        for_each_selected_layer_in(
+            document, [&](cruiser& object) { topmost = &object; }, false);
+        set_current_layer(&document, topmost);
+        update_last_effect_items();
+        refresh_channels_palette();
+        update_layer_controls(true);
+    }
+}
+
+void record_point_selection(canvas& document)
+{
+    record_script_opcode(scan_record.opcode);
+    record_selection_path(document);
+}
+
+void move_selected_points(shape& layer, TNxPoint delta)
+{
+    for_each_outline(layer, [&](shape& outline) {
+        for (int i = 0; i < int(outline.points.size()); ++i) {
+            shape_point& point = outline.points[size_t(i)];
+            if (point.flags & point_flag::selected) {
+                point.anchor = moved_point(point.anchor, delta);
+                point.c1 = moved_point(point.c1, delta);
+            }
+            const int next = following_point(outline, i);
+            if (next >= 0 && outline.points[size_t(next)].flags & point_flag::selected)
+                point.c2 = moved_point(point.c2, delta);
+        }
+    });
+}
+
+void move_selected_points(canvas& document, TNxPoint delta)
+{
+    record_point_move(delta);
+    ShapeEdit edit(document, move_record.opcode);
+    for_each_shape_in(document, [&](shape& layer) {
+        if (!has_selected_point(layer))
+            return;
+        edit.Change(layer);
+        move_selected_points(layer, delta);
+    });
+}
+
+void record_point_move(TNxPoint delta)
+{
+    record_script_numbers(move_record, {delta.x, delta.y});
+}
+
+void step_selected_point(canvas& document, PointStep step)
+{
+    const std::vector<selected_point> selected = selected_points(document);
+    if (selected.size() != 1)
+        return;
+    const selected_point& only = selected.front();
+    const int last = int(only.outline->points.size()) - 1;
+    const int place = step == PointStep::First      ? 0
+                      : step == PointStep::Previous ? std::max(only.index - 1, 0)
+                      : step == PointStep::Next     ? std::min(only.index + 1, last)
+                                                    : last;
+    only.outline->points[size_t(only.index)].flags &= ~point_flag::selected;
+    only.outline->points[size_t(place)].flags |= point_flag::selected;
+    redraw_shape(document, *only.layer);
+}

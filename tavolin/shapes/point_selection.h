@@ -1,0 +1,46 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+#include "platform/toolbox/types.h"
+
+#include <vector>
+
+struct canvas;
+struct cruiser;
+struct shape;
+
+// Which points of a document's shapes are selected. It is kept with them, in documents too.
+
+struct selected_point {
+    shape* layer;   // that stands in the Layers list
+    shape* outline; // the layer itself, or a hole in it
+    int index;
+};
+std::vector<selected_point> selected_points(canvas& document);
+std::vector<shape*> selected_shapes(canvas& document); // by their layers; groups give their members
+
+bool has_selected_point(const shape& layer);
+bool has_point_selection(const shape& layer); // a point or a segment
+bool all_points_selected(const shape& layer);
+
+// Shapes and groups of them, with their holes.
+void select_all_points(canvas& document, cruiser& object);
+void deselect_points(canvas& document, cruiser& object);
+void deselect_all_points(canvas& document);
+
+// With Shift a click takes back what was selected before.
+void pick_point(shape& outline, int index, bool toggle);
+void pick_all_points(shape& layer, bool toggle);
+
+// Selects the layers that have a selected point, and only them.
+void select_layers_by_points(canvas& document);
+void record_point_selection(canvas& document); // after the painter changed it
+
+// Anchors take their control points with them.
+void move_selected_points(shape& layer, TNxPoint delta);
+void move_selected_points(canvas& document, TNxPoint delta); // as a step, recorded
+void record_point_move(TNxPoint delta);
+
+// Of the only selected point of the document, to another one of its path.
+enum class PointStep { First, Previous, Next, Last };
+void step_selected_point(canvas& document, PointStep step);

@@ -1,0 +1,461 @@
+#include "tavolin/shapes/selection_paths.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/path_records.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <algorithm>
+#include <charconv>
+#include <vector>
+
+namespace
+{
+
+enum class PathError : int16_t { Syntax = 551, Structure = 552 };
+
+constexpr int deepest_level = 256;
+
+std::string finished(std::string text)
+{
+    return text + (text.size() % 2 ? "~" : "~~");
+}
+
+template <class Member>
+Member* member_at(ListLink& list, int index)
+{
+    ListLink* link = list.next;
+    while (index-- > 0 && link != &list)
+        link = link->next;
+    return link == &list ? nullptr : static_cast<Member*>(link);
+}
+
+int index_of(const ListLink& member, const ListLink& list)
+{
+    int index = 0;
+    for (const ListLink* link = list.next; link != &member; link = link->next)
+        ++index;
+    return index;
+}
+
+// --- Writing
+
+bool has_selected_layer(const cruiser& object)
+{
+    if (object.selected)
+        return true;
+    if (object.type == CruiserType::Shape)
+        return has_point_selection(static_cast<const shape&>(object));
+    return is_container(object) &&
+           std::ranges::any_of(list_members<const cruiser>(static_cast<const cruiser_group&>(object).members),
+                               has_selected_layer);
+}
+
+std::string points_text(const shape& outline)
+{
+    const auto bits = [](const shape_point& point) {
+        return (point.flags & point_flag::selected ? 1 : 0) | (point.flags & point_flag::segment_selected ? 2 : 0);
+    };
+    if (std::ranges::all_of(outline.points,
+                            [](const shape_point& point) { return !(point.flags & point_flag::any_selection); }))
+        return {};
+    if (std::ranges::all_of(outline.points, [&](const shape_point& point) { return bits(point) == 3; }))
+        return "{all+}";
+    std::string text = "{";
+    for (const shape_point& point : outline.points)
+        text += char('0' + bits(point));
+    return text + "}";
+}
+
+std::string shape_text(const shape& outline)
+{
+    std::string text = points_text(outline), holes;
+    int index = 0;
+    for (const shape& hole : list_members<const shape>(outline.children)) {
+        if (hole.selected || has_point_selection(hole))
+            holes += (holes.empty() ? "" : ",") + std::to_string(index) + (hole.selected ? "" : "*") + shape_text(hole);
+        ++index;
+    }
+    return holes.empty() ? text : text + "[" + holes + "]";
+}
+
+std::string group_text(const cruiser_group& holder)
+{
+    std::string text;
+    int index = 0;
+    for (const cruiser& member : list_members<const cruiser>(holder.members)) {
+        if (has_selected_layer(member)) {
+            text += (text.empty() ? "" : ",") + std::to_string(index) + (member.selected ? "" : "*");
+            if (member.type == CruiserType::Shape)
+                text += shape_text(static_cast<const shape&>(member));
+            else if (is_container(member))
+                text += group_text(static_cast<const cruiser_group&>(member));
+        }
+        ++index;
+    }
+    return text.empty() ? text : "(" + text + ")";
+}
+
+bool shows_members(const cruiser& object)
+{
+    return is_container(object) && (object.type == CruiserType::Image || object.open);
+}
+
+std::string layer_group_text(const canvas& document, const cruiser_group& holder)
+{
+    std::string text;
+    int index = 0;
+    for (const cruiser& member : list_members<const cruiser>(holder.members)) {
+        const std::string inside =
+            shows_members(member) ? layer_group_text(document, static_cast<const cruiser_group&>(member)) : "";
+        if (member.type != CruiserType::PlugIn && (member.selected || !inside.empty()))
+            text += (text.empty() ? "" : ",") + std::to_string(index) + (member.selected ? "" : "*") +
+                    (&member == document.current_layer ? "#" : "") + inside;
+        ++index;
+    }
+    return text.empty() ? text : "(" + text + ")";
+}
+
+// --- Reading
+
+class PathReader
+{
+public:
+    explicit PathReader(const std::string& text) : m_at(text.data()), m_end(m_at + text.size()) {}
+
+    bool Take(char wanted)
+    {
+        if (m_at == m_end || *m_at != wanted)
+            return false;
+        ++m_at;
+        return true;
+    }
+    void Back() { --m_at; }
+    char Next() { return m_at == m_end ? '\0' : *m_at++; }
+    bool AtNumber() const { return m_at != m_end && (*m_at == '-' || (*m_at >= '0' && *m_at <= '9')); }
+    int Number()
+    {
+        int number = 0;
+        const auto [behind, error] = std::from_chars(m_at, m_end, number);
+        if (error != std::errc())
+            throw PathError::Syntax;
+        m_at = behind;
+        return number;
+    }
+    void Expect(char wanted)
+    {
+        if (!Take(wanted))
+            throw PathError::Syntax;
+    }
+
+private:
+    const char* m_at;
+    const char* const m_end;
+};
+
+template <class Member>
+Member& indexed(ListLink& list, int index)
+{
+    Member* const found = index < 0 ? nullptr : member_at<Member>(list, index);
+    if (!found)
+        throw PathError::Structure;
+    return *found;
+}
+
+// Runs a reader, and tells the user what is wrong.
+template <class Read>
+bool read_path(const Read& read)
+{
+    try {
+        read();
+        return true;
+    } catch (const PathError error) {
+        show_alert_message(int16_t(error));
+        return false;
+    }
+}
+
+void read_points(PathReader& text, shape& outline)
+{
+    if (text.Take('a')) {
+        text.Expect('l');
+        text.Expect('l');
+        const uint32_t bits = text.Take('+') ? point_flag::any_selection : point_flag::selected;
+        for (shape_point& point : outline.points)
+            point.flags = (point.flags & ~point_flag::any_selection) | bits;
+        text.Expect('}');
+        return;
+    }
+    for (size_t i = 0; !text.Take('}'); ++i) {
+        const char digit = text.Next();
+        if (digit < '0' || digit > '3')
+            throw PathError::Syntax;
+        if (i >= outline.points.size())
+            throw PathError::Structure;
+        const int bits = digit - '0';
+        outline.points[i].flags |=
+            (bits & 1 ? point_flag::selected : 0) | (bits & 2 ? point_flag::segment_selected : 0);
+    }
+}
+
+void read_shape(PathReader& text, shape& outline)
+{
+    if (text.Take('{'))
+        read_points(text, outline);
+    if (!text.Take('['))
+        return;
+    while (text.AtNumber()) {
+        shape& hole = indexed<shape>(outline.children, text.Number());
+        hole.selected = !text.Take('*');
+        read_shape(text, hole);
+        text.Take(',');
+    }
+    text.Expect(']');
+}
+
+void read_group(PathReader& text, canvas& document, cruiser_group& holder)
+{
+    text.Expect('(');
+    while (text.AtNumber()) {
+        cruiser& member = indexed<cruiser>(holder.members, text.Number());
+        note_layer_changed(&document, &member);
+        member.selected = !text.Take('*');
+        if (member.type == CruiserType::Shape)
+            read_shape(text, static_cast<shape&>(member));
+        else if (is_container(member) && text.Take('(')) {
+            text.Back();
+            read_group(text, document, static_cast<cruiser_group&>(member));
+        }
+        text.Take(',');
+    }
+    text.Expect(')');
+}
+
+struct LayerChoice {
+    canvas& document;
+    bool with_points;
+    cruiser* current = nullptr;
+    bool marked = false;
+};
+
+void read_layer_group(PathReader& text, LayerChoice& choice, cruiser_group& holder)
+{
+    text.Expect('(');
+    while (text.AtNumber()) {
+        cruiser& member = indexed<cruiser>(holder.members, text.Number());
+        note_layer_changed(&choice.document, &member);
+        member.selected = !text.Take('*');
+        if (member.selected && choice.with_points)
+            select_all_points(choice.document, member);
+        if (member.selected && !choice.current)
+            choice.current = &member;
+        if (text.Take('#'))
+            choice.current = &member;
+        if (is_container(member) && text.Take('(')) {
+            text.Back();
+            read_layer_group(text, choice, static_cast<cruiser_group&>(member));
+        }
+        text.Take(',');
+        text.Take(' ');
+    }
+    text.Expect(')');
+}
+
+cruiser* read_item(PathReader& text, cruiser_group& holder)
+{
+    cruiser* found = nullptr;
+    text.Expect('(');
+    while (text.AtNumber()) {
+        cruiser& member = indexed<cruiser>(holder.members, text.Number());
+        cruiser* here = &member;
+        if (text.Take('*'))
+            here = is_container(member) ? read_item(text, static_cast<cruiser_group&>(member)) : nullptr;
+        if (found && here)
+            throw PathError::Syntax;
+        found = found ? found : here;
+        text.Take(',');
+        text.Take(' ');
+    }
+    text.Expect(')');
+    return found;
+}
+
+// --- Scripts
+
+constexpr TextScriptCommand full_record = {"full_selection_path", 217};
+constexpr TextScriptCommand layer_record = {"item_selection_path", 218, "all_cpts"};
+
+bool full_command(const ScriptCall& call)
+{
+    return run_text_script_command(call, full_record, full_command, [](const std::string& text, bool) {
+        record_script_path(full_record, text, false);
+        return apply_selection_path(*current_document(), text);
+    });
+}
+
+bool layer_command(const ScriptCall& call)
+{
+    return run_text_script_command(call, layer_record, layer_command, [](const std::string& text, bool with_points) {
+        record_script_path(layer_record, text, with_points);
+        return apply_layer_selection_path(*current_document(), text, with_points);
+    });
+}
+
+const ScriptCommands commands = {full_command, layer_command};
+
+} // namespace
+
+std::string selection_path_text(canvas& document)
+{
+    return finished(group_text(document));
+}
+
+std::string layer_selection_path_text(canvas& document)
+{
+    return finished(layer_group_text(document, document));
+}
+
+std::string item_path_text(canvas& document, const cruiser& item)
+{
+    if (&item == &document)
+        return finished("^");
+    std::string text;
+    const cruiser* at = &item;
+    while (at != &document) {
+        const cruiser_group* const holder = find_parent_group(document, at);
+        if (!holder)
+            return {};
+        text = "(" + std::to_string(index_of(*at, holder->members)) + (text.empty() ? "" : "*") + text + ")";
+        at = holder;
+    }
+    return finished(text);
+}
+
+bool apply_selection_path(canvas& document, const std::string& text)
+{
+    deselect_all_points(document);
+    unselect_all_layers(&document);
+    return read_path([&] {
+        PathReader reader(text);
+        if (reader.Take('~'))
+            return;
+        read_group(reader, document, document);
+        reader.Expect('~');
+    });
+}
+
+bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points)
+{
+    set_current_layer(&document, nullptr);
+    unselect_all_layers(&document);
+    if (with_points)
+        deselect_all_points(document);
+    LayerChoice choice = {document, with_points};
+    const bool done = read_path([&] {
+        PathReader reader(text);
+        if (reader.Take('~'))
+            return;
+        read_layer_group(reader, choice, document);
+        reader.Expect('~');
+    });
+    if (choice.current)
+        set_current_layer(&document, choice.current);
+    if (done) {
+        refresh_channels_palette();
+        update_layer_controls(true);
+        update_last_effect_items();
+    }
+    return done;
+}
+
+cruiser* find_item_by_path(canvas& document, const std::string& text)
+{
+    cruiser* found = nullptr;
+    read_path([&] {
+        PathReader reader(text);
+        if (reader.Take('^')) {
+            found = &document;
+            return;
+        }
+        cruiser* const item = reader.Take('~') ? nullptr : read_item(reader, document);
+        if (!item)
+            throw PathError::Structure;
+        reader.Expect('~');
+        found = item;
+    });
+    return found;
+}
+
+std::string point_path_text(canvas& document, const point_place& place)
+{
+    std::string holes, layers;
+    for (const shape* at = place.outline; at != place.layer;) {
+        const shape* holder = nullptr;
+        for_each_outline(*place.layer, [&](const shape& outline) {
+            for (const shape& hole : list_members<const shape>(outline.children))
+                if (&hole == at)
+                    holder = &outline;
+        });
+        if (!holder)
+            return {};
+        holes = ":" + std::to_string(index_of(*at, holder->children)) + holes;
+        at = holder;
+    }
+    for (const cruiser* at = place.layer; at != &document;) {
+        const cruiser_group* const holder = find_parent_group(document, at);
+        if (!holder)
+            return {};
+        layers = "/" + std::to_string(index_of(*at, holder->members)) + layers;
+        at = holder;
+    }
+    return finished(layers + holes + ";" + std::to_string(place.index) + "." + std::to_string(place.part));
+}
+
+std::optional<point_place> find_point_by_path(canvas& document, const std::string& text)
+{
+    std::optional<point_place> found;
+    read_path([&] {
+        PathReader reader(text);
+        cruiser* item = &document;
+        int level = 0;
+        while (reader.Take('/')) {
+            if (!is_container(*item) || ++level > deepest_level)
+                throw PathError::Structure;
+            item = &indexed<cruiser>(static_cast<cruiser_group&>(*item).members, reader.Number());
+        }
+        if (item->type != CruiserType::Shape)
+            throw PathError::Structure;
+        auto* const layer = static_cast<shape*>(item);
+        shape* outline = layer;
+        while (reader.Take(':'))
+            outline = &indexed<shape>(outline->children, reader.Number());
+        reader.Expect(';');
+        const int index = reader.Number();
+        reader.Expect('.');
+        const int part = reader.Number();
+        reader.Expect('~');
+        if (index < 0 || index >= int(outline->points.size()))
+            throw PathError::Structure;
+        found = point_place{layer, outline, index, part};
+    });
+    return found;
+}
+
+void record_selection_path(canvas& document)
+{
+    if (is_script_recording())
+        record_script_path(full_record, selection_path_text(document), false);
+}
+
+void record_layer_selection_path(canvas& document, bool with_points)
+{
+    if (is_script_recording())
+        record_script_path(layer_record, layer_selection_path_text(document), with_points);
+}

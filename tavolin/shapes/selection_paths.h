@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+struct canvas;
+struct cruiser;
+struct shape;
+
+// How scripts tell what is selected: by places in the stack of layers, all of them counted from 0 at the bottom. Texts
+// have an even length, and end with "~".
+
+// Layers, and the points of shapes: "(0,1{all+}[0*{103}])~".
+std::string selection_path_text(canvas& document);
+std::string layer_selection_path_text(canvas& document);           // layers alone; "#" marks the current one
+std::string item_path_text(canvas& document, const cruiser& item); // "^" is the document
+
+// What does not fit the document is told to the user: false, or nothing. What was selected before that stays.
+bool apply_selection_path(canvas& document, const std::string& text);
+bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points);
+cruiser* find_item_by_path(canvas& document, const std::string& text);
+
+// A part of a point.
+struct point_place {
+    shape* layer;
+    shape* outline; // the layer itself, or a hole in it
+    int index;
+    int part;
+};
+std::string point_path_text(canvas& document, const point_place& place);
+std::optional<point_place> find_point_by_path(canvas& document, const std::string& text);
+
+// After the painter selected something.
+void record_selection_path(canvas& document);
+void record_layer_selection_path(canvas& document, bool with_points);

@@ -1,0 +1,108 @@
+#include "tavolin/shapes/shape_edit.h"
+
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <algorithm>
+
+void redraw_shape(canvas& document, shape& layer)
+{
+    constexpr int mark_size = 5; // in the window
+    note_layer_changed(&document, &layer);
+    if (!document.view || layer.points.empty())
+        return;
+    TNxRect bounds = shape_control_bounds(layer);
+    bounds.Union(layer.extent);
+    Rect shown = {INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
+    for (const TNxPoint corner : {bounds.TopLeft(), bounds.TopRight(), bounds.BottomLeft(), bounds.BottomRight()}) {
+        const Point place = document.PictureFixedToWindowPoint(corner);
+        shown = united_rects(shown, {place.v, place.h, place.v, place.h});
+    }
+    MacInsetRect(&shown, -mark_size, -mark_size);
+    document.view->InvalidateWindowRect(shown);
+}
+
+ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name) : m_document(document)
+{
+    prepare_undo_layers(int16_t(undo_name), &document);
+}
+
+ShapeEdit::~ShapeEdit()
+{
+    for (shape* const layer : m_touched) {
+        refresh_shape(*layer);
+        redraw_shape(m_document, *layer);
+        if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
+            update_group_bounds(static_cast<cruiser_group&>(*row));
+    }
+    mark_document_modified(&m_document, true);
+    finish_undo_step();
+    if (m_list_changed)
+        layers_changed();
+    update_last_effect_items();
+}
+
+void ShapeEdit::Touch(shape& layer)
+{
+    if (std::ranges::find(m_touched, &layer) != m_touched.end())
+        return;
+    redraw_shape(m_document, layer);
+    m_touched.push_back(&layer);
+}
+
+void ShapeEdit::Change(shape& layer)
+{
+    Touch(layer);
+    undo_entry_save_shape_outline(layer);
+}
+
+void ShapeEdit::Changed(shape& layer, OutlineState before)
+{
+    Touch(layer);
+    undo_entry_keep_shape_outline(std::move(before));
+}
+
+void ShapeEdit::ChangeAttributes(shape& layer)
+{
+    Touch(layer);
+    undo_entry_save_shape_attributes(&layer);
+}
+
+void ShapeEdit::Add(cruiser& made, ListLink& below)
+{
+    list_insert_after(&below, &made);
+    undo_entry_add_object(&made);
+    if (made.type == CruiserType::Shape)
+        Touch(static_cast<shape&>(made));
+    m_list_changed = true;
+}
+
+void ShapeEdit::Remove(cruiser& object)
+{
+    note_layer_changed(&m_document, &object);
+    if (object.type == CruiserType::Shape) {
+        redraw_shape(m_document, static_cast<shape&>(object));
+        std::erase(m_touched, &object);
+    }
+    if (m_document.current_layer == &object)
+        m_document.current_layer = nullptr;
+    undo_entry_add_removed_layer(&object);
+    m_list_changed = true;
+}
+
+void ShapeEdit::Move(cruiser& object, ListLink& below)
+{
+    if (object.type == CruiserType::Shape)
+        Touch(static_cast<shape&>(object));
+    undo_entry_add_layer_move(&object);
+    list_remove(&object);
+    list_insert_after(&below, &object);
+    m_list_changed = true;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "tavolin/document/shape.h"
+#include "tavolin/shapes/outline_state.h"
+
+#include <cstdint>
+#include <vector>
+
+struct canvas;
+
+// Asks the view for what a shape covers, and for the marks of its points.
+void redraw_shape(canvas& document, shape& layer);
+
+// One change of shapes as one undo step, named by the opcode of its script command. At the end it brings bounds, view
+// and palettes in line.
+class ShapeEdit
+{
+public:
+    ShapeEdit(canvas& document, uint16_t undo_name);
+    ~ShapeEdit();
+    ShapeEdit(const ShapeEdit&) = delete;
+    ShapeEdit& operator=(const ShapeEdit&) = delete;
+
+    void Change(shape& layer);                       // its outline, or that of a hole: before it happens
+    void Changed(shape& layer, OutlineState before); // the same, afterwards
+    void ChangeAttributes(shape& layer);             // before
+    void Add(cruiser& made, ListLink& below);        // puts it into the list
+    void Remove(cruiser& object);                    // the step owns it from now on
+    void Move(cruiser& object, ListLink& below);     // also into another list
+
+private:
+    void Touch(shape& layer);
+
+    canvas& m_document;
+    std::vector<shape*> m_touched;
+    bool m_list_changed = false;
+};

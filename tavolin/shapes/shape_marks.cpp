@@ -1,0 +1,114 @@
+#include "tavolin/shapes/shape_marks.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+
+#include <algorithm>
+
+namespace
+{
+
+class MarkPainter
+{
+public:
+    explicit MarkPainter(const canvas& document) : m_document(document) {}
+
+    void DrawOutline(const shape& outline)
+    {
+        UseColour(m_preferences.anchor_colour);
+        const Fixed tolerance = std::clamp<Fixed>(m_document.InverseZoom() / 2, 0x100, 0x100000);
+        for (int i = 0; i < segment_count(outline); ++i) {
+            const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, i), tolerance);
+            Start(line.front().point);
+            for (const curve_vertex& vertex : line)
+                LineTo(vertex.point);
+        }
+    }
+
+    // The anchor, and the control points beside it that are shown.
+    void DrawPoint(const shape& outline, int index)
+    {
+        const shape_point& point = outline.points[size_t(index)];
+        const int before = preceding_point(outline, index);
+        if (before >= 0 && outline.points[size_t(before)].flags & point_flag::segment_selected)
+            DrawControl(point.anchor, outline.points[size_t(before)].c2);
+        if (point.flags & point_flag::segment_selected)
+            DrawControl(point.anchor, point.c1);
+        DrawAnchor(point);
+    }
+
+private:
+    void UseColour(uint32_t colour) { rgb_fore_color(colour); }
+
+    void Start(TNxPoint place)
+    {
+        const Point at = m_document.PictureFixedToWindowPoint(place);
+        MoveTo(at.h, at.v);
+    }
+    void LineTo(TNxPoint place)
+    {
+        const Point at = m_document.PictureFixedToWindowPoint(place);
+        MacLineTo(at.h, at.v);
+    }
+
+    Rect MarkAt(TNxPoint place) const
+    {
+        const Point at = m_document.PictureFixedToWindowPoint(place);
+        const int before = m_preferences.large_handles ? 3 : 2, behind = m_preferences.large_handles ? 5 : 3;
+        return {to_short(at.v - before), to_short(at.h - before), to_short(at.v + behind), to_short(at.h + behind)};
+    }
+
+    void DrawControl(TNxPoint anchor, TNxPoint control)
+    {
+        if (m_document.PictureFixedToWindowPoint(anchor) == m_document.PictureFixedToWindowPoint(control))
+            return;
+        UseColour(m_preferences.handle_colour);
+        Start(anchor);
+        LineTo(control);
+        const Rect dot = MarkAt(control);
+        PaintOval(&dot);
+    }
+
+    void DrawAnchor(const shape_point& point)
+    {
+        const Rect square = MarkAt(point.anchor);
+        if (point.flags & point_flag::selected) {
+            UseColour(m_preferences.selected_anchor_colour);
+            PaintRect(&square);
+            return;
+        }
+        UseColour(0xFFFFFF);
+        PaintRect(&square);
+        UseColour(m_preferences.anchor_colour);
+        MacFrameRect(&square);
+    }
+
+    const canvas& m_document;
+    const ShapePreferences& m_preferences = shape_preferences();
+};
+
+} // namespace
+
+void draw_shape_marks(canvas& document)
+{
+    PenNormal();
+    MarkPainter painter(document);
+    for_each_shape_in(document, [&](shape& layer) {
+        const bool is_visible = layer.IsFilled() || layer.IsStroked();
+        if (layer.IsHidden() || (is_visible && !layer.selected))
+            return;
+        for_each_outline(layer, [&](const shape& outline) { painter.DrawOutline(outline); });
+        if (!layer.selected)
+            return;
+        for_each_outline(layer, [&](const shape& outline) {
+            for (int i = 0; i < int(outline.points.size()); ++i)
+                painter.DrawPoint(outline, i);
+        });
+    });
+    rgb_fore_color(0);
+    PenNormal();
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+struct canvas;
+
+// Draws the outlines of selected shapes with their points, and of those that nothing else would show. Into the current
+// port, which shows the document's window.
+void draw_shape_marks(canvas& document);
