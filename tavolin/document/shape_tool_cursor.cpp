@@ -8,7 +8,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/selection/layer_changes.h"
-#include "tavolin/shapes/shape_editing.h"
+#include "tavolin/shapes/pen_cursor.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/views/current_tool.h"
 
