@@ -8,7 +8,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/channels.h"
-#include "tavolin/shapes/selection_paths.h"
+#include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 

@@ -16,7 +16,7 @@ struct TextScriptCommand {
 using TextPlayback = std::function<bool(const std::string& text, bool option)>;
 bool run_text_script_command(const ScriptCall& call, const TextScriptCommand& command, ScriptCommandProc proc,
                              const TextPlayback& play_back);
-void record_script_path(const TextScriptCommand& command, const std::string& text, bool option);
+void record_script_long_text(const TextScriptCommand& command, const std::string& text, bool option);
 
 // The pieces alone, for records that have other values too.
 void print_script_pieces(const std::string& text);

@@ -1,4 +1,4 @@
-#include "tavolin/shapes/selection_paths.h"
+#include "tavolin/shapes/point_paths.h"
 
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/commands/interface_state.h"
@@ -6,9 +6,9 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
+#include "tavolin/scripts/text_commands.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
-#include "tavolin/shapes/path_records.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 
@@ -295,7 +295,7 @@ constexpr TextScriptCommand layer_record = {"item_selection_path", 218, "all_cpt
 bool full_command(const ScriptCall& call)
 {
     return run_text_script_command(call, full_record, full_command, [](const std::string& text, bool) {
-        record_script_path(full_record, text, false);
+        record_script_long_text(full_record, text, false);
         return apply_selection_path(*current_document(), text);
     });
 }
@@ -303,7 +303,7 @@ bool full_command(const ScriptCall& call)
 bool layer_command(const ScriptCall& call)
 {
     return run_text_script_command(call, layer_record, layer_command, [](const std::string& text, bool with_points) {
-        record_script_path(layer_record, text, with_points);
+        record_script_long_text(layer_record, text, with_points);
         return apply_layer_selection_path(*current_document(), text, with_points);
     });
 }
@@ -451,11 +451,11 @@ std::optional<point_place> find_point_by_path(canvas& document, const std::strin
 void record_selection_path(canvas& document)
 {
     if (is_script_recording())
-        record_script_path(full_record, selection_path_text(document), false);
+        record_script_long_text(full_record, selection_path_text(document), false);
 }
 
 void record_layer_selection_path(canvas& document, bool with_points)
 {
     if (is_script_recording())
-        record_script_path(layer_record, layer_selection_path_text(document), with_points);
+        record_script_long_text(layer_record, layer_selection_path_text(document), with_points);
 }

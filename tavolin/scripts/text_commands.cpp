@@ -1,4 +1,4 @@
-#include "tavolin/shapes/path_records.h"
+#include "tavolin/scripts/text_commands.h"
 
 #include "tavolin/scripts/script_text.h"
 
@@ -84,7 +84,7 @@ bool run_text_script_command(const ScriptCall& call, const TextScriptCommand& co
     return false;
 }
 
-void record_script_path(const TextScriptCommand& command, const std::string& text, bool option)
+void record_script_long_text(const TextScriptCommand& command, const std::string& text, bool option)
 {
     record_script_header({command.opcode, option, size_and_header + int32_t(text.size())});
     record_script_long(int32_t(text.size()));
