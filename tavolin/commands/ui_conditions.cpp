@@ -32,6 +32,7 @@
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/path_commands.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_overlays.h"
 #include "tavolin/views/document_windows.h"
@@ -262,6 +263,10 @@ Answered ask_selected_layers(int16_t condition, canvas& document, bool layer_is_
         return selected.total == 2 && selected.shapes == 2 && selected.closed_shapes == 2;
     case kCompoundShape:
         return selected.total == 1 && selected.compound_shapes == 1;
+    case kSeveralPoints:
+        return can_average_points(document);
+    case kTwoOpenEnds:
+        return can_join_points(document);
     case kCanCollapse:
         return top_layers_have_no_watercolour(document);
     case kSelectedGroupsClosed:

@@ -18,6 +18,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_conversion.h"
 
 #include <algorithm>
 
@@ -67,32 +68,43 @@ layer* image_of_pixels(layer& object)
 layer* image_of_drawing(canvas& document, cruiser& object)
 {
     cruiser* const items[] = {&object};
-    layer* const made = flatten_to_layer(document, items, OwnMask::LeftOut);
-    if (made && object.type == CruiserType::Shape) {
-        const auto& drawn = static_cast<const shape&>(object);
-        made->composite_method = int16_t(drawn.flags & shape_flag::filled ? drawn.FillMethod() : drawn.StrokeMethod());
-    }
-    return made;
+    return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
 
-// Within the newest undo step. Null: no memory.
-layer* convert(canvas& document, cruiser& object)
+cruiser* new_image_of(canvas& document, cruiser& object)
 {
+    if (object.type == CruiserType::Shape)
+        return new_layers_of_shape(static_cast<shape&>(object));
     auto* const pixels = dynamic_cast<layer*>(&object);
     const bool stands_alone = pixels && list_is_empty(&pixels->members);
-    layer* const made = stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
+    return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
+}
+
+// Groups have no masks of their own.
+bool take_mask(const canvas& document, cruiser& from, cruiser& made)
+{
+    if (made.type != CruiserType::Group)
+        return copy_layer_mask(&from, &made, document.bounds);
+    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
+    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
+}
+
+// Within the newest undo step. False: no memory, or there is nothing to see.
+bool convert(canvas& document, cruiser& object)
+{
+    cruiser* const made = new_image_of(document, object);
     if (!made)
-        return nullptr;
+        return false;
     constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
     made->flags = object.flags & kept;
     made->name = object.name;
     made->link_url = object.link_url;
-    if (object.layer_mask && !copy_layer_mask(&object, made, document.bounds)) {
+    if (object.layer_mask && !take_mask(document, object, *made)) {
         release_cruiser(made);
-        return nullptr;
+        return false;
     }
     put_in_place_of(document, object, *made);
-    return made;
+    return true;
 }
 
 bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
@@ -101,8 +113,7 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
         return true;
     const busy_cursor busy;
     prepare_undo_layers(conversion_name(*converted.front()), &document);
-    const bool complete =
-        std::ranges::all_of(converted, [&](cruiser* object) { return convert(document, *object) != nullptr; });
+    const bool complete = std::ranges::all_of(converted, [&](cruiser* object) { return convert(document, *object); });
     finish_undo_step();
     if (!complete)
         show_alert_message(message_not_converted);

@@ -21,6 +21,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/transform_handles.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/guide_snapping.h"
@@ -246,7 +247,7 @@ DocumentView* drag_target_view()
 
 void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options)
 {
-    if (transform_handle_mouse_down(press))
+    if (shape_handle_mouse_down(press) || transform_handle_mouse_down(press))
         return;
     if (!options.inside_selection)
         set_cursor(options.copy ? copy_cursor : move_cursor);

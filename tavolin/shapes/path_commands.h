@@ -20,6 +20,7 @@ void close_selected_shapes(canvas& document);
 // Moves the selected anchors to their middle, in one direction or both.
 bool can_average_points(canvas& document);
 void average_points(canvas& document, bool x, bool y);
+void average_points_command(); // asks for the direction
 
 // Two selected closed shapes: the smaller one becomes a hole of the other.
 bool can_make_compound_path(canvas& document);

@@ -29,9 +29,12 @@ void redraw_shape(canvas& document, shape& layer)
     document.view->InvalidateWindowRect(shown);
 }
 
-ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name) : m_document(document)
+ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document)
 {
-    prepare_undo_layers(int16_t(undo_name), &document);
+    if (keeps == Keeps::SelectionToo)
+        prepare_undo_with_selection(&document, nullptr, int16_t(undo_name));
+    else
+        prepare_undo_layers(int16_t(undo_name), &document);
 }
 
 ShapeEdit::~ShapeEdit()

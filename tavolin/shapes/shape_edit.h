@@ -16,7 +16,8 @@ void redraw_shape(canvas& document, shape& layer);
 class ShapeEdit
 {
 public:
-    ShapeEdit(canvas& document, uint16_t undo_name);
+    enum class Keeps { Layers, SelectionToo };
+    ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps = Keeps::Layers);
     ~ShapeEdit();
     ShapeEdit(const ShapeEdit&) = delete;
     ShapeEdit& operator=(const ShapeEdit&) = delete;

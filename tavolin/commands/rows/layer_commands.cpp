@@ -1,4 +1,5 @@
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/rows/tools.h"
 #include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/document/layer_flattening.h"
@@ -11,6 +12,8 @@
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/views/document_overlays.h"
 
 namespace
@@ -111,15 +114,17 @@ constexpr CommandTableRow rows[] = {
     {"MenuMasksPal|New_From_Color_Range", 67, not_yet,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
 
-    {"MenuShapes|Average_Points", 28, not_yet, when(surely(kSeveralPoints)).even_modal()},
+    {"MenuShapes|Average_Points", 28, run<average_points_command>, when(surely(kSeveralPoints)).even_modal()},
     {"MenuShapes|Blend", 29, not_yet, when(surely(kShapesCanBlend)).even_modal()},
-    {"MenuShapes|Convert_To_Layer", 78, not_yet,
+    {"MenuShapes|Convert_To_Layer", 78, run<convert_selected_layers>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kShapeSelected, kOnlyShapesSelected)},
-    {"MenuShapes|Convert_To_Selection", 79, not_yet, when(kClosedShapeSelected).even_modal()},
+    {"MenuShapes|Convert_To_Selection", 79, run<convert_shapes_to_selection>, when(kClosedShapeSelected).even_modal()},
     {"MenuShapes|Duplicate", 121, not_yet, when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
-    {"MenuShapes|Join_Endpoints", 176, not_yet, when(kTwoOpenEnds)},
-    {"MenuShapes|Make_Compound", 184, not_yet, when(surely(kTwoClosedShapes)).even_modal()},
-    {"MenuShapes|Release_Compound", 269, not_yet, when(surely(kCompoundShape)).even_modal()},
+    {"MenuShapes|Join_Endpoints", 176, run<on_document<join_selected_points>>, when(kTwoOpenEnds)},
+    {"MenuShapes|Make_Compound", 184, run<on_document<make_compound_path>>,
+     when(surely(kTwoClosedShapes)).even_modal()},
+    {"MenuShapes|Release_Compound", 269, run<on_document<release_compound_path>>,
+     when(surely(kCompoundShape)).even_modal()},
     {"MenuShapes|Set_Duplicate_Transform"},
     {"MenuShapes|Set_Shape_Attributes", 463},
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,

@@ -1,0 +1,132 @@
+#include "tavolin/shapes/shape_conversion.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_stroke.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t message_open_shapes = 541;
+constexpr BareScriptCommand selection_record = {"convert_to_selection", 175, ScriptNeeds::Picture};
+
+// The layer keeps the outline that it was made of.
+void add_path(layer& made, owned_frisket path)
+{
+    if (!path)
+        return;
+    frisket_apply_points(*path, [&](TNxPoint& point) {
+        point = moved_point(point, {-made.origin_h * 65536, -made.origin_v * 65536});
+    });
+    frisket_compute_bounds(*path);
+    list_append(&made.friskets, path.release());
+}
+
+layer* new_layer_of_part(const shape& object, ShapePart part)
+{
+    layer* const made = render_shape_part(object, part);
+    if (made)
+        add_path(*made, new_frisket_of_shape(object, part == ShapePart::Stroke));
+    return made;
+}
+
+owned_frisket path_of_outline(const shape& outline)
+{
+    owned_frisket path(new frisket);
+    path->flags = frisket_flag::picked | frisket_flag::control_points | frisket_flag::active |
+                  frisket_flag::bezier_closed | (outline.flags & shape_flag::even_odd ? 0 : frisket_flag::winding);
+    path->name = outline.name;
+    path->render_mode = outline.render_mode;
+    path->opacity = 0xFFFF;
+    constexpr uint32_t cubic = 0x10000;
+    for (const shape_point& point : outline.points)
+        path->control_points.push_back({point.flags | cubic, point.anchor, point.c1, point.c2});
+    for (const shape& hole : list_members<const shape>(outline.children))
+        list_append(&path->children, path_of_outline(hole).release());
+    return path;
+}
+
+bool selection_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, selection_record, selection_command, convert_shapes_to_selection);
+}
+
+const ScriptCommands commands = {selection_command};
+
+} // namespace
+
+cruiser* new_layers_of_shape(shape& object)
+{
+    shape_compute_bounds(object);
+    shape_set_winding(object, true);
+    layer* const fill = object.IsFilled() ? new_layer_of_part(object, ShapePart::Fill) : nullptr;
+    layer* const stroke = object.IsStroked() ? new_layer_of_part(object, ShapePart::Stroke) : nullptr;
+    const bool complete = (fill || !object.IsFilled()) && (stroke || !object.IsStroked());
+    cruiser_group* const both = fill && stroke ? new_cruiser_group() : nullptr;
+    if (!complete || (fill && stroke && !both)) {
+        release_cruiser(fill);
+        release_cruiser(stroke);
+        return nullptr;
+    }
+    if (!both)
+        return fill ? fill : stroke;
+    both->name = object.name;
+    list_append(&both->members, fill);
+    list_append(&both->members, stroke);
+    update_group_bounds(*both);
+    return both;
+}
+
+owned_frisket new_frisket_of_shape(const shape& object, bool stroke)
+{
+    if (object.points.empty())
+        return nullptr;
+    if (stroke)
+        return owned_frisket(
+            stroke_outline_frisket(outline_polyline(object, 0x4000), !object.IsOpen(), stroke_style(object)));
+    owned_frisket path = path_of_outline(object);
+    points_from_control_points(*path);
+    if (!list_is_empty(&path->children))
+        frisket_set_winding(*path, false);
+    frisket_compute_bounds(*path);
+    return path;
+}
+
+void convert_shapes_to_selection()
+{
+    canvas* const document = current_document();
+    if (!document || !document->view)
+        return;
+    std::vector<shape*> closed = selected_shapes(*document);
+    const size_t selected = closed.size();
+    std::erase_if(closed, [](const shape* object) { return object->IsOpen() || object->points.size() < 2; });
+    if (!closed.empty()) {
+        const ScriptRecordingPause pause;
+        ShapeEdit edit(*document, selection_record.opcode, ShapeEdit::Keeps::SelectionToo);
+        Rect whole = {0, 0, document->height, document->width};
+        clear_selection_mask_rect(document, whole, false);
+        clear_document_selection(document);
+        for (shape* const object : closed) {
+            list_append(&document->friskets, new_frisket_of_shape(*object).release());
+            edit.Remove(*object);
+        }
+        show_path_selection(document);
+    }
+    if (!closed.empty())
+        record_script_opcode(selection_record.opcode);
+    if (closed.size() != selected)
+        show_alert_message(message_open_shapes);
+}

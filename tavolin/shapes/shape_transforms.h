@@ -1,0 +1,15 @@
+#pragma once
+
+#include "tavolin/shapes/outline_drags.h"
+
+struct EventRecord;
+
+// Scaling, turning and slanting the selected shapes by the handles around them. Handles count from the bottom left over
+// the top left and on: corners are even.
+inline constexpr int shape_handle_count = 8;
+
+std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start, int handle, uint32_t modifiers);
+
+// A press on a handle of a selected shape, or of a group of shapes, drags it until the release. Command turns them by
+// the corners and slants them by the sides, Shift keeps proportions. False: there was none.
+bool shape_handle_mouse_down(const EventRecord& press);

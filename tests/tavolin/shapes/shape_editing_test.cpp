@@ -1,0 +1,309 @@
+#include "platform/toolbox/events.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_conversion.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/outline_drags.h"
+#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/pen_path.h"
+#include "tavolin/shapes/point_deletion.h"
+#include "tavolin/shapes/point_paths.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_conversion.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/shapes/shape_transforms.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+TNxPoint at(int x, int y)
+{
+    return {x * one, y * one};
+}
+
+struct ShapeEditing : DocumentTest {
+    ShapeEditing() : shown(*document)
+    {
+        document->view_state.zoom = one;
+        shown.Show(one);
+    }
+
+    shape& Polygon(std::initializer_list<TNxPoint> corners, bool open = false)
+    {
+        auto* const made = new shape;
+        for (const TNxPoint corner : corners)
+            made->points.push_back({0, corner, corner, corner});
+        for (size_t i = 0; i < corners.size(); ++i)
+            made->points[i].c2 = made->points[(i + 1) % corners.size()].anchor;
+        made->flags = (open ? shape_flag::open_path : 0) | shape_flag::filled;
+        made->fill_opacity = made->stroke_opacity = 0xFFFF;
+        refresh_shape(*made);
+        list_append(&document->members, made);
+        return *made;
+    }
+
+    std::vector<shape*> Shapes()
+    {
+        std::vector<shape*> found;
+        for_each_shape_in(*document, [&](shape& object) { found.push_back(&object); });
+        return found;
+    }
+
+    static void Select(shape& object, std::initializer_list<int> points)
+    {
+        for (const int point : points)
+            object.points[size_t(point)].flags |= point_flag::selected;
+        object.selected = true;
+    }
+
+    static std::vector<TNxPoint> Anchors(const shape& object)
+    {
+        std::vector<TNxPoint> anchors;
+        for (const shape_point& point : object.points)
+            anchors.push_back(point.anchor);
+        return anchors;
+    }
+
+    ShownPixels shown;
+};
+
+using Points = std::vector<TNxPoint>;
+
+TEST_F(ShapeEditing, SeveredPathsFallApart)
+{
+    shape& hexagon = Polygon({at(10, 0), at(20, 0), at(30, 10), at(20, 20), at(10, 20), at(0, 10)});
+    list_append(&hexagon.children, new shape);
+    const Points before = Anchors(hexagon);
+    Select(hexagon, {2, 4});
+    delete_selected_points(*document, true);
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(Anchors(hexagon), (Points{before[5], before[0], before[1]}));
+    EXPECT_TRUE(hexagon.IsOpen());
+    EXPECT_TRUE(list_is_empty(&hexagon.children));
+    EXPECT_EQ(Anchors(*Shapes()[1]), Points{before[3]});
+
+    undo_last(false);
+    ASSERT_EQ(Shapes().size(), 1u);
+    EXPECT_EQ(Anchors(hexagon), before);
+    EXPECT_EQ(list_count(&hexagon.children), 1);
+}
+
+TEST_F(ShapeEditing, NeighboursOfDeletedPointsAreJoined)
+{
+    shape& square = Polygon({at(0, 0), at(30, 0), at(30, 30), at(0, 30)});
+    square.points[2].c2 = at(7, 7);
+    Select(square, {1, 2});
+    delete_selected_points(*document, false);
+    EXPECT_EQ(Anchors(square), (Points{at(0, 0), at(0, 30)}));
+    EXPECT_EQ(square.points[0].c2, at(7, 7));
+    Select(square, {0, 1});
+    delete_selected_points(*document, false);
+    EXPECT_TRUE(Shapes().empty());
+    undo_last(false);
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
+TEST_F(ShapeEditing, EndsAreJoined)
+{
+    shape& first = Polygon({at(0, 0), at(10, 0)}, true);
+    shape& second = Polygon({at(50, 0), at(60, 0)}, true);
+    Select(first, {0});
+    Select(second, {0});
+    ASSERT_TRUE(can_join_points(*document));
+    join_selected_points(*document);
+    ASSERT_EQ(Shapes().size(), 1u);
+    EXPECT_EQ(Anchors(first), (Points{at(10, 0), at(0, 0), at(50, 0), at(60, 0)}));
+    undo_last(false);
+    EXPECT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(Anchors(first), (Points{at(0, 0), at(10, 0)}));
+}
+
+TEST_F(ShapeEditing, ScissorsOpenAClosedPath)
+{
+    shape& pentagon = Polygon({at(0, 0), at(100, 0), at(100, 100), at(50, 150), at(0, 100)});
+    cut_outline_at(*document, at(75, 125)); // between points 2 and 3
+    EXPECT_TRUE(pentagon.IsOpen());
+    ASSERT_EQ(pentagon.points.size(), 7u);
+    EXPECT_EQ(pentagon.points.front().anchor, pentagon.points.back().anchor);
+    EXPECT_EQ(pentagon.points[1].anchor, at(50, 150));
+
+    cut_outline_at(*document, at(100, 0));
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(pentagon.points.size() + Shapes()[1]->points.size(), 8u);
+}
+
+TEST_F(ShapeEditing, TheSmallerShapeBecomesAHole)
+{
+    shape& small = Polygon({at(20, 20), at(40, 20), at(40, 40), at(20, 40)});
+    shape& large = Polygon({at(0, 0), at(100, 0), at(100, 100), at(0, 100)});
+    small.selected = large.selected = true;
+    make_compound_path(*document);
+    ASSERT_EQ(Shapes(), std::vector<shape*>{&large});
+    EXPECT_EQ(list_count(&large.children), 1);
+    EXPECT_NE(is_clockwise(large), is_clockwise(small));
+    release_compound_path(*document);
+    EXPECT_EQ(Shapes(), (std::vector<shape*>{&large, &small}));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Shapes(), (std::vector<shape*>{&small, &large}));
+}
+
+TEST_F(ShapeEditing, AveragedPointsMeet)
+{
+    shape& triangle = Polygon({at(0, 0), at(3, 0), at(3, 3)});
+    Select(triangle, {0, 1, 2});
+    average_points(*document, true, false);
+    EXPECT_EQ(Anchors(triangle), (Points{at(2, 0), at(2, 0), at(2, 3)}));
+    average_points(*document, true, true);
+    EXPECT_EQ(Anchors(triangle), (Points{at(2, 1), at(2, 1), at(2, 1)}));
+}
+
+TEST_F(ShapeEditing, ThePenDrawsAndCloses)
+{
+    const auto press = [&](TNxPoint from, TNxPoint to) {
+        const std::unique_ptr<OutlineDrag> drag = begin_pen_drag(*document, from);
+        if (to != from)
+            drag->Move(to);
+        drag->End();
+    };
+    press(at(10, 10), at(10, 10));
+    press(at(100, 10), at(130, 10));
+    press(at(100, 100), at(100, 100));
+    ASSERT_EQ(Shapes().size(), 1u);
+    shape& path = *Shapes()[0];
+    EXPECT_TRUE(path.IsOpen());
+    EXPECT_EQ(Anchors(path), (Points{at(10, 10), at(100, 10), at(100, 100)}));
+    EXPECT_EQ(path.points[0].c2, at(70, 10));
+    EXPECT_EQ(path.points[1].c1, at(130, 10));
+    EXPECT_TRUE(path.flags & shape_flag::stroked);
+
+    ASSERT_TRUE(delete_path_end(*document));
+    EXPECT_EQ(path.points.size(), 2u);
+    press(at(100, 100), at(100, 100));
+    press(at(10, 10), at(10, 10));
+    EXPECT_FALSE(path.IsOpen());
+    EXPECT_FALSE(continuable_end(*document));
+    for (int step = 0; step < 6; ++step)
+        undo_last(false);
+    EXPECT_TRUE(Shapes().empty());
+}
+
+TEST_F(ShapeEditing, ADraggedCurveFollowsThePointer)
+{
+    shape& arch = Polygon({at(0, 100), at(100, 100)}, true);
+    arch.points[0].c1 = at(0, 50);
+    arch.points[0].c2 = at(50, 50);
+    refresh_shape(arch);
+    const std::vector<curve_vertex> line = flatten_segment(outline_segment(arch, 0), 0x1000);
+    const TNxPoint grabbed = line[line.size() / 2].point;
+    const std::unique_ptr<OutlineDrag> drag = begin_segment_drag(*document, grabbed);
+    ASSERT_TRUE(drag);
+    drag->Move(moved_point(grabbed, at(10, 0)));
+    drag->End();
+    EXPECT_LT(distance_to_outline(moved_point(grabbed, at(10, 0)), arch, 0x1000), one / 8);
+    EXPECT_GT(distance_to_outline(grabbed, arch, 0x1000), one);
+}
+
+TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
+{
+    struct Case {
+        int handle;
+        uint32_t modifiers;
+        TNxPoint from, to, corner; // where the bottom right corner goes
+    };
+    for (const Case& one_case : {
+             Case{6, 0, at(40, 20), at(80, 20), at(80, 20)},
+             Case{6, shiftKey, at(40, 20), at(80, 20), at(80, 40)},
+             Case{1, 0, at(0, 10), at(-40, 90), at(40, 20)},
+             Case{6, cmdKey, at(30, 10), at(20, 20), at(10, 30)},
+             Case{7, cmdKey, at(20, 20), at(40, 20), at(60, 20)},
+             Case{3, cmdKey, at(20, 0), at(40, 0), at(40, 20)},
+         }) {
+        shape& box = Polygon({at(0, 0), at(40, 0), at(40, 20), at(0, 20)});
+        box.selected = true;
+        const std::unique_ptr<OutlineDrag> drag =
+            begin_handle_drag(*document, one_case.from, one_case.handle, one_case.modifiers);
+        drag->Move(one_case.to);
+        drag->End();
+        EXPECT_NEAR(box.points[2].anchor.x, one_case.corner.x, 4) << one_case.handle << ' ' << one_case.modifiers;
+        EXPECT_NEAR(box.points[2].anchor.y, one_case.corner.y, 4) << one_case.handle << ' ' << one_case.modifiers;
+        list_remove(&box);
+        undo_last(true);
+        box.Release();
+    }
+}
+
+TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
+{
+    shape& box = Polygon({at(10, 10), at(60, 10), at(60, 60), at(10, 60)});
+    box.flags |= shape_flag::stroked;
+    box.stroke_width = 4 * one;
+    box.name = L"Box";
+    refresh_shape(box);
+    set_current_layer(document.get(), &box);
+    box.selected = true;
+    ASSERT_TRUE(commit_dynamic_layer(&box));
+    ASSERT_EQ(list_count(&document->members), 1);
+    auto& group = static_cast<cruiser_group&>(*document->members.next);
+    EXPECT_EQ(group.type, CruiserType::Group);
+    EXPECT_EQ(group.name, L"Box");
+    EXPECT_EQ(list_count(&group.members), 2);
+    EXPECT_EQ(document->current_layer, &group);
+    undo_last(false);
+    EXPECT_EQ(Shapes(), std::vector<shape*>{&box});
+}
+
+TEST_F(ShapeEditing, ClosedShapesBecomeTheSelection)
+{
+    shape& box = Polygon({at(10, 10), at(60, 10), at(60, 60), at(10, 60)});
+    box.selected = true;
+    set_current_layer(document.get(), &box);
+    convert_shapes_to_selection();
+    EXPECT_TRUE(Shapes().empty());
+    EXPECT_TRUE(point_in_selection(document.get(), {30, 30}));
+    EXPECT_FALSE(point_in_selection(document.get(), {30, 80}));
+    undo_last(false);
+    EXPECT_EQ(Shapes().size(), 1u);
+    EXPECT_FALSE(picture_has_selection(document.get()));
+}
+
+TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
+{
+    Polygon({at(0, 0), at(10, 0), at(10, 10)});
+    shape& second = Polygon({at(0, 0), at(10, 0), at(10, 10)});
+    EXPECT_EQ(selection_path_text(*document), "~~");
+    Select(second, {0, 2});
+    EXPECT_EQ(selection_path_text(*document), "(1{101})~~");
+    EXPECT_EQ(layer_selection_path_text(*document), "(1)~");
+    EXPECT_EQ(item_path_text(*document, second), "(1)~");
+    EXPECT_EQ(find_item_by_path(*document, "(1)~"), &second);
+
+    ASSERT_TRUE(apply_selection_path(*document, "(0*{all+})~~"));
+    EXPECT_FALSE(has_point_selection(second));
+    EXPECT_TRUE(all_points_selected(*Shapes()[0]));
+    const point_place place = {&second, &second, 2, 3};
+    const std::string text = point_path_text(*document, place);
+    EXPECT_EQ(text, "/1;2.3~~");
+    EXPECT_EQ(find_point_by_path(*document, text)->index, 2);
+}
+
+TEST_F(ShapeEditing, PathsThatLeadNowhereAreRefused)
+{
+    Polygon({at(0, 0), at(10, 0), at(10, 10)});
+    for (const char* text : {"(5)~", "(0{1111})~", "(0{4})~", "(0", "0)~", "(0{10", "((((("})
+        EXPECT_FALSE(apply_selection_path(*document, text)) << text;
+    for (const char* text : {"", "~~", "(9)~", "(0,0)~", "(0*(0))~", "(0"})
+        EXPECT_EQ(find_item_by_path(*document, text), nullptr) << text;
+    for (const char* text : {"", "/0;3.1~", "/0:0;1.1~", "/7;0.1~", "/0;1", ";0.1~"})
+        EXPECT_FALSE(find_point_by_path(*document, text)) << text;
+}
+
+} // namespace
