@@ -176,6 +176,16 @@ void recompute_selection_marquee(const Rect* changed)
     invalidate_marquee_bitmap();
 }
 
+void trace_marquee(canvas& document)
+{
+    MarqueeTracer tracer(document, {0, 0, document.height, document.width});
+    tracer.Trace();
+    document.mask_bounds = tracer.bounds;
+    document.marquee->outline = std::move(tracer.outline);
+    document.marquee->traced = true;
+    invalidate_marquee_bitmap();
+}
+
 void set_marquee_visible(DocumentView* view, bool show)
 {
     canvas& document = *view->GetPicture();

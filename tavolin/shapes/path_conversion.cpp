@@ -1,25 +1,68 @@
 #include "tavolin/shapes/path_conversion.h"
 
 #include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/views/current_tool.h"
 
+#include <cmath>
 #include <vector>
 
 namespace
 {
 
+constexpr BareScriptCommand convert_record = {"convert_to_shape", 229, ScriptNeeds::Picture};
+
+// Where the direction jumps, so that moving one control point leaves the other one.
+bool is_corner(TNxPoint before, TNxPoint anchor, TNxPoint after)
+{
+    constexpr double cosine_of_10 = 0.98481;
+    const double ax = double(anchor.x) - before.x, ay = double(anchor.y) - before.y;
+    const double bx = double(after.x) - anchor.x, by = double(after.y) - anchor.y;
+    const double lengths = std::hypot(ax, ay) * std::hypot(bx, by);
+    return lengths == 0 || (ax * bx + ay * by) / lengths < cosine_of_10;
+}
+
+std::vector<shape_point> outline_along(const frisket& path)
+{
+    const auto& curves = path.control_points;
+    std::vector<shape_point> points;
+    for (size_t i = 0; i < curves.size(); ++i) {
+        const frisket_control_point& curve = curves[i];
+        const TNxPoint before = curves[(i + curves.size() - 1) % curves.size()].c2;
+        const uint32_t flags = is_corner(before, curve.anchor, curve.c1) ? point_flag::corner : 0;
+        points.push_back({flags, curve.anchor, curve.c1, curve.c2});
+    }
+    return points;
+}
+
+bool has_outline(const frisket& path)
+{
+    return path.control_points.size() > 1 && path.control_points.size() <= shape::most_points;
+}
+
+// Its holes become shapes inside it, and so do the islands in them.
 void take_outline(const frisket& path, shape& made)
 {
-    made.points.clear();
-    for (const frisket_control_point& point : path.control_points)
-        made.points.push_back({point.flags, point.anchor, point.c1, point.c2});
+    made.points = outline_along(path);
+    made.flags &= ~shape_flag::open_path;
     for (const frisket& hole : list_members<frisket>(path.children)) {
-        if (hole.control_points.empty())
+        if (!has_outline(hole))
             continue;
         shape* const inner = copy_shape(default_shape());
         take_outline(hole, *inner);
@@ -37,18 +80,79 @@ void collect_paths(ListLink& paths, std::vector<frisket*>& found)
             collect_paths(path.children, found);
 }
 
+bool any_is_cut_out(const canvas& document)
+{
+    bool found = false;
+    for_each_picked_frisket(document.friskets,
+                            [&](const frisket& path) { found = found || path.flags & frisket_flag::inverted; });
+    return found;
+}
+
+std::vector<shape*> shapes_of_selection(canvas& document)
+{
+    std::vector<shape*> made;
+    const auto add = [&](const frisket& path) {
+        const owned_frisket copy(frisket_clone(path)); // which takes the curves
+        if (shape* const one = frisket_to_shape_layer(*copy, document))
+            made.push_back(one);
+    };
+    if (any_selection_path_on(&document) && !any_is_cut_out(document)) {
+        for_each_picked_frisket(document.friskets, add);
+    } else if (const owned_frisket traced{trace_mask_to_friskets(document, document.mask_bounds)}) {
+        for (const frisket& path : list_members<frisket>(traced->children))
+            add(path);
+    }
+    return made;
+}
+
+bool convert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, convert_record, convert_command, convert_paths_to_shapes);
+}
+
+const ScriptCommands commands = {convert_command};
+
 } // namespace
 
 shape* frisket_to_shape_layer(frisket& path, canvas& document)
 {
     if (path.control_points.empty())
         fit_frisket_curves(path, false);
-    if (path.control_points.empty() || path.control_points.size() > shape::most_points)
+    if (!has_outline(path))
         return nullptr;
     shape* const made = new_shape_layer(document);
     take_outline(path, *made);
+    shape_set_winding(*made, true);
     refresh_shape(*made);
     return made;
+}
+
+void convert_paths_to_shapes()
+{
+    canvas* const document = current_document();
+    if (!picture_has_selection(document))
+        return;
+    const busy_cursor busy;
+    const std::vector<shape*> made = shapes_of_selection(*document);
+    if (made.empty())
+        return;
+    {
+        const ScriptRecordingPause one_record;
+        prepare_undo_layers(int16_t(convert_record.opcode), document);
+        undo_entry_save_selection(document); // choosing a layer may end it
+        for (shape* const one : made) {
+            list_append(&document->members, one);
+            undo_entry_add_object(one);
+            select_layer(document, one, true, one != made.front(), false);
+            note_layer_changed(document, one);
+        }
+        finish_undo_step();
+        new_tool(ToolKind::LayerAdjuster);
+    }
+    mark_document_modified(document, true);
+    layers_changed();
+    update_last_effect_items();
+    record_script_opcode(convert_record.opcode);
 }
 
 void convert_friskets_for_saving(ListLink& paths, canvas& document)

@@ -13,6 +13,10 @@ struct shape;
 // With its holes, and in no list yet; null when the path has no outline. A polygon becomes curves first.
 shape* frisket_to_shape_layer(frisket& path, canvas& document);
 
+// The picked paths of the current document become layers on top of the stack, in one undo step; what is cut out of
+// others, or selected as a mask, is traced first. The selection stays. Recorded in scripts.
+void convert_paths_to_shapes();
+
 // Puts the shapes on top of the stack, as outlines without a fill, and takes their paths out of the list. Open groups
 // stay as they are.
 void convert_friskets_for_saving(ListLink& paths, canvas& document);

@@ -8,7 +8,9 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_commands.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace
@@ -37,7 +39,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
     {"MenuSelect|Auto_Select", 25, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
-    {"MenuSelect|Convert_To_Shape", 75, not_yet, when(kHasSelection, unless(kAlternateView), !kTransformTool)},
+    {"MenuSelect|Convert_To_Shape", 75, run<convert_paths_to_shapes>,
+     when(kHasSelection, unless(kAlternateView), !kTransformTool)},
     {"MenuSelect|Feather", 133, not_yet, when(kHasSelection, !kTransformTool)},
     {"MenuSelect|Float", 138, run_with<float_selection_to_layer, float_selection>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
@@ -53,12 +56,15 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|ShowHide_Marquee", 582, run<switch_marquee>,
      when(kDocumentOpen).titled(marquee_menu_text).even_modal()},
     {"MenuSelect|Stroke_Selection", 513, run<stroke_selection>, when(kCanPaint, kSelectionCanFloat, !kTransformTool)},
-    {"MenuSelect|Transform_Selection", 74, not_yet, when(kHasSelection, kSelectionIsPixels)},
+    {"MenuSelect|Transform_Selection", 74, run<transform_selection_command>, when(kHasSelection, kSelectionIsPixels)},
 
-    {"MenuModify|Border", 31, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Contract", 73, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Smooth", 508, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Widen", 617, not_yet, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Border", 31, run<change_path_width_command, PathWidth::Border>,
+     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Contract", 73, run<change_path_width_command, PathWidth::Contract>,
+     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Smooth", 508, run<smooth_paths_command>, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Widen", 617, run<change_path_width_command, PathWidth::Widen>,
+     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
 
     {"MenuOrientation|Commit", 841, run<commit_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOrientation|Distort", 107, run<choose_transform_mode, TransformMode::Distort>,

@@ -24,6 +24,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_record.h"
@@ -181,7 +182,6 @@ private:
         if (stored_paths_answer() == PathsAnswer::Convert)
             convert_friskets_for_saving(document_->friskets, *document_);
         frisket_list_dispose(document_->friskets);
-        document_->selection_is_mask = false;
     }
 
     bool EnsureDepth(picture& target)
@@ -222,6 +222,8 @@ private:
             !take_embedded_profile(*document_, record_->ReadResource(resource_type("PRFL")), path_, options_))
             throw reading_failed{0};
         document_->op_rect = {0, 0, document_->height, document_->width};
+        if (!is_copy)
+            take_stored_selection(*document_);
     }
 
     // --- Layers

@@ -364,6 +364,4 @@ void read_document_resources(riff_record_reader& reader, canvas& document)
     read(paper_blocks);
     read_picture_resources(reader, document);
     read(setting_blocks);
-    // The selection itself lies in the pixels.
-    document.selection_is_mask = !list_is_empty(&document.friskets);
 }

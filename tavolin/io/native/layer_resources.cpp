@@ -6,6 +6,8 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/selection/stored_selection.h"
+#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 
 #include <algorithm>
@@ -179,8 +181,10 @@ void read_annotations(riff_record_reader& reader, picture& owner)
 void write_picture_resources(riff_record_writer& writer, const picture& owner)
 {
     write_annotations(writer, owner);
-    if (!list_is_empty(&owner.friskets)) {
-        const std::vector<uint32_t> block = build_frisket_block(owner.friskets, 0);
+    frisket_list paths;
+    collect_stored_paths(owner, paths);
+    if (!list_is_empty(&paths)) {
+        const std::vector<uint32_t> block = build_frisket_block(paths, 0);
         writer.WriteResource(resource_type("QWKT"), 0, "Friskets",
                              {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
     }
@@ -194,7 +198,7 @@ void read_picture_resources(riff_record_reader& reader, picture& owner)
     std::vector<uint32_t> block(friskets.size() / 4);
     if (!block.empty())
         std::memcpy(block.data(), friskets.data(), block.size() * 4);
-    read_frisket_block(owner.friskets, block, true);
+    read_frisket_block(owner.friskets, block, !owner.is_canvas);
     owner.link_url = read_note_resources(reader);
 }
 

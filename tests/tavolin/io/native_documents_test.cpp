@@ -9,6 +9,9 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/path_conversion.h"
@@ -191,7 +194,9 @@ TEST_F(NativeDocuments, KeepPathsAnnotationsRulersAndPaintingSettings)
     auto* hole = new frisket;
     hole->control_points = {{0x10000, {0, 0}, {0, 0x10000}, {0x10000, 0}}, {0x10000, {0x20000, 0}, {}, {}}};
     list_append(&path->children, hole);
+    path->flags |= frisket_flag::active;
     list_append(&document->friskets, path);
+    document->selection_active = true;
     auto* note = new annotation;
     note->area = {1, 2, 3, 4};
     note->text = L"Ultramarin \x2013 dunkel";
@@ -215,6 +220,30 @@ TEST_F(NativeDocuments, KeepPathsAnnotationsRulersAndPaintingSettings)
     EXPECT_EQ(read->ruler.origin, document->ruler.origin);
     ASSERT_NE(read->auto_painting, nullptr);
     EXPECT_EQ(*read->auto_painting, *document->auto_painting);
+}
+
+TEST_F(NativeDocuments, KeepWhatIsSelected)
+{
+    const auto selected = [](const canvas& one) {
+        return std::vector{point_in_selection(&one, {50, 50}), point_in_selection(&one, {50, 100}),
+                           point_in_selection(&one, {150, 100})};
+    };
+    set_current_document(document.get());
+    bool is_rect = false;
+    select_rectangle(document.get(), {10, 20, 90, 80}, SelectionMode::Replace);
+    Owned<canvas> read = SaveAndOpen();
+    EXPECT_EQ(selected(*read), (std::vector{true, false, false}));
+    EXPECT_TRUE(picture_has_selection(read.get(), &is_rect) && is_rect);
+    EXPECT_EQ(read->mask_bounds, (Rect{10, 20, 90, 80}));
+
+    set_current_document(document.get());
+    invert_selection();
+    read = SaveAndOpen();
+    EXPECT_EQ(selected(*read), (std::vector{false, true, true}));
+
+    set_current_document(document.get());
+    deselect();
+    EXPECT_FALSE(picture_has_selection(SaveAndOpen().get()));
 }
 
 TEST_F(NativeDocuments, HaveTheStatedLayout)

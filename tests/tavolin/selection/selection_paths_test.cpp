@@ -3,13 +3,17 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/shapes/path_conversion.h"
+#include "tavolin/shapes/shape_hits.h"
 
 namespace
 {
@@ -168,6 +172,37 @@ TEST_F(SelectionPaths, ReturnAfterDeselecting)
     EXPECT_FALSE(IsSelected(310, 310));
     Select({300, 300, 320, 320}, SelectionMode::Add);
     EXPECT_EQ(PathCount(), 2);
+}
+
+TEST_F(SelectionPaths, AreWidenedToBordersAndRounded)
+{
+    Select({100, 100, 200, 200});
+    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Widen, 5 * one));
+    EXPECT_TRUE(IsSelected(96, 150));
+    EXPECT_TRUE(change_path_width(document.get(), PathWidth::Border, 5 * one));
+    EXPECT_TRUE(IsSelected(91, 150));
+    EXPECT_FALSE(IsSelected(96, 150) || IsSelected(150, 150));
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(150, 150) && IsSelected(95, 95));
+    smooth_picked_paths(document.get());
+    EXPECT_FALSE(IsSelected(95, 95));
+    EXPECT_TRUE(IsSelected(95, 150));
+}
+
+TEST_F(SelectionPaths, BecomeShapesWithTheirHoles)
+{
+    Select({100, 100, 200, 200});
+    Select({130, 130, 170, 170}, SelectionMode::Subtract);
+    convert_paths_to_shapes();
+    ASSERT_EQ(list_count(&document->members), 1);
+    const auto& made = static_cast<const shape&>(*document->members.next);
+    ASSERT_EQ(made.type, CruiserType::Shape);
+    EXPECT_EQ(list_count(&made.children), 1);
+    EXPECT_TRUE(point_in_shape_fill({110 * one, 110 * one}, made));
+    EXPECT_FALSE(point_in_shape_fill({150 * one, 150 * one}, made));
+    undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_TRUE(IsSelected(110, 110));
 }
 
 } // namespace

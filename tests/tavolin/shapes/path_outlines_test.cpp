@@ -2,6 +2,7 @@
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/frisket_widening.h"
 #include "tavolin/shapes/stroke_outline.h"
 
 #include <gtest/gtest.h>
@@ -173,4 +174,76 @@ TEST(StrokeOutline, CutsTipsBeyondTheMiterLimit)
     EXPECT_FALSE(right_end(LineJoin::Miter, one));
     EXPECT_FALSE(right_end(LineJoin::Round, 2 * one));
     EXPECT_FALSE(right_end(LineJoin::Bevel, 2 * one));
+}
+
+TEST(FrisketCurves, FitRoundOutlinesClosely)
+{
+    const owned_frisket path = circle(100, 100, 50);
+    points_from_control_points(*path);
+    path->control_points.clear();
+    fit_frisket_curves(*path, false);
+    EXPECT_GE(path->control_points.size(), 4u);
+    EXPECT_LE(path->control_points.size(), 16u);
+    points_from_control_points(*path);
+    for (const TNxPoint& point : path->points)
+        EXPECT_NEAR(distance(point, at(100, 100)), 50, 0.5);
+}
+
+TEST(FrisketCurves, KeepTheCornersOfASquare)
+{
+    const owned_frisket path = polygon(square(10, 10, 100));
+    fit_frisket_curves(*path, false);
+    ASSERT_EQ(path->control_points.size(), 4u);
+    for (size_t i = 0; i < 4; ++i) {
+        const frisket_control_point& side = path->control_points[i];
+        EXPECT_EQ(side.c1, side.anchor);
+        EXPECT_EQ(side.c2, path->control_points[(i + 1) % 4].anchor);
+    }
+}
+
+TEST(FrisketCurves, SmoothingRoundsOnlyTheCorners)
+{
+    const owned_frisket path = polygon(square(0, 0, 100));
+    smooth_frisket(*path);
+    EXPECT_FALSE(point_in_frisket(at(0.5, 0.5), *path));
+    EXPECT_TRUE(point_in_frisket(at(50, 0.5), *path));
+    EXPECT_TRUE(point_in_frisket(at(5, 5), *path));
+    EXPECT_GT(path->points.size(), 8u);
+}
+
+TEST(FrisketWidening, MovesOutlinesAndHoles)
+{
+    const owned_frisket path = polygon(square(100, 100, 100));
+    list_append(&path->children, polygon(square(130, 130, 40)).release());
+    frisket_set_winding(*path, false);
+    ASSERT_EQ(widen_frisket(*path, 3 * one), WidenResult::Done);
+    EXPECT_EQ(path->bounds, TNxRect(97 * one, 97 * one, 203 * one, 203 * one));
+    EXPECT_TRUE(point_in_frisket(at(131, 131), *path));
+    EXPECT_FALSE(point_in_frisket(at(134, 134), *path));
+    ASSERT_EQ(widen_frisket(*path, 20 * one), WidenResult::Done);
+    EXPECT_TRUE(list_is_empty(&path->children)) << "the hole has closed";
+}
+
+TEST(FrisketWidening, LeavesWhatWouldVanishOrGoTooFar)
+{
+    const owned_frisket path = polygon(square(100, 100, 10));
+    const std::vector<TNxPoint> before = path->points;
+    EXPECT_EQ(widen_frisket(*path, -6 * one), WidenResult::Vanished);
+    EXPECT_EQ(widen_frisket(*path, 16300 * one), WidenResult::OutOfRange);
+    EXPECT_EQ(path->points, before);
+    const owned_frisket bar = polygon({at(0, 0), at(100, 0), at(100, 10), at(0, 10), at(0, 0)});
+    EXPECT_EQ(widen_frisket(*bar, -6 * one), WidenResult::Vanished);
+}
+
+// Two squares with a narrow bridge between them.
+TEST(FrisketWidening, ContractingTearsABridgeAndKeepsTheLargerPart)
+{
+    const owned_frisket path =
+        polygon({at(0, 0), at(100, 0), at(100, 48), at(150, 48), at(150, 30), at(190, 30), at(190, 70), at(150, 70),
+                 at(150, 52), at(100, 52), at(100, 100), at(0, 100), at(0, 0)});
+    ASSERT_EQ(widen_frisket(*path, -5 * one), WidenResult::Done);
+    EXPECT_TRUE(point_in_frisket(at(50, 50), *path));
+    EXPECT_FALSE(point_in_frisket(at(125, 50), *path));
+    EXPECT_FALSE(point_in_frisket(at(170, 50), *path));
+    EXPECT_NEAR(path->bounds.right, 95 * one, one / 4);
 }

@@ -1,0 +1,159 @@
+#include "tavolin/selection/path_commands.h"
+
+#include "platform/toolbox/windows.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/edit_control_helper.h"
+#include "tavolin/app/dialogs/number_items.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/frisket_widening.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr int16_t no_memory = 11; // message
+constexpr int16_t smooth_step = 232;
+constexpr std::array<int16_t, 3> width_steps = {231, 280, 281};
+
+// --- The dialog
+
+class PathWidthDialog : public CDialogHandler
+{
+public:
+    PathWidthDialog(PathWidth kind, int start, int most) : CDialogHandler({.dialog = dialog_id}), m_most(most)
+    {
+        if (!IsOpen())
+            return;
+        uint8_t text[256];
+        get_ind_string(text, texts, int16_t(first_title + int16_t(kind)));
+        SetWTitle(Dialog(), text);
+        get_ind_string(text, texts, int16_t(first_prompt + int16_t(kind)));
+        SetItemText(prompt_item, text);
+        m_fields.AddRealField(width_item, {1, double(most), 1}, {nullptr, nullptr, 0});
+        set_item_text_long(ItemHandle(width_item), start);
+        SelectDialogItemText(Dialog(), width_item, 0, whole_text);
+    }
+
+    int Width() const { return int(m_width + 0.5); }
+
+private:
+    static constexpr int16_t dialog_id = 124, width_item = 3, prompt_item = 5, whole_text = 32767;
+    static constexpr int16_t texts = 400, first_title = 68, first_prompt = 71;
+
+    bool FilterKey(uint8_t, const EventRecord& event) override { return m_fields.HandleArrowKey(width_item, event); }
+    bool Accept() override { return get_item_real_checked(ItemHandle(width_item), m_width, 1, m_most, true); }
+
+    const int m_most;
+    double m_width = 0;
+    EditControlHelper m_fields{Dialog()};
+};
+
+// --- Widths
+
+class WidthChange
+{
+public:
+    WidthChange(PathWidth kind, Fixed amount, ListLink& all)
+        : m_kind(kind), m_amount(kind == PathWidth::Contract ? -amount : amount), m_first(all)
+    {
+    }
+
+    // The result takes the path's place. A border lies between both: the wider outlines, and the paths cut out of them.
+    void Apply(frisket& path)
+    {
+        owned_frisket changed(frisket_clone(path));
+        frisket_set_winding(*changed, false);
+        const WidenResult result = widen_frisket(*changed, m_amount);
+        m_all_fit = m_all_fit && result != WidenResult::OutOfRange;
+        if (result != WidenResult::Done)
+            return;
+        frisket* const made = changed.release();
+        if (m_kind == PathWidth::Border) {
+            path.flags |= frisket_flag::inverted;
+            list_insert_after(&m_first, made);
+            return;
+        }
+        list_insert_after(&path, made);
+        list_remove(&path);
+        frisket_dispose(&path);
+    }
+
+    bool AllFit() const { return m_all_fit; }
+
+private:
+    const PathWidth m_kind;
+    const Fixed m_amount;
+    ListLink& m_first; // what stands behind it is rendered first
+    bool m_all_fit = true;
+};
+
+bool has_picked_paths(const canvas* document)
+{
+    return picture_has_selection(document) && any_selection_path_on(document);
+}
+
+} // namespace
+
+bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
+{
+    if (!has_picked_paths(document))
+        return true;
+    const busy_cursor busy;
+    prepare_undo_with_selection(document, nullptr, width_steps[size_t(kind)]);
+    WidthChange change(kind, amount, document->friskets);
+    for_each_picked_frisket(document->friskets, [&](frisket& path) { change.Apply(path); });
+    document->selection_is_rect = false;
+    finish_path_change(document);
+    finish_undo_step();
+    return change.AllFit();
+}
+
+void change_path_width_command(PathWidth kind)
+{
+    static std::array<int, 3> amounts = {10, 10, 10};
+    canvas* const document = current_document();
+    if (!has_picked_paths(document))
+        return;
+    int& amount = amounts[size_t(kind)];
+    const int most = std::min(document->width, document->height);
+    PathWidthDialog dialog(kind, std::min(amount, most), most);
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    amount = dialog.Width();
+    if (!change_path_width(document, kind, amount * 65536))
+        show_alert_message(no_memory);
+}
+
+void smooth_picked_paths(canvas* document)
+{
+    if (!has_picked_paths(document))
+        return;
+    const busy_cursor busy;
+    prepare_undo_with_selection(document, nullptr, smooth_step);
+    for_each_picked_frisket(document->friskets, smooth_frisket);
+    document->selection_is_rect = false;
+    finish_path_change(document);
+    finish_undo_step();
+}
+
+void smooth_paths_command()
+{
+    smooth_picked_paths(current_document());
+}
+
+void transform_selection_command()
+{
+    if (convert_selection_to_path(current_document()))
+        new_tool(ToolKind::PathAdjuster);
+}

@@ -1,0 +1,252 @@
+#include "tavolin/shapes/frisket_widening.h"
+
+#include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/frisket_curves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace
+{
+
+constexpr double largest_coordinate = 16384; // pixels
+
+struct Vector {
+    double x = 0, y = 0;
+
+    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
+    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
+    Vector operator*(double f) const { return {x * f, y * f}; }
+    double Length() const { return std::hypot(x, y); }
+};
+using Outline = std::vector<Vector>; // closed; the first point is not repeated
+
+double cross(Vector a, Vector b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+double dot(Vector a, Vector b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
+Outline outline_of(const std::vector<TNxPoint>& polygon)
+{
+    constexpr double least = 1.0 / 256;
+    Outline outline;
+    for (size_t i = 0; i + 1 < polygon.size(); ++i) {
+        const Vector point = {polygon[i].x / 65536.0, polygon[i].y / 65536.0};
+        if (outline.empty() || std::abs(point.x - outline.back().x) > least ||
+            std::abs(point.y - outline.back().y) > least)
+            outline.push_back(point);
+    }
+    while (outline.size() > 1 && (outline.back() - outline.front()).Length() <= least)
+        outline.pop_back();
+    return outline;
+}
+
+std::vector<TNxPoint> polygon_of(const Outline& outline)
+{
+    std::vector<TNxPoint> polygon;
+    for (const Vector& point : outline)
+        polygon.push_back({int32_t(std::lround(point.x * 65536)), int32_t(std::lround(point.y * 65536))});
+    polygon.push_back(polygon.front());
+    return polygon;
+}
+
+Vector direction(const Outline& outline, size_t edge)
+{
+    const Vector way = outline[(edge + 1) % outline.size()] - outline[edge];
+    const double length = way.Length();
+    return length > 0 ? way * (1 / length) : way;
+}
+
+// Every corner moves to where the moved sides meet.
+Outline moved_outline(const Outline& outline, double distance)
+{
+    Outline moved;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vector in = direction(outline, (i + outline.size() - 1) % outline.size()), out = direction(outline, i);
+        const double turn = cross(in, out);
+        Vector by = Vector{out.y, -out.x} * distance;
+        if (turn != 0)
+            by = Vector{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
+        moved.push_back(outline[i] + by);
+    }
+    return moved;
+}
+
+bool is_in_range(const Outline& outline)
+{
+    return std::ranges::all_of(outline, [](Vector point) {
+        return std::abs(point.x) < largest_coordinate && std::abs(point.y) < largest_coordinate;
+    });
+}
+
+// Where two lines meet, as a part of each.
+struct Meeting {
+    Vector place;
+    double first, second;
+};
+std::optional<Meeting> lines_meet(Vector a, Vector a_end, Vector b, Vector b_end)
+{
+    const Vector along_a = a_end - a, along_b = b_end - b;
+    const double area = cross(along_a, along_b);
+    if (area == 0)
+        return {};
+    const double first = cross(b - a, along_b) / area;
+    return Meeting{a + along_a * first, first, cross(b - a, along_a) / area};
+}
+
+// Sides that were shorter than what was taken from them run backwards now. Those beside them meet in their place.
+bool drop_reversed_sides(Outline& outline, const Outline& before)
+{
+    const size_t count = outline.size();
+    std::vector<bool> reversed(count);
+    for (size_t i = 0; i < count; ++i)
+        reversed[i] = dot(before[(i + 1) % count] - before[i], direction(outline, i)) <= 0;
+    const auto first_good = std::ranges::find(reversed, false);
+    if (first_good == reversed.end())
+        return false;
+    const size_t start = size_t(first_good - reversed.begin());
+    Outline kept;
+    std::vector<std::pair<Vector, Vector>> sides; // the good ones, as lines
+    for (size_t k = 0; k < count; ++k) {
+        const size_t i = (start + k) % count;
+        if (!reversed[i])
+            sides.emplace_back(outline[i], outline[(i + 1) % count]);
+    }
+    const auto corner = [&](size_t side) {
+        const auto& [a, a_end] = sides[(side + sides.size() - 1) % sides.size()];
+        const auto& [b, b_end] = sides[side];
+        if ((a_end - b).Length() < 1e-9)
+            return b;
+        const std::optional<Meeting> meeting = lines_meet(a, a_end, b, b_end);
+        return meeting && is_in_range({meeting->place}) ? meeting->place : b;
+    };
+    for (size_t side = 0; side < sides.size(); ++side)
+        kept.push_back(corner(side));
+    outline = std::move(kept);
+    return outline.size() > 2;
+}
+
+double length_between(const Outline& outline, size_t first, size_t last)
+{
+    double length = 0;
+    for (size_t i = first; i < last; ++i)
+        length += (outline[(i + 1) % outline.size()] - outline[i]).Length();
+    return length;
+}
+
+// Where the outline crosses itself, the longer part stays.
+class LoopCutter
+{
+public:
+    explicit LoopCutter(Outline& outline) : m_outline(outline) {}
+
+    void Run()
+    {
+        for (size_t i = 0; i + 2 < m_outline.size();) {
+            if (!CutAt(i))
+                ++i;
+        }
+    }
+
+private:
+    bool CutAt(size_t& i)
+    {
+        const size_t count = m_outline.size();
+        const Vector a = m_outline[i], a_end = m_outline[i + 1];
+        for (size_t k = i + 2; k < count; ++k) {
+            const Vector b = m_outline[k], b_end = m_outline[(k + 1) % count];
+            if (std::max(a.x, a_end.x) < std::min(b.x, b_end.x) || std::max(b.x, b_end.x) < std::min(a.x, a_end.x) ||
+                std::max(a.y, a_end.y) < std::min(b.y, b_end.y) || std::max(b.y, b_end.y) < std::min(a.y, a_end.y))
+                continue;
+            const std::optional<Meeting> meeting = lines_meet(a, a_end, b, b_end);
+            constexpr double least = 1e-9;
+            if (!meeting || meeting->first <= least || meeting->first > 1 || meeting->second <= least ||
+                meeting->second > 1)
+                continue;
+            Cut(i, k, meeting->place);
+            return true;
+        }
+        return false;
+    }
+
+    void Cut(size_t& i, size_t k, Vector crossing)
+    {
+        const double whole = length_between(m_outline, 0, m_outline.size());
+        const double loop = (m_outline[i + 1] - crossing).Length() + length_between(m_outline, i + 1, k) +
+                            (crossing - m_outline[k]).Length();
+        const auto at = [&](size_t place) { return m_outline.begin() + ptrdiff_t(place); };
+        if (loop < whole - loop) {
+            m_outline.erase(at(i + 1), at(k + 1));
+            m_outline.insert(at(i + 1), crossing);
+        } else {
+            m_outline = Outline(at(i + 1), at(k + 1));
+            m_outline.push_back(crossing);
+            i = 0;
+        }
+    }
+
+    Outline& m_outline;
+};
+
+double signed_area(const Outline& outline)
+{
+    double area = 0;
+    for (size_t i = 0; i < outline.size(); ++i)
+        area += cross(outline[i] - outline[0], outline[(i + 1) % outline.size()] - outline[0]);
+    return area;
+}
+
+WidenResult widen(frisket& path, double distance)
+{
+    if (path.points.empty() && !path.control_points.empty())
+        points_from_control_points(path);
+    const Outline before = outline_of(path.points);
+    if (before.size() < 3)
+        return WidenResult::Vanished;
+    Outline outline = moved_outline(before, distance);
+    if (!is_in_range(outline))
+        return WidenResult::OutOfRange;
+    if (!drop_reversed_sides(outline, before))
+        return WidenResult::Vanished;
+    LoopCutter(outline).Run();
+    if (outline.size() < 3 || signed_area(outline) * signed_area(before) <= 0) // opposite sides have passed each other
+        return WidenResult::Vanished;
+    path.points = polygon_of(outline);
+    path.control_points.clear();
+    path.flags &= uint16_t(~frisket_flag::control_points);
+    clean_frisket_polygon(path);
+    for (frisket& hole : list_members<frisket>(path.children)) {
+        const WidenResult result = widen(hole, distance);
+        if (result == WidenResult::OutOfRange)
+            return result;
+        if (result == WidenResult::Vanished) {
+            list_remove(&hole);
+            frisket_dispose(&hole);
+        }
+    }
+    return WidenResult::Done;
+}
+
+} // namespace
+
+WidenResult widen_frisket(frisket& path, Fixed distance)
+{
+    const owned_frisket changed(frisket_clone(path));
+    const WidenResult result = widen(*changed, distance / 65536.0);
+    if (result != WidenResult::Done)
+        return result;
+    frisket_compute_bounds(*changed);
+    path.points = std::move(changed->points);
+    path.control_points = std::move(changed->control_points);
+    path.flags = changed->flags;
+    path.bounds = changed->bounds;
+    frisket_list_dispose(path.children);
+    frisket_list_copy(path.children, changed->children);
+    return WidenResult::Done;
+}
