@@ -222,8 +222,7 @@ private:
             !take_embedded_profile(*document_, record_->ReadResource(resource_type("PRFL")), path_, options_))
             throw reading_failed{0};
         document_->op_rect = {0, 0, document_->height, document_->width};
-        if (!is_copy)
-            take_stored_selection(*document_);
+        take_stored_selection(*document_);
     }
 
     // --- Layers

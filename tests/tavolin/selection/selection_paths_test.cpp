@@ -14,6 +14,7 @@
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_hits.h"
+#include "tavolin/views/current_tool.h"
 
 namespace
 {
@@ -21,7 +22,11 @@ namespace
 constexpr Fixed one = 0x10000;
 
 struct SelectionPaths : DocumentTest {
-    ~SelectionPaths() override { set_selection_edges_smooth(true); }
+    ~SelectionPaths() override
+    {
+        set_selection_edges_smooth(true);
+        new_tool(ToolKind::Brush);
+    }
 
     int MaskAt(int h, int v) const { return int(document->pixels->GetPixel(v, h) >> 24); }
     bool IsSelected(int16_t h, int16_t v) const { return point_in_selection(document.get(), {v, h}); }
