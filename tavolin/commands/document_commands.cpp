@@ -64,6 +64,7 @@ void open_recent_document(const CommandRequest& request)
         return;
     document_opening opening;
     opening.path = chosen->path;
+    opening.window_bounds = chosen->frame;
     if (open_and_show_document(opening))
         return;
     const std::wstring& path = opening.path;

@@ -18,7 +18,8 @@ struct document_opening {
     bool alpha_zero = false;
     bool report = true;
     bool add_recent = true;
-    TNxStringUTF8 title; // of the dialog; empty: "Open"
+    TNxStringUTF8 title;         // of the dialog; empty: "Open"
+    TNxStringUTF8 window_bounds; // where the document's window stood; empty: at its usual place
 };
 
 // One use of a document that has no window yet. Null: cancelled, failed after a message, or the file was open already

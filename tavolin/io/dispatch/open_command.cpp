@@ -120,7 +120,7 @@ canvas* open_document_dialog(const document_opening& request)
 bool open_and_show_document(const document_opening& request)
 {
     canvas* document = open_document_dialog(request);
-    return document && (request.revert || open_document_window(document));
+    return document && (request.revert || open_document_window(document, false, &request.window_bounds));
 }
 
 bool open_document_by_path(const std::wstring& path)
