@@ -5,6 +5,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/native/record_header.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -19,6 +20,7 @@
 #include "riplib/picture_database.h"
 
 #include <array>
+#include <random>
 #include <sstream>
 
 namespace
@@ -265,6 +267,19 @@ void expect_same_members(const cruiser_group& a, const cruiser_group& b)
     }
 }
 
+std::vector<size_t> places_of_records(const std::string& file)
+{
+    std::vector<size_t> places = {0};
+    while (true) {
+        std::array<uint8_t, record_header::size> bytes;
+        std::copy_n(file.begin() + ptrdiff_t(places.back()), bytes.size(), bytes.begin());
+        const uint32_t next = load_header(bytes).next;
+        if (next == 0)
+            return places;
+        places.push_back(places.back() + next);
+    }
+}
+
 } // namespace
 
 TEST_F(EveryLayer, ComesBackBitByBit)
@@ -279,5 +294,25 @@ TEST_F(EveryLayer, ComesBackBitByBit)
         expect_same_members(*document, *read);
         EXPECT_TRUE(read->current_layer == static_cast<cruiser*>(read->members.next));
         EXPECT_TRUE(Save(*read) == file) << "saved again, the file is another one";
+    }
+}
+
+TEST_F(EveryLayer, LeavesNothingBehindWhenItsFileIsDamaged)
+{
+    const std::string file = Save(*document);
+    const size_t before = existing_documents().size();
+    std::mt19937 random(uint32_t(testing::UnitTest::GetInstance()->random_seed()));
+    const std::vector<size_t> records = places_of_records(file);
+    for (int attempt = 0; attempt < 60; ++attempt) {
+        std::string damaged = file;
+        for (int change = 0; change < 3; ++change) {
+            const size_t before_header = 800, after_header = 400; // blocks and parameters, and the first pixels
+            const size_t record = records[random() % records.size()];
+            const size_t place = record - std::min(record, before_header) + random() % (before_header + after_header);
+            damaged[std::min(place, damaged.size() - 1)] = char(random());
+        }
+        std::istringstream stream(damaged);
+        Owned<canvas>(read_riff_document(stream, L"", {}));
+        ASSERT_EQ(existing_documents().size(), before);
     }
 }
