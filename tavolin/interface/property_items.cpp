@@ -14,12 +14,15 @@
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/path_commands.h"
+#include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -33,6 +36,8 @@ enum PropertyObject : int16_t {
     kRatioWidth = 126,
     kCropWidth = 132,
     kFillSource = 181,
+    kPathFeather = 257,
+    kSelectionEdges = 291,
     kSelectionMode = 293,
     kSmoothEdges = 329,
     kContiguous = 330,
@@ -90,6 +95,30 @@ private:
     double CropRatio::*const side;
 };
 
+// Of the picked selection paths, in pixels; they follow when the slider stands.
+class PathFeather : public SliderItem
+{
+public:
+    PathFeather() : SliderItem(bar_text(L"Feather"), kPathFeather) {}
+
+protected:
+    float Position() const override { return Radius() / greatest; }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(Radius())); }
+    void MoveTo(float position) override { dragged = std::round(position * greatest); }
+    void Finish() override
+    {
+        if (dragged)
+            set_picked_path_feather(current_document(), Fixed(*dragged) * 65536);
+        dragged.reset();
+    }
+
+private:
+    float Radius() const { return dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
+
+    static constexpr float greatest = 50;
+    std::optional<float> dragged;
+};
+
 class CropSize : public PaletteItem
 {
 public:
@@ -119,7 +148,7 @@ ChoiceItem::Source mode_source(SelectionMode& (*mode)())
 
 std::vector<ChoiceItem::Choice> mode_choices()
 {
-    return {{2, bar_text(L"New")}, {1, bar_text(L"Add")}, {0, bar_text(L"Subtract")}};
+    return {{2, bar_text(L"New")}, {1, bar_text(L"Add")}, {0, bar_text(L"Subtract")}, {-1, bar_text(L"Intersect")}};
 }
 
 template <class Value>
@@ -210,24 +239,32 @@ bool shows_brush_controls(int16_t section)
 {
     constexpr PropertySection without[] = {PropertySection::Selection,       PropertySection::PaintBucket,
                                            PropertySection::MagicWand,       PropertySection::Crop,
-                                           PropertySection::PerspectiveGrid, PropertySection::Transform};
+                                           PropertySection::PerspectiveGrid, PropertySection::Transform,
+                                           PropertySection::PathAdjuster};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
 std::vector<PropertyItem> make_property_items()
 {
     using enum PropertySection;
-    constexpr int slider = 130, choice = 130;
+    constexpr int slider = 130, choice = 130, mode_choice = 240;
     std::vector<PropertyItem> items;
     const auto add = [&](std::unique_ptr<PaletteItem> item, int width, std::vector<PropertySection> sections) {
         items.push_back({std::move(item), width, std::move(sections)});
     };
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_selection_mode),
                                      kSelectionMode),
+        mode_choice, {Selection});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+                                     ChoiceItem::Source{[] { return int16_t(selection_edges_are_smooth()); },
+                                                        [](int16_t value) { set_selection_edges_smooth(value != 0); }},
+                                     kSelectionEdges),
         choice, {Selection});
+    add(std::make_unique<PathFeather>(), slider, {PathAdjuster});
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
                                      kWandMode),
-        choice, {MagicWand});
+        mode_choice, {MagicWand});
     add(std::make_unique<LevelSlider>(
             L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
             set_wand_level<&WandOptions::tolerance>),

@@ -11,6 +11,7 @@ enum class PropertySection : int16_t {
     PaintBucket = 8,
     MagicWand = 16,
     Crop = 17,
+    PathAdjuster = 18,
     PerspectiveGrid = 19,
     RubberStamp = 20,
     Eraser = 22,

@@ -20,6 +20,8 @@
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/mask_values.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 #include <vector>
@@ -174,6 +176,8 @@ void delete_selection()
     canvas* const document = current_document();
     if (!document)
         return;
+    if (current_tool_kind() == ToolKind::PathAdjuster && any_selection_path_on(document))
+        return delete_picked_paths(document);
     if (!erase_selected_pixels(*document, delete_opcode)) {
         delete_selected_layers();
         return;

@@ -3,7 +3,7 @@
 // Commands on the current document that take pixels away.
 
 // The Delete key: the selected pixels go and the selection with them; without a selection, the selected layers go.
-// Recorded in scripts.
+// While selection paths are adjusted, the picked ones go. Recorded in scripts.
 void delete_selection();
 
 // The Clear command: the selection stays. Without one, as delete_selection.

@@ -8,6 +8,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 namespace
 {
@@ -156,4 +158,31 @@ void transform_selection_command()
 {
     if (convert_selection_to_path(current_document()))
         new_tool(ToolKind::PathAdjuster);
+}
+
+Fixed picked_path_feather(const canvas* document)
+{
+    std::optional<Fixed> radius;
+    if (document)
+        for_each_picked_frisket(document->friskets,
+                                [&](const frisket& path) { radius = radius.value_or(path.feather_radius); });
+    return radius.value_or(0);
+}
+
+void set_picked_path_feather(canvas* document, Fixed radius)
+{
+    if (!has_picked_paths(document))
+        return;
+    const busy_cursor busy;
+    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
+    for_each_picked_frisket(document->friskets, [radius](frisket& path) { path.feather_radius = radius; });
+    document->selection_is_rect = false;
+    finish_path_change(document);
+    finish_undo_step();
+}
+
+void show_picked_path_feather()
+{
+    constexpr int16_t feather_object = 257;
+    SetObjectsShortValue(feather_object, int16_t(picked_path_feather(current_document()) >> 16), true);
 }

@@ -17,3 +17,8 @@ void transform_selection_command(); // a mask gets paths, and the tool that adju
 // By 16.16 pixels. False: a path would have left the range of coordinates, and stayed as it was.
 bool change_path_width(canvas* document, PathWidth kind, Fixed amount);
 void smooth_picked_paths(canvas* document);
+
+// The softness of the first picked path, and of all of them: 16.16 pixels.
+Fixed picked_path_feather(const canvas* document);
+void set_picked_path_feather(canvas* document, Fixed radius);
+void show_picked_path_feather(); // after other paths were picked

@@ -66,7 +66,8 @@ bool frisket_compute_bounds(frisket& path)
     if (!path.group) {
         for (const TNxPoint& point : path.points)
             include_point(path.bounds, point);
-        include_control_polygon(path.bounds, path);
+        if (path.points.empty() || path.flags & frisket_flag::control_points) // else they only say how it was drawn
+            include_control_polygon(path.bounds, path);
     }
     for (frisket& child : list_members<frisket>(path.children)) {
         if (frisket_compute_bounds(child))

@@ -5,6 +5,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/frisket_picking.h"
@@ -203,6 +204,7 @@ bool PathDrag::PickUnderPointer(const DocMouseEvent& event, TNxPoint place)
     if (found)
         found->flags = toggles ? found->flags ^ frisket_flag::picked : found->flags | frisket_flag::picked;
     update_last_effect_items();
+    show_picked_path_feather();
     event.editArea->RefreshLayerMarks();
     return found && !toggles;
 }
@@ -271,6 +273,7 @@ void PathDrag::End()
         if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
             pick_friskets_in_rect(document->friskets, m_frame, false);
         update_last_effect_items();
+        show_picked_path_feather();
         area.RefreshLayerMarks();
     } else if (!m_transform.IsIdentity()) {
         const busy_cursor busy;
