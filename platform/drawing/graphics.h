@@ -168,6 +168,7 @@ private:
 
 // Sizes of text without a surface.
 SIZE measure_text(const std::wstring& text, const NativeFont& font, float wrap_width = 0);
+std::vector<std::wstring> wrapped_lines(const std::wstring& text, const NativeFont& font, float wrap_width);
 FontMetrics text_metrics(const NativeFont& font);
 
 HBITMAP GdipCreateHBITMAPFromBitmap(const NativeBitmap& bitmap, uint32_t background);

@@ -80,15 +80,26 @@ MarkedText without_marks(const std::wstring& text)
     return result;
 }
 
+// A hyphen in a broken path or number would pass for a part of it.
+PangoAttrList* without_hyphens()
+{
+    static PangoAttrList* const attributes = [] {
+        PangoAttrList* list = pango_attr_list_new();
+        pango_attr_list_insert(list, pango_attr_insert_hyphens_new(false));
+        return list;
+    }();
+    return attributes;
+}
+
 void set_text(PangoLayout* layout, const std::wstring& text, bool mnemonic, bool underline)
 {
     const MarkedText marked = mnemonic ? without_marks(text) : MarkedText{wide_to_utf8(text)};
     pango_layout_set_text(layout, marked.text.data(), int(marked.text.size()));
     if (marked.underlined < 0 && !underline) {
-        pango_layout_set_attributes(layout, nullptr);
+        pango_layout_set_attributes(layout, without_hyphens());
         return;
     }
-    PangoAttrList* attributes = pango_attr_list_new();
+    PangoAttrList* attributes = pango_attr_list_copy(without_hyphens());
     PangoAttribute* line = pango_attr_underline_new(underline ? PANGO_UNDERLINE_SINGLE : PANGO_UNDERLINE_LOW);
     if (!underline) {
         line->start_index = guint(marked.underlined);
@@ -180,6 +191,22 @@ SIZE Graphics::MeasureString(const std::wstring& text, float wrap_width, bool mn
     SIZE size;
     pango_layout_get_pixel_size(layout, &size.cx, &size.cy);
     return size;
+}
+
+std::vector<std::wstring> wrapped_lines(const std::wstring& text, const NativeFont& font, float wrap_width)
+{
+    PangoLayout* layout = text_layout(font);
+    set_text(layout, text, false, false);
+    set_frame(layout, wrap_width, true, false, Align::Near);
+    const std::string_view bytes = pango_layout_get_text(layout);
+    std::vector<std::wstring> lines;
+    for (const GSList* at = pango_layout_get_lines_readonly(layout); at; at = at->next) {
+        const auto* line = static_cast<const PangoLayoutLine*>(at->data);
+        std::string_view part = bytes.substr(size_t(line->start_index), size_t(line->length));
+        part.remove_suffix(part.ends_with(' ')); // where it was broken
+        lines.push_back(utf8_to_wide(part));
+    }
+    return lines;
 }
 
 SIZE measure_text(const std::wstring& text, const NativeFont& font, float wrap_width)

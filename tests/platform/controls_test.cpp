@@ -288,3 +288,19 @@ TEST_F(Controls, AMessageBoxIsAnsweredByKeysAndKeepsOthersOut)
     EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);
     EXPECT_EQ(asked_questions().back(), L"Replace it?");
 }
+
+TEST_F(Controls, AMessageLongerThanTheScreenIsScrolledAndItsButtonsStayInSight)
+{
+    std::wstring text;
+    for (int i = 0; i < 200; ++i)
+        text += L"One more file is missing.\n";
+    RECT box{};
+    screen.WhenWaiting([&, asked = false]() mutable {
+        GetWindowRect(FindWindowExA(nullptr, nullptr, "PlatformDialog", nullptr), &box);
+        screen.TypeKey(VK_ESCAPE);
+        return !std::exchange(asked, true);
+    });
+    EXPECT_EQ(MessageBoxW(parent, text, L"", MB_OKCANCEL), IDCANCEL);
+    EXPECT_GT(box.bottom, 200);
+    EXPECT_LE(box.bottom, 300);
+}

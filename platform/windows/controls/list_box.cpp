@@ -48,11 +48,11 @@ public:
 protected:
     void Chosen(Reason) override
     {
-        if (Style() & LBS_NOSEL)
-            Select(-1);
-        else if (Style() & LBS_NOTIFY)
+        if (Style() & LBS_NOTIFY)
             Report(LBN_SELCHANGE);
     }
+
+    bool ForReading() const override { return Style() & LBS_NOSEL; }
 
     int ItemHeight() override
     {

@@ -162,34 +162,35 @@ void ListView::TrackBar(POINT point)
     track_scroll_bar({window, place, [this] { return BarState(); }, show, act}, point);
 }
 
-bool ListView::PressKey(int key)
+std::optional<int> ListView::LineForKey(int key, int from)
 {
-    const int page = VisibleRows(), last = Count() - 1;
-    int target = selected;
     switch (key) {
     case VK_UP:
-        target = selected - 1;
-        break;
+        return from - 1;
     case VK_DOWN:
-        target = selected + 1;
-        break;
+        return from + 1;
     case VK_PAGEUP:
-        target = selected - page;
-        break;
+        return from - VisibleRows();
     case VK_PAGEDOWN:
-        target = selected + page;
-        break;
+        return from + VisibleRows();
     case VK_HOME:
-        target = 0;
-        break;
+        return 0;
     case VK_END:
-        target = last;
-        break;
+        return Count() - 1;
     default:
-        return false;
+        return {};
     }
-    target = std::clamp(target, 0, std::max(last, 0));
-    if (target != selected)
+}
+
+bool ListView::PressKey(int key)
+{
+    const auto line = LineForKey(key, ForReading() ? top : selected);
+    if (!line)
+        return false;
+    const int target = std::clamp(*line, 0, std::max(Count() - 1, 0));
+    if (ForReading())
+        ScrollTo(target);
+    else if (target != selected)
         Choose(target, Reason::Key);
     return true;
 }
@@ -226,13 +227,15 @@ LRESULT ListView::Handle(UINT message, WPARAM w, LPARAM l)
         const POINT point = message_point(l);
         if (OverBar(point))
             TrackBar(point);
-        else
+        else if (!ForReading())
             Choose(IndexAt(point), Reason::Press);
         return 0;
     }
     case WM_KEYDOWN:
         return PressKey(int(w)) ? 0 : Control::Handle(message, w, l);
     case WM_CHAR:
+        if (ForReading())
+            return 0;
         if (w > ' ' || (w == ' ' && !typed.empty()))
             Type(wchar_t(w));
         return 0;

@@ -3,6 +3,7 @@
 #include "platform/windows/controls/control.h"
 #include "platform/windows/controls/scroll_tracking.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,7 @@ protected:
     virtual void Chosen(Reason reason) = 0; // by the user; `selected` is the new line
     virtual void PaintItem(HDC context, const RECT& place, int index);
     virtual int ItemHeight();
+    virtual bool ForReading() const { return false; } // no line can be chosen
     UINT ColourMessage() const override { return WM_CTLCOLORLISTBOX; }
     void Paint(HDC context, const RECT& client) override;
 
@@ -39,6 +41,7 @@ protected:
 private:
     RECT ListPlace() const; // within the border
     int VisibleRows();
+    std::optional<int> LineForKey(int key, int from); // may lie outside
     void ScrollTo(int row);
     void Choose(int index, Reason reason);
     ScrollBarState BarState();

@@ -56,6 +56,8 @@ void DialogWindow::SetSize(SIZE client, bool resizable)
     RECT outer{0, 0, client.cx, client.cy};
     AdjustWindowRectEx(&outer, uint32_t(GetWindowLong(window, GWL_STYLE)), false, 0);
     least = {outer.right - outer.left, outer.bottom - outer.top};
+    if (const SIZE desktop = screen_size(); resizable)
+        least = {std::min(least.cx, desktop.cx), std::min(least.cy, desktop.cy)};
     const RECT place = around_owner(owner, least.cx, least.cy);
     SetWindowPos(window, nullptr, place.left, place.top, least.cx, least.cy,
                  SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
@@ -134,6 +136,7 @@ LRESULT DialogWindow::Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
         const HDC context = BeginPaint(window, &paint);
         RECT client{};
         GetClientRect(window, &client);
+        context->SetFont(*GetStockFont(DEFAULT_GUI_FONT));
         dialog->Paint(context, client);
         EndPaint(window, &paint);
         return 0;

@@ -71,7 +71,7 @@ public:
         : DialogWindow(wanted.owner, wanted.title), wanted(wanted), places(common_places()), filter(wanted.filter)
     {
         MakeControls();
-        SetSize({theme::scaled(760), theme::scaled(470)}, true);
+        SetSize({theme::scaled(880), theme::scaled(540)}, true);
         GoTo(StartFolder());
         FocusFirst(wanted.save ? Item(name_id) : Item(list_id));
         const std::wstring proposed = GetWindowText(Item(name_id));

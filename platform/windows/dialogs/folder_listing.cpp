@@ -117,6 +117,8 @@ std::wstring typed_path(const std::wstring& text, const std::wstring& folder)
 
 std::wstring size_text(uint64_t bytes)
 {
+    if (bytes == 1)
+        return L"1 byte";
     constexpr const wchar_t* units[] = {L"bytes", L"KB", L"MB", L"GB", L"TB"};
     double amount = double(bytes);
     size_t unit = 0;

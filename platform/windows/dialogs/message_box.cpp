@@ -51,7 +51,11 @@ public:
         : DialogWindow(owner, title), text(text), icon(form & MB_ICONMASK), buttons(buttons_of(form))
     {
         const int left = margin + (icon ? icon_size + margin : 0);
-        const SIZE extent = TextExtent(left);
+        SIZE extent = TextExtent(left);
+        const int room = screen_size().cy - GetSystemMetrics(SM_CYCAPTION) - button_height - 4 * margin;
+        scrolls = extent.cy > room;
+        if (scrolls)
+            extent = AddLines(left, {extent.cx, room});
         const int row = int(buttons.size()) * (button_width + gap) - gap;
         const int width = std::max({left + int(extent.cx) + margin, row + 2 * margin, theme::scaled(300)});
         const int text_height = std::max(int(extent.cy), icon ? icon_size : 0);
@@ -74,13 +78,13 @@ protected:
 
     void Paint(HDC context, const RECT&) override
     {
+        if (!scrolls)
+            context->DrawString(text,
+                                {float(text_place.left), float(text_place.top),
+                                 float(text_place.right - text_place.left), float(text_place.bottom - text_place.top)},
+                                theme::text, {Align::Near, Align::Near, true, false, false});
         if (icon)
             PaintIcon(*context);
-        context->SetFont(*GetStockFont(DEFAULT_GUI_FONT));
-        context->DrawString(text,
-                            {float(text_place.left), float(text_place.top), float(text_place.right - text_place.left),
-                             float(text_place.bottom - text_place.top)},
-                            theme::text, {Align::Near, Align::Near, true, false, false});
     }
 
 private:
@@ -96,6 +100,19 @@ private:
                 break;
         }
         return {extent.cx + 1, extent.cy};
+    }
+
+    // For a text that the screen has no room for.
+    SIZE AddLines(int left, SIZE room)
+    {
+        const int beside = theme::scaled(theme::scroll_bar_width + 2 * theme::padding) + 2;
+        room.cx = std::min(room.cx + beside, screen_size().cx - left - 2 * margin);
+        const auto lines = wrapped_lines(text, *GetStockFont(DEFAULT_GUI_FONT), float(room.cx - beside));
+        const HWND list = Add(L"ListBox", L"", LBS_HASSTRINGS | LBS_NOSEL | WS_TABSTOP,
+                              {left, margin, left + room.cx, margin + room.cy}, lines_id);
+        for (const std::wstring& line : lines)
+            SendMessage(list, LB_ADDSTRING, 0, LPARAM(line.c_str()));
+        return room;
     }
 
     // The first answer stands at the right.
@@ -131,12 +148,15 @@ private:
                             {Align::Centre, Align::Centre, false, false, false});
     }
 
+    static constexpr int lines_id = 100;
+
     const int margin = theme::scaled(16), gap = theme::scaled(8), icon_size = theme::scaled(32);
     const int button_width = theme::scaled(84), button_height = theme::scaled(24);
     const std::wstring text;
     const uint32_t icon;
     const std::span<const AnswerButton> buttons;
     RECT text_place{};
+    bool scrolls = false;
 };
 } // namespace
 
