@@ -104,11 +104,13 @@ TEST_F(ContentCompiler, NamesFileAndLineOfEveryMistakeAndWritesNothing)
     Write("app/a.xml",
           "<resources>\n<alert id='6' size='3'/>\n<alert id='7' size='3 4'><buton/></alert>\n</resources>");
     Write("app/b.xml", "<resources>\n<alert id='8'");
+    Write("app/c.xml", "<resources>\n<picture id='1' image='cut.png'/>\n</resources>");
+    Write("app/cut.png", "\x89PNG");
     Write("app/files/x.xml", "<s><string key='1' value=''/></s>");
     Write("brushes/files/x.xml", "<s>\n<string key='1' value=''/></s>");
     const std::string mistakes = Compile();
-    for (const char* place :
-         {"content/app/a.xml:2:", "content/app/a.xml:3:", "content/app/b.xml:2:", "content/brushes/files/x.xml:2:"})
+    for (const char* place : {"content/app/a.xml:2:", "content/app/a.xml:3:", "content/app/b.xml:2:",
+                              "content/app/c.xml:2:", "content/brushes/files/x.xml:2:"})
         EXPECT_NE(mistakes.find(place), std::string::npos) << place << "\n" << mistakes;
     EXPECT_FALSE(std::filesystem::exists(m_folder / "out"));
 }

@@ -12,7 +12,7 @@ import sys
 import files
 import records
 from resource_file import ResourceFile
-from sources import Mistakes, read_xml
+from sources import Mistakes, Place, read_xml
 
 
 def compile_resources(subsystem, mistakes, pictures, resource_files):
@@ -23,11 +23,11 @@ def compile_resources(subsystem, mistakes, pictures, resource_files):
         if root.tag != "resources":
             mistakes.add(root, f'the outermost element is <{root.tag}>, not <resources>')
             continue
-        with mistakes.collected():
+        with mistakes.collected(root):
             name = root.text_of("file", records.PROGRAM_FILE)
             target = resource_files.setdefault(name, ResourceFile())
             for node in root.children:
-                with mistakes.collected():
+                with mistakes.collected(node):
                     for record in records.build(node, pictures):
                         target.add(record, node)
 
@@ -48,7 +48,8 @@ def main():
         compile_resources(subsystem, mistakes, pictures, resource_files)
     outputs = files.collect(subsystems, mistakes, pictures)
     for name, resource_file in resource_files.items():
-        outputs[name] = resource_file.pack()
+        with mistakes.collected(Place(name)):
+            outputs[name] = resource_file.pack()
     if mistakes.report():
         return 1
     files.replace_outputs(outputs, options.output, options.cache / "written.txt")

@@ -79,7 +79,11 @@ def unfilter(kind, row, above, step):
 def ascii_xml(path, mistakes):
     """The file with every other character as a reference, since some readers expect another encoding than UTF-8,
     and where the outermost element's content begins and ends."""
-    text = path.read_text("utf-8").encode("ascii", "xmlcharrefreplace")
+    try:
+        text = path.read_text("utf-8").encode("ascii", "xmlcharrefreplace")
+    except UnicodeDecodeError as error:
+        mistakes.add(Place(path, path.read_bytes()[:error.start].count(b"\n") + 1), "this is not UTF-8")
+        return None
     depth, inside = 0, [None, None]
 
     def start(tag, attributes):
@@ -152,7 +156,7 @@ def collect(subsystems, mistakes, pictures):
         elif len(paths) > 1:
             mistakes.add(Place(paths[1]), f"{paths[0]} gives the same file")
         elif paths[0].suffix == ".svg":
-            with mistakes.collected():
+            with mistakes.collected(Place(paths[0])):
                 outputs[target] = pictures.draw(paths[0], Place(paths[0]))
         else:
             outputs[target] = paths[0].read_bytes()

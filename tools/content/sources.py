@@ -1,7 +1,9 @@
 """XML sources that remember their lines, and the mistakes found in them."""
 import contextlib
 import os
+import struct
 import sys
+import zlib
 from xml.parsers import expat
 
 
@@ -19,11 +21,14 @@ class Mistakes:
         self.lines.append(f"{node.file}:{node.line}: {message}")
 
     @contextlib.contextmanager
-    def collected(self):
+    def collected(self, place):
+        """What goes wrong inside belongs to the place, unless it names its own."""
         try:
             yield
         except Mistake as mistake:
             self.lines.append(f"{mistake.place}: {mistake}")
+        except (struct.error, zlib.error, ValueError, IndexError, OSError) as error:
+            self.add(place, f"this cannot be built: {error}")
 
     def report(self):
         for line in self.lines:
@@ -67,8 +72,8 @@ class Node(Place):
             values = [int(part) for part in text.split()]
         except ValueError:
             values = []
-        if len(values) != count:
-            raise Mistake(self, f'{name}="{text}" should be {count} numbers')
+        if len(values) != count or any(not -32768 <= value <= 32767 for value in values):
+            raise Mistake(self, f'{name}="{text}" should be {count} numbers between -32768 and 32767')
         return values
 
     def flag(self, name, default=False):
