@@ -339,6 +339,8 @@ private:
         XGenericEventCookie cookie = event.xcookie;
         if (cookie.extension != pens.Opcode() || !XGetEventData(connection.display, &cookie))
             return;
+        if (cookie.evtype == XI_HierarchyChanged)
+            pens.ForgetRemoved(*static_cast<const XIHierarchyEvent*>(cookie.data));
         if (cookie.evtype == XI_HierarchyChanged || cookie.evtype == XI_DeviceChanged)
             pens.Forget();
         else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)

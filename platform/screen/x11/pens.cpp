@@ -99,6 +99,15 @@ void Pens::Forget()
         device.name.clear();
 }
 
+void Pens::ForgetRemoved(const XIHierarchyEvent& event)
+{
+    for (int i = 0; i < event.num_info; ++i)
+        if (event.info[i].flags & XISlaveRemoved) {
+            devices.erase(event.info[i].deviceid);
+            watched.erase(event.info[i].deviceid);
+        }
+}
+
 bool Pens::AnyPen() const
 {
     int count = 0;

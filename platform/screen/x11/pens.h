@@ -47,7 +47,8 @@ public:
     bool Available() const { return opcode >= 0; }
     int Opcode() const { return opcode; }
     bool AnyPen() const;
-    void Forget(); // the devices or their axes have changed
+    void Forget();                                     // the devices or their axes have changed
+    void ForgetRemoved(const XIHierarchyEvent& event); // another device may get the number
 
     PenSample Sample(const XIDeviceEvent& event);
 

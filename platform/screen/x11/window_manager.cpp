@@ -38,8 +38,11 @@ WindowManager::WindowManager(const Connection& connection)
                     PropModeReplace, reinterpret_cast<const uint8_t*>(&process), 1);
     char name[sizeof program_name];
     std::memcpy(name, program_name, sizeof name);
-    XClassHint hint{name, name};
-    XSetClassHint(connection.display, connection.window, &hint);
+    XClassHint program{name, name};
+    XWMHints hints{};
+    hints.flags = InputHint;
+    hints.input = True;
+    XSetWMProperties(connection.display, connection.window, nullptr, nullptr, nullptr, 0, nullptr, &hints, &program);
 }
 
 void WindowManager::SetTitle(const std::wstring& title)
@@ -107,8 +110,15 @@ void WindowManager::Ask(Atom message, long first, long second, long third, long 
     XFlush(connection.display);
 }
 
+// A window manager reads the wish of a window that is not shown yet, and takes messages only later.
 void WindowManager::SetMaximized(bool maximized)
 {
+    XWindowAttributes attributes;
+    XGetWindowAttributes(connection.display, connection.window, &attributes);
+    const long both[] = {long(maximized_wide), long(maximized_high)};
+    if (attributes.map_state == IsUnmapped)
+        XChangeProperty(connection.display, connection.window, state, XA_ATOM, 32, PropModeReplace,
+                        reinterpret_cast<const uint8_t*>(both), maximized ? 2 : 0);
     Ask(state, maximized, long(maximized_wide), long(maximized_high), 1);
 }
 
