@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -23,11 +24,11 @@ std::vector<BrushSavePnt> fast_curves()
     return points;
 }
 
-void paint(benchmark::State& state, const BrushVariant& brush, bool on_layer)
+void paint(benchmark::State& state, const BrushVariant& brush, std::optional<CruiserType> layer = {})
 {
     SmallHost host(width, height);
-    if (on_layer)
-        host.AddLayer();
+    if (layer)
+        host.AddLayer(*layer);
     host.Use(brush);
     const std::vector<BrushSavePnt> points = fast_curves();
     for (auto _ : state)
@@ -52,21 +53,32 @@ void Bristles(benchmark::State& state)
 {
     BrushVariant brush = brush_of(DabType::CamelHair, float(state.range(0)));
     brush.feature_size = float(state.range(1)) / 10;
-    paint(state, brush, false);
+    paint(state, brush);
 }
 
 void BristlesOnLayer(benchmark::State& state)
 {
     BrushVariant brush = brush_of(DabType::CamelHair, float(state.range(0)));
     brush.feature_size = float(state.range(1)) / 10;
-    paint(state, brush, true);
+    paint(state, brush, CruiserType::Image);
 }
 
 void Oil(benchmark::State& state)
 {
     BrushVariant brush = brush_of(DabType::DigitalOilTool, float(state.range(0)));
     brush.oil_load = brush.oil_wetness = brush.oil_blend = brush.oil_bristling = 0.5f;
-    paint(state, brush, false);
+    paint(state, brush);
+}
+
+void LiquidInk(benchmark::State& state)
+{
+    BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, float(state.range(0)));
+    brush.feature_size = float(state.range(1)) / 10;
+    brush.bristle_fraction = 0.55f;
+    brush.advance = 0.4f;
+    brush.smoothness = 0.6f;
+    brush.volume = 0.4f;
+    paint(state, brush, CruiserType::LiquidInk);
 }
 
 } // namespace
@@ -74,3 +86,5 @@ void Oil(benchmark::State& state)
 BENCHMARK(Bristles)->Args({20, 46})->Args({40, 20})->Args({100, 20})->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(BristlesOnLayer)->Args({20, 46})->Args({100, 20})->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(Oil)->Arg(10)->Arg(40)->Arg(200)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(LiquidInk)->Args({20, 40})->Args({20, 10})->Args({20, 5})->Args({20, 1})->UseRealTime()->Unit(
+    benchmark::kMillisecond);

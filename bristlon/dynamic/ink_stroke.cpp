@@ -33,6 +33,11 @@ float varied(float randomness)
     return 1 - part + part * random_share();
 }
 
+float mean_of_varied(float randomness)
+{
+    return 1 - std::clamp(randomness, 0.0f, 1.0f) / 2;
+}
+
 // Width of the stamps' soft edge, in radii.
 float edge_softness()
 {
@@ -75,7 +80,13 @@ InkSteps steps_of(LiquidInkType type)
     return {};
 }
 
-// How strongly a stamp covers each cell.
+// What a stamp, or a line of them, does to a cell.
+struct InkCover {
+    float weight = 0; // the mean of all that reach the cell
+    float times = 1;  // how many these are
+    float way = 0;    // where they lie on the line; 1 is its end
+};
+
 class InkFootprint
 {
 public:
@@ -84,13 +95,41 @@ public:
           y_(stamp.y),
           inner_(std::max(0.0f, (1 - stamp.softness) * (stamp.radius + wider))),
           outer_((1 + stamp.softness) * (stamp.radius + wider)),
-          band_(outer_ - inner_)
+          band_(outer_ - inner_),
+          length_(std::hypot(stamp.way_x, stamp.way_y)),
+          along_x_(length_ > 0 ? stamp.way_x / length_ : 0),
+          along_y_(length_ > 0 ? stamp.way_y / length_ : 0),
+          spacing_(stamp.spacing)
     {
     }
 
-    float WeightAt(float x, float y) const
+    InkCover At(float x, float y) const
     {
-        const float dx = x - x_, dy = y - y_, square = dx * dx + dy * dy;
+        const float dx = x - x_, dy = y - y_;
+        return length_ > 0 ? OfLine(dx, dy) : InkCover{WeightAt(dx * dx + dy * dy)};
+    }
+
+    TNxRect Bounds() const
+    {
+        const float end_x = x_ + along_x_ * length_, end_y = y_ + along_y_ * length_;
+        return pixels_around(std::min(x_, end_x) - outer_, std::min(y_, end_y) - outer_, std::max(x_, end_x) + outer_,
+                             std::max(y_, end_y) + outer_);
+    }
+
+    // The cells of a row that can be reached.
+    std::pair<int, int> Reach(int left, int right, float y) const
+    {
+        constexpr float flat = 0.01f;
+        if (std::abs(along_y_) < flat)
+            return {left, right};
+        const float middle = x_ + (y - y_) * along_x_ / along_y_, aside = outer_ / std::abs(along_y_) + 1;
+        return {int(std::clamp(middle - aside, float(left), float(right))),
+                int(std::clamp(middle + aside, float(left), float(right)))};
+    }
+
+private:
+    float WeightAt(float square) const
+    {
         if (square > outer_ * outer_)
             return 0;
         if (square < inner_ * inner_)
@@ -99,12 +138,34 @@ public:
         return 1 - (3 - 2 * outward) * outward * outward;
     }
 
-    float reach() const { return outer_; }
-    TNxRect Bounds() const { return pixels_around(x_ - outer_, y_ - outer_, x_ + outer_, y_ + outer_); }
+    InkCover OfLine(float dx, float dy) const
+    {
+        const float along = dx * along_x_ + dy * along_y_, across = dx * along_y_ - dy * along_x_;
+        const float room = outer_ * outer_ - across * across;
+        if (!(room > 0))
+            return {};
+        const float half = std::sqrt(room), from = std::max(along - half, 0.0f), to = std::min(along + half, length_);
+        if (!(from < to))
+            return {};
+        constexpr int samples = 4;
+        const float step = (to - from) / samples;
+        float sum = 0;
+        for (int i = 0; i < samples; ++i) {
+            const float before = from + (float(i) + 0.5f) * step - along;
+            sum += WeightAt(before * before + across * across);
+        }
+        return {sum / samples, (to - from) / spacing_, (from + to) / 2 / length_};
+    }
 
-private:
     const float x_, y_, inner_, outer_, band_;
+    const float length_, along_x_, along_y_, spacing_; // of a line; 0 for a single stamp
 };
+
+// What is changed when a part of what is left changes again and again.
+float changed_part(float part, float times)
+{
+    return times == 1 ? part : 1 - std::pow(1 - std::clamp(part, 0.0f, 1.0f), times);
+}
 
 // Colours are stamped around the middles of the pixels, and half a pixel wider than the ink.
 constexpr float color_margin = 0.5f;
@@ -129,25 +190,29 @@ private:
     std::vector<Cell> cells_, scratch_;
 };
 
+// Calls `visit(h, v)` for the cells that a stamp may reach; `place` is where in a cell the distance is measured.
 template <class Visit>
-void for_cells(const TNxRect& window, const Visit& visit)
+void for_cells(const TNxRect& window, const InkFootprint& footprint, float place, const Visit& visit)
 {
-    for (int v = window.top; v < window.bottom; ++v)
-        for (int h = window.left; h < window.right; ++h)
+    for (int v = window.top; v < window.bottom; ++v) {
+        const auto [left, right] = footprint.Reach(window.left, window.right, float(v) + place);
+        for (int h = left; h < right; ++h)
             visit(h, v);
+    }
 }
 
+// `change(ink, cover, h, v)` is added where nothing is held back.
 template <class Change>
 void change_ink(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const Change& change)
 {
     const InkFootprint footprint(stamp, 0);
-    for_cells(window, [&](int h, int v) {
-        const float weight = footprint.WeightAt(float(h), float(v));
-        if (weight == 0)
+    for_cells(window, footprint, 0, [&](int h, int v) {
+        const InkCover cover = footprint.At(float(h), float(v));
+        if (cover.weight == 0)
             return;
         uint32_t& cell = tile.InkAmount(h, v);
         const float ink = std::bit_cast<float>(cell);
-        cell = std::bit_cast<uint32_t>(ink + change(ink, h, v) * weight * tile.SelectionAt(h, v));
+        cell = std::bit_cast<uint32_t>(ink + change(ink, cover, h, v) * tile.SelectionAt(h, v));
     });
 }
 
@@ -156,22 +221,33 @@ template <class Color>
 void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const Color& color)
 {
     const InkFootprint footprint(stamp, color_margin);
-    for_cells(window, [&](int h, int v) {
-        const float weight = footprint.WeightAt(float(h) + 0.5f, float(v) + 0.5f);
-        if (weight == 0)
-            return;
+    for_cells(window, footprint, 0.5f, [&](int h, int v) {
         uint32_t& cell = tile.Cell(h, v);
-        cell = mix_paint_transparent(color(h, v), cell, to_fixed(weight * stamp.opacity * tile.SelectionAt(h, v)));
+        const uint32_t own = color(h, v);
+        if (own == cell)
+            return;
+        const InkCover cover = footprint.At(float(h) + 0.5f, float(v) + 0.5f);
+        if (cover.weight == 0)
+            return;
+        const float part = changed_part(cover.weight * stamp.opacity, cover.times);
+        cell = mix_paint_transparent(own, cell, to_fixed(part * tile.SelectionAt(h, v)));
     });
 }
 
 void lay_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const InkSteps& steps)
 {
+    const auto strength = [&](const InkCover& cover) {
+        return stamp.strength + (stamp.end_strength - stamp.strength) * cover.way;
+    };
     if (steps.add)
-        change_ink(tile, window, stamp, [&](float, int, int) { return stamp.strength * float(steps.add); });
+        change_ink(tile, window, stamp, [&](float, const InkCover& cover, int, int) {
+            return strength(cover) * cover.weight * cover.times * float(steps.add);
+        });
     if (steps.erase) {
         constexpr float no_ink = -0.5f;
-        change_ink(tile, window, stamp, [&](float ink, int, int) { return (no_ink - ink) * stamp.strength; });
+        change_ink(tile, window, stamp, [&](float ink, const InkCover& cover, int, int) {
+            return (no_ink - ink) * changed_part(strength(cover) * cover.weight, cover.times);
+        });
     }
     if (steps.color)
         change_color(tile, window, stamp, [&](int, int) { return stamp.color; });
@@ -199,7 +275,9 @@ void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, con
     if (const TNxRect area = under(0); steps.soften_ink && !area.Empty()) {
         BlurredArea<FloatImage, float> blurred(layer.depth_plane, area, stamp.ink_blur);
         on_tiles(area, [&](const PaintedTile& tile, const TNxRect& window) {
-            change_ink(tile, window, stamp, [&](float ink, int h, int v) { return blurred.At(h, v) - ink; });
+            change_ink(tile, window, stamp, [&](float ink, const InkCover& cover, int h, int v) {
+                return (blurred.At(h, v) - ink) * cover.weight;
+            });
         });
     }
     if (const TNxRect area = under(color_margin); steps.soften_color && !area.Empty()) {
@@ -222,9 +300,9 @@ InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const 
     InkStamp stamp;
     stamp.x = float(at.point->x) / 65536;
     stamp.y = float(at.point->y) / 65536;
-    stamp.radius = size * varied(brush.random_size);
+    stamp.radius = size;
     stamp.softness = edge_softness();
-    stamp.strength = varied(brush.random_volume) * bristle.volume_factor * volume;
+    stamp.strength = bristle.volume_factor * volume;
     stamp.color = takes_clone_color() ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
     stamp.opacity = float(brush_state().opacity.value) / 65536;
     return stamp;
@@ -233,40 +311,69 @@ InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const 
 // A copy of a pattern lies at most one picture away.
 bool InkStroke::IsNearPicture(const InkStamp& stamp) const
 {
-    const float width = brush_.target->width, height = brush_.target->height;
-    const float reach = InkFootprint(stamp, color_margin).reach();
-    return stamp.x + reach > -width && stamp.x - reach < 2 * width && stamp.y + reach > -height &&
-           stamp.y - reach < 2 * height;
+    const int width = brush_.target->width, height = brush_.target->height;
+    TNxRect bounds = InkFootprint(stamp, color_margin).Bounds();
+    return bounds.Intersect({-width, -height, 2 * width, 2 * height}, true);
+}
+
+void InkStroke::LayLine(InkStamp from, const InkStamp& to, float spacing)
+{
+    const BrushVariant& brush = variant();
+    const float part = mean_of_varied(brush.random_volume);
+    from.radius *= mean_of_varied(brush.random_size);
+    from.strength *= part;
+    from.end_strength = to.strength * part;
+    from.way_x = to.x - from.x;
+    from.way_y = to.y - from.y;
+    from.spacing = spacing;
+    if (IsNearPicture(from))
+        stamps_.push_back(from);
 }
 
 void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current)
 {
     const BrushVariant& brush = variant();
+    const InkSteps steps = steps_of(brush.liquid_ink_type);
+    const bool softens = steps.soften_ink || steps.soften_color;
     const float pressure = float(current.point->pressure) / 65536;
     const float dx = bristle.x - trail.x, dy = bristle.y - trail.y;
     const float length = std::sqrt(dx * dx + dy * dy);
     constexpr float usual_fraction = 0.0129852f, smallest = 0.01f, smallest_spacing = 1.0f / 64;
     const float fraction = brush.bristle_fraction > 0 ? brush.bristle_fraction : usual_fraction;
     const float size = std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
+    constexpr float closest_softening = 1;
+    const float spacing = std::max(brush.advance * size, softens ? closest_softening : smallest_spacing);
 
-    constexpr float farthest = 50000; // no picture is as wide
-    float way = 0;
-    for (int laid = 0; laid < most_stamps && length < farthest && way + trail.spacing < length; ++laid) {
-        way += trail.spacing;
-        trail.spacing = std::max(brush.advance * size, smallest_spacing);
+    BrushSavePnt point = *current.point;
+    const auto stamp_at = [&](float way) {
         const float share = way / length;
-        BrushSavePnt point = *current.point;
         point.x = to_fixed(trail.x + dx * share);
         point.y = to_fixed(trail.y + dy * share);
         const float pressed = trail.pressure + (pressure - trail.pressure) * share;
         point.pressure = to_fixed(pressed);
-        InkStamp& stamp = stamps_.emplace_back(
-            BristleStamp(bristle, size, {&point, current.distance, current.step_x, current.step_y}));
+        InkStamp stamp = BristleStamp(bristle, size, {&point, current.distance, current.step_x, current.step_y});
         stamp.ink_blur =
             full_blur * (brush.liquid_ink_type == LiquidInkType::PresoftenedInkPlusColor ? pressure : pressed);
         stamp.color_blur = full_blur * pressure;
-        if (!IsNearPicture(stamp))
-            stamps_.pop_back();
+        return stamp;
+    };
+
+    constexpr float farthest = 50000; // no picture is as wide
+    constexpr float even = 0.5f;
+    float way = 0;
+    if (spacing < even && !softens && trail.spacing < length && length < farthest) {
+        LayLine(stamp_at(trail.spacing), stamp_at(length), spacing);
+        trail = {bristle.x, bristle.y, pressure, 0};
+        return;
+    }
+    for (int laid = 0; laid < most_stamps && length < farthest && way + trail.spacing < length; ++laid) {
+        way += trail.spacing;
+        trail.spacing = spacing;
+        InkStamp stamp = stamp_at(way);
+        stamp.radius *= varied(brush.random_size);
+        stamp.strength *= varied(brush.random_volume);
+        if (IsNearPicture(stamp))
+            stamps_.push_back(stamp);
     }
     trail = {bristle.x, bristle.y, pressure, std::max(trail.spacing - (length - way), 0.0f)};
 }
@@ -284,22 +391,20 @@ void InkStroke::Paint(TNxRect& dirty) const
     if (steps == InkSteps())
         return;
     InkPlan plan(brush_, TileOp::AllLayers);
-    std::vector<InkStamp> copies;
+    const bool softens = steps.soften_ink || steps.soften_color;
     for (const InkStamp& stamp : stamps_)
         for (const WrappedCopies::Step& copy : plan.copies()) {
-            InkStamp& moved = copies.emplace_back(stamp);
+            InkStamp moved = stamp;
             moved.x += float(copy.h);
             moved.y += float(copy.v);
             plan.Add(InkFootprint(moved, color_margin).Bounds(), moved);
+            if (softens)
+                soften(brush_, plan, moved, steps);
         }
-    if (steps.soften_ink || steps.soften_color) {
-        for (const InkStamp& stamp : copies)
-            soften(brush_, plan, stamp, steps);
-    } else {
+    if (!softens)
         plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp) {
             lay_stamp(tile, window, stamp, steps);
         });
-    }
     dirty.Union(plan.painted());
 }
 

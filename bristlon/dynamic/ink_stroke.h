@@ -15,7 +15,7 @@ struct InkTrail {
     float spacing = 0; // pixels
 };
 
-// One round stamp on a layer of liquid ink, with a soft edge.
+// One round stamp on a layer of liquid ink, with a soft edge, or a line of them.
 struct InkStamp {
     float x = 0, y = 0;
     float radius = 0;
@@ -24,6 +24,11 @@ struct InkStamp {
     uint32_t color = 0;
     float opacity = 0;                  // of the colour
     float ink_blur = 0, color_blur = 0; // how far stamps that soften reach, pixels
+
+    // Stamps that lie closer together than shows make an even line from here.
+    float way_x = 0, way_y = 0;
+    float end_strength = 0;
+    float spacing = 0;
 };
 
 // The stamps that a brush lays on its ink layer in one step, by the variant's type of liquid ink.
@@ -41,6 +46,7 @@ public:
 
 private:
     InkStamp BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const;
+    void LayLine(InkStamp from, const InkStamp& to, float spacing);
     bool IsNearPicture(const InkStamp& stamp) const;
 
     const CBrush& brush_;

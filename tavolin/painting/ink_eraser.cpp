@@ -27,7 +27,7 @@ void begin_ink_eraser()
         return;
     replaced = {brush.feature_size, brush.bristle_fraction};
     brush.dab_type = DabType::LiquidInkCamelHair;
-    // Few and broad bristles, which overlap: the fine ones of an eraser would take seconds for a stroke.
+    // Broad bristles, which overlap: the fine ones of an eraser would leave ink between them.
     brush.feature_size = std::max(brush.feature_size, brush.radius / 8);
     brush.bristle_fraction = std::max(brush.bristle_fraction, 0.7f);
 }

@@ -39,17 +39,6 @@ int painted_pixels(SmallHost& host)
     return int(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel != paper; }));
 }
 
-picture_record& add_ink_layer(SmallHost& host)
-{
-    picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
-    const auto add = [&](picture_database& plane, tile_data_type type) {
-        adopt_database(plane, &layer, RIP_instance().CreatePictureDatabase(layer.width, layer.height, 0, type), 1);
-    };
-    add(layer.depth_plane, tile_data_floats);
-    add(layer.wet_plane, tile_data_colour);
-    return layer;
-}
-
 } // namespace
 
 TEST(BristleBrush, OneBristleLeavesAnEvenLineWhateverItsSteps)
@@ -190,7 +179,7 @@ TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {
         SmallHost host(100, 100);
-        picture_record& layer = add_ink_layer(host);
+        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
         BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 1);
         brush.feature_size = 10;
         brush.bristle_fraction = 1;
@@ -200,13 +189,39 @@ TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
         brush.radius = 0.05f;
         host.Use(brush);
         host.Stroke(line(20, 50, 80, 50, 10));
-        EXPECT_EQ(SmallHost::Pixel(layer.wet_plane, 26, 50), 0u); // colours stay
+        EXPECT_EQ(SmallHost::Pixel(layer.wet_plane, 26, 50), 0xFF000000u); // colours stay
         return std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, 26, 50));
     };
     const float laid = amount_after(LiquidInkType::InkOnly);
     EXPECT_GT(laid, 0);
     EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Resist), -laid);
     EXPECT_FLOAT_EQ(amount_after(LiquidInkType::Erase), -0.5f);
+}
+
+// Stamps that lie closer than half a pixel are laid as lines, which no painter may notice.
+TEST(LiquidInk, LaysAsMuchInLinesAsInStamps)
+{
+    const auto ink_after = [](float spacing) {
+        SmallHost host(120, 60);
+        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+        BrushVariant brush = brush_of(DabType::LiquidInkCamelHair, 0.1f);
+        brush.feature_size = 4; // a single bristle
+        brush.bristle_fraction = 0.5f;
+        brush.smoothness = 0.6f;
+        brush.advance = spacing / 2;
+        brush.volume = spacing;
+        host.Use(brush);
+        host.Stroke(line(20.3, 30.1, 90.3, 41.7, 7));
+        std::vector<float> ink;
+        for (int v = 0; v < 60; ++v)
+            for (int h = 40; h < 80; ++h)
+                ink.push_back(std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, h, v)));
+        return ink;
+    };
+    const std::vector<float> stamps = ink_after(0.51f), lines = ink_after(0.25f);
+    EXPECT_GT(std::ranges::max(stamps), 1);
+    for (size_t i = 0; i < stamps.size(); ++i)
+        EXPECT_NEAR(lines[i], stamps[i], 0.15f) << i;
 }
 
 TEST(OilBrush, CarriesItsPaintIntoTheNextStrokeWhenItIsDirty)

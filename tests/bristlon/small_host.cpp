@@ -475,6 +475,10 @@ picture_record& SmallHost::AddLayer(CruiserType type)
     app.layer.width = app.document.width;
     app.layer.type = type;
     make_plane(app.layer.pixels, app.layer, 0xFF000000);
+    if (type == CruiserType::LiquidInk) {
+        make_plane(app.layer.depth_plane, app.layer, 0, tile_data_floats);
+        make_plane(app.layer.wet_plane, app.layer, 0xFF000000);
+    }
     app.has_layer = true;
     app.brush.transparency_mode = true;
     set_pen_type();
