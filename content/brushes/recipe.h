@@ -134,7 +134,7 @@ inline void flow_softly(BrushVariant& brush)
 inline void pour(BrushVariant& brush)
 {
     brush.feature_size = 4;
-    brush.bristle_fraction = 0.55f;
+    brush.bristle_fraction = 0.65f;
     brush.advance = 0.4f;
     brush.smoothness = 0.6f;
     brush.volume = 0.4f;
