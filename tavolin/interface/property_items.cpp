@@ -10,6 +10,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/perspective_grid_items.h"
 #include "tavolin/interface/property_bar.h"
+#include "tavolin/interface/shape_items.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/selection/colour_fill.h"
@@ -240,7 +241,8 @@ bool shows_brush_controls(int16_t section)
     constexpr PropertySection without[] = {PropertySection::Selection,       PropertySection::PaintBucket,
                                            PropertySection::MagicWand,       PropertySection::Crop,
                                            PropertySection::PerspectiveGrid, PropertySection::Transform,
-                                           PropertySection::PathAdjuster};
+                                           PropertySection::PathAdjuster,    PropertySection::NewShape,
+                                           PropertySection::ShapeSelection};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
@@ -326,5 +328,6 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<ButtonItem>("Cancel", bar_text(L"Cancel"), [](const EventRecord&) { cancel_transform(); }), 28,
         {Transform});
     std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
+    std::ranges::move(make_shape_items(), std::back_inserter(items));
     return items;
 }

@@ -9,6 +9,8 @@
 enum class PropertySection : int16_t {
     Selection = 6,
     PaintBucket = 8,
+    NewShape = 9,
+    ShapeSelection = 14,
     MagicWand = 16,
     Crop = 17,
     PathAdjuster = 18,

@@ -34,6 +34,7 @@
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/views/pen_input.h"
 #include "tavolin/welcome/splash_screen.h"
@@ -154,6 +155,7 @@ constexpr StartStep start_steps[] = {
     {go_on_after<open_content_libraries>},
     {load_memory_preferences},
     {load_shape_preferences},
+    {follow_painters_colours},
     {brush_engine_start, 8},
     {make_menus, 12},
     {go_on_after<workspace_palettes>},

@@ -13,6 +13,7 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/views/document_overlays.h"
 
@@ -126,7 +127,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Release_Compound", 269, run<on_document<release_compound_path>>,
      when(surely(kCompoundShape)).even_modal()},
     {"MenuShapes|Set_Duplicate_Transform"},
-    {"MenuShapes|Set_Shape_Attributes", 463},
+    {"MenuShapes|Set_Shape_Attributes", 463, run<shape_attributes_command>, always.titled(shape_attributes_menu_text)},
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
 

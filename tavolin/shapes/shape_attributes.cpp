@@ -1,0 +1,281 @@
+#include "tavolin/shapes/shape_attributes.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/shapes/attribute_scripts.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/views/current_tool.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t attributes_name = 214;
+
+// Whatever shows how shapes look.
+constexpr int16_t look_objects[] = {302, 304, 367, 368, 369, 370, 371, 372, 373, 374};
+
+void redraw_look_objects()
+{
+    for (const int16_t object : look_objects)
+        RedrawObjects(object, false);
+}
+
+void set_flag(uint32_t& flags, uint32_t flag, bool on)
+{
+    flags = on ? flags | flag : flags & ~flag;
+}
+
+bool agree(const ShapeLook& a, const ShapeLook& b, ShapeAttribute which)
+{
+    switch (which) {
+    case ShapeAttribute::Stroked:
+        return a.stroked == b.stroked;
+    case ShapeAttribute::StrokeColour:
+        return a.stroke_colour == b.stroke_colour;
+    case ShapeAttribute::StrokeWidth:
+        return a.stroke_width == b.stroke_width;
+    case ShapeAttribute::StrokeOpacity:
+        return a.stroke_opacity == b.stroke_opacity;
+    case ShapeAttribute::Cap:
+        return a.cap == b.cap;
+    case ShapeAttribute::Join:
+        return a.join == b.join;
+    case ShapeAttribute::MiterLimit:
+        return a.miter_limit == b.miter_limit;
+    case ShapeAttribute::Filled:
+        return a.filled == b.filled;
+    case ShapeAttribute::FillColour:
+        return a.fill_colour == b.fill_colour;
+    case ShapeAttribute::FillOpacity:
+        return a.fill_opacity == b.fill_opacity;
+    case ShapeAttribute::EvenOdd:
+        return a.even_odd == b.even_odd;
+    case ShapeAttribute::Flatness:
+        return a.flatness == b.flatness;
+    case ShapeAttribute::Name:
+        return a.name == b.name;
+    }
+    return false;
+}
+
+void give_attribute(shape& object, const ShapeLook& look, ShapeAttribute which)
+{
+    switch (which) {
+    case ShapeAttribute::Stroked:
+        set_flag(object.flags, shape_flag::stroked, look.stroked);
+        break;
+    case ShapeAttribute::StrokeColour:
+        object.stroke_color = look.stroke_colour;
+        break;
+    case ShapeAttribute::StrokeWidth:
+        object.stroke_width = look.stroke_width;
+        break;
+    case ShapeAttribute::StrokeOpacity:
+        object.stroke_opacity = look.stroke_opacity;
+        break;
+    case ShapeAttribute::Cap:
+        object.cap_and_join = uint8_t((object.cap_and_join & 0xF0) | (look.cap & 0xF));
+        break;
+    case ShapeAttribute::Join:
+        object.cap_and_join = uint8_t((object.cap_and_join & 0xF) | (look.join & 0xF) << 4);
+        break;
+    case ShapeAttribute::MiterLimit:
+        object.miter_limit = look.miter_limit;
+        break;
+    case ShapeAttribute::Filled:
+        set_flag(object.flags, shape_flag::filled, look.filled);
+        break;
+    case ShapeAttribute::FillColour:
+        object.fill_color = look.fill_colour;
+        break;
+    case ShapeAttribute::FillOpacity:
+        object.fill_opacity = look.fill_opacity;
+        break;
+    case ShapeAttribute::EvenOdd:
+        set_flag(object.flags, shape_flag::even_odd, look.even_odd);
+        break;
+    case ShapeAttribute::Flatness:
+        object.flatness = look.flatness;
+        break;
+    case ShapeAttribute::Name:
+        object.name = TNxStringUTF8(look.name);
+        break;
+    }
+}
+
+// The pens tell by preferences of their own what becomes of their paths.
+bool tool_draws_paths()
+{
+    const ToolKind tool = current_tool_kind();
+    return tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve;
+}
+
+void set_path_preferences(bool filled, bool stroked)
+{
+    ShapePreferences preferences = shape_preferences();
+    preferences.fill_open = preferences.fill_closed = filled;
+    preferences.stroke_open = preferences.stroke_closed = stroked;
+    set_shape_preferences(preferences);
+}
+
+ShapeLook default_look()
+{
+    ShapeLook look = look_of_shape(default_shape());
+    if (tool_draws_paths()) {
+        const ShapePreferences& preferences = shape_preferences();
+        look.filled = preferences.fill_open || preferences.fill_closed;
+        look.stroked = preferences.stroke_open || preferences.stroke_closed;
+    }
+    return look;
+}
+
+void take_default_look(const ShapeLook& look, ShapeAttributeSet which)
+{
+    which.reset(size_t(ShapeAttribute::Name));
+    if (tool_draws_paths()) {
+        if (which[size_t(ShapeAttribute::Filled)] || which[size_t(ShapeAttribute::Stroked)])
+            set_path_preferences(look.filled, look.stroked);
+        which.reset(size_t(ShapeAttribute::Filled)).reset(size_t(ShapeAttribute::Stroked));
+    }
+    give_look(default_shape(), look, which);
+    store_default_shape();
+    redraw_look_objects();
+}
+
+} // namespace
+
+ShapeLook look_of_shape(const shape& object)
+{
+    ShapeLook look;
+    look.stroked = object.flags & shape_flag::stroked;
+    look.stroke_colour = object.stroke_color;
+    look.stroke_width = object.stroke_width;
+    look.stroke_opacity = object.stroke_opacity;
+    look.cap = object.cap_and_join & 0xF;
+    look.join = object.cap_and_join >> 4;
+    look.miter_limit = object.miter_limit;
+    look.filled = object.flags & shape_flag::filled;
+    look.fill_colour = object.fill_color;
+    look.fill_opacity = object.fill_opacity;
+    look.even_odd = object.flags & shape_flag::even_odd;
+    look.flatness = object.flatness;
+    look.name = std::string(object.name);
+    return look;
+}
+
+void give_look(shape& object, const ShapeLook& look, const ShapeAttributeSet& which)
+{
+    for (size_t i = 0; i < which.size(); ++i)
+        if (which[i])
+            give_attribute(object, look, ShapeAttribute(i));
+}
+
+CommonLook common_look(canvas& document)
+{
+    CommonLook common;
+    for (const shape* const object : selected_shapes(document)) {
+        const ShapeLook look = look_of_shape(*object);
+        if (common.shapes++ == 0) {
+            common.look = look;
+            common.agreed.set();
+        }
+        for (size_t i = 0; i < shape_attribute_count; ++i)
+            common.agreed[i] = common.agreed[i] && agree(common.look, look, ShapeAttribute(i));
+    }
+    return common;
+}
+
+void begin_look_change(canvas& document)
+{
+    prepare_undo_kind(&document, UndoKind::ShapeAttributes, attributes_name, false);
+    for (shape* const object : selected_shapes(document))
+        undo_entry_save_shape_attributes(object);
+    finish_undo_step();
+}
+
+void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which)
+{
+    for (shape* const object : selected_shapes(document)) {
+        redraw_shape(document, *object);
+        give_look(*object, look, which);
+        refresh_shape(*object);
+        redraw_shape(document, *object);
+    }
+    mark_document_modified(&document, true);
+    redraw_look_objects();
+}
+
+void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which)
+{
+    record_shape_look(look, which);
+    update_last_effect_items();
+}
+
+void set_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which)
+{
+    if (selected_shapes(document).empty())
+        return;
+    begin_look_change(document);
+    change_look(document, look, which);
+    record_look_change(look, which);
+}
+
+void set_default_look(const ShapeLook& look)
+{
+    take_default_look(look, ShapeAttributeSet().set());
+    record_default_look(look);
+}
+
+bool tool_changes_default_look()
+{
+    const ToolKind tool = current_tool_kind();
+    return tool_draws_paths() || tool == ToolKind::ShapeRectangle || tool == ToolKind::ShapeOval;
+}
+
+ShapeLook shown_look()
+{
+    canvas* const document = current_document();
+    if (tool_changes_default_look() || !document)
+        return default_look();
+    const CommonLook common = common_look(*document);
+    return common.shapes ? common.look : default_look();
+}
+
+void change_shown_look(const ShapeLook& look, ShapeAttribute which)
+{
+    canvas* const document = current_document();
+    if (tool_changes_default_look())
+        take_default_look(look, only(which));
+    else if (document)
+        set_look(*document, look, only(which));
+}
+
+bool follow_painters_colours()
+{
+    static uint32_t main = current_colors().main.rgb, additional = current_colors().additional.rgb;
+    listen_to_colors([] {
+        const uint32_t new_main = current_colors().main.rgb, new_additional = current_colors().additional.rgb;
+        const bool main_changed = std::exchange(main, new_main) != new_main;
+        const bool additional_changed = std::exchange(additional, new_additional) != new_additional;
+        if (!is_shape_tool(current_tool_kind()))
+            return;
+        ShapeLook look = shown_look();
+        look.stroke_colour = new_main;
+        look.fill_colour = new_additional;
+        if (main_changed)
+            change_shown_look(look, ShapeAttribute::StrokeColour);
+        if (additional_changed)
+            change_shown_look(look, ShapeAttribute::FillColour);
+    });
+    return true;
+}
