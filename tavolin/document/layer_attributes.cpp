@@ -10,6 +10,9 @@
 #include "tavolin/scripts/undo_changes.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <memory>
 
 namespace
 {
@@ -19,28 +22,51 @@ constexpr uint16_t opacity_opcode = 98, method_control = 74;
 constexpr int32_t opaque = 0xFFFF;
 constexpr int16_t composite_method_count = 26;
 
+// The blend that a layer had.
+class BlendChange : public UndoChange
+{
+public:
+    BlendChange(canvas& document, cruiser& object) : m_document(document), m_object(object), m_other(*blend_of(&object))
+    {
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        const layer_blend now = *blend_of(&m_object);
+        set_blend(m_object, m_other);
+        m_other = now;
+        note_layer_changed(&m_document, &m_object);
+        update_layer_controls(false);
+    }
+
+private:
+    canvas& m_document;
+    cruiser& m_object;
+    layer_blend m_other;
+};
+
 // Sets one attribute of every selected layer that has it.
 template <class Value>
-void change_selected_layers(canvas& document, Value layer::*attribute, Value value, UndoKind kind, int16_t name_id)
+void change_selected_layers(canvas& document, Value layer_blend::*attribute, Value value, UndoKind kind,
+                            int16_t name_id)
 {
-    std::vector<layer*> changed;
+    std::vector<cruiser*> changed;
     for_each_selected_layer_in(
         document,
         [&](cruiser& object) {
-            if (layer* const blended = as_blended_layer(&object); blended && blended->*attribute != value)
-                changed.push_back(blended);
+            if (const std::optional<layer_blend> blend = blend_of(&object); blend && (*blend).*attribute != value)
+                changed.push_back(&object);
         },
         false);
     if (changed.empty())
         return;
     const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
-    for (layer* const one : changed) {
+    for (cruiser* const one : changed) {
         if (has_step)
-            undo_entry_remember(one->*attribute, [&document, one] {
-                note_layer_changed(&document, one);
-                update_layer_controls(false);
-            });
-        one->*attribute = value;
+            undo_entry_add_change(std::make_unique<BlendChange>(document, *one));
+        layer_blend blend = *blend_of(one);
+        blend.*attribute = value;
+        set_blend(*one, blend);
         note_layer_changed(&document, one);
     }
     finish_undo_step();
@@ -128,16 +154,43 @@ layer* as_blended_layer(cruiser* object)
     return blended ? static_cast<layer*>(object) : nullptr;
 }
 
+std::optional<layer_blend> blend_of(const cruiser* object)
+{
+    if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(object)))
+        return layer_blend{blended->opacity, blended->composite_method};
+    if (!object || object->type != CruiserType::Shape)
+        return {};
+    const auto& drawn = static_cast<const shape&>(*object);
+    if (drawn.IsFilled() || !drawn.IsStroked())
+        return layer_blend{drawn.fill_opacity, int16_t(drawn.FillMethod())};
+    return layer_blend{drawn.stroke_opacity, int16_t(drawn.StrokeMethod())};
+}
+
+void set_blend(cruiser& object, const layer_blend& blend)
+{
+    if (layer* const blended = as_blended_layer(&object)) {
+        blended->opacity = blend.opacity;
+        blended->composite_method = blend.method;
+        return;
+    }
+    auto& drawn = static_cast<shape&>(object);
+    const bool fill = drawn.IsFilled() || !drawn.IsStroked();
+    const int shift = fill ? shape_flag::fill_method_shift : shape_flag::stroke_method_shift;
+    (fill ? drawn.fill_opacity : drawn.stroke_opacity) = blend.opacity;
+    drawn.flags = (drawn.flags & ~(0x3Fu << shift)) | uint32_t(blend.method & 0x3F) << shift;
+    refresh_shape(drawn);
+}
+
 void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 {
-    change_selected_layers(document, &layer::opacity, opacity, UndoKind::LayerOpacity, opacity_step);
+    change_selected_layers(document, &layer_blend::opacity, opacity, UndoKind::LayerOpacity, opacity_step);
     record_script_header({opacity_opcode, 0, 12});
     record_script_long(opacity);
 }
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)
 {
-    change_selected_layers(document, &layer::composite_method, composite_method, UndoKind::LayerMethods, methods_step);
+    change_selected_layers(document, &layer_blend::method, composite_method, UndoKind::LayerMethods, methods_step);
     record_control_short(method_control, composite_method);
 }
 

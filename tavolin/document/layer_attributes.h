@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 struct canvas;
@@ -9,7 +10,15 @@ struct layer;
 
 // How layers are laid over what is below them. Changes act on all selected layers, under one undo step.
 
-// Null for kinds without these attributes: groups, shapes, texts.
+// Of a shape its fill counts, or without one its stroke. Groups and texts have none.
+struct layer_blend {
+    uint16_t opacity = 0xFFFF;
+    int16_t method = 0;
+};
+std::optional<layer_blend> blend_of(const cruiser* object);
+void set_blend(cruiser& object, const layer_blend& blend);
+
+// Null for what has no pixels of its own.
 layer* as_blended_layer(cruiser* object);
 
 void set_selected_layers_opacity(canvas& document, uint16_t opacity); // 0xFFFF opaque

@@ -66,18 +66,19 @@ void update_layer_controls(bool notify)
     canvas* const document = current_document();
     cruiser* const current = document ? document->current_layer : nullptr;
     const layer* const blended = as_blended_layer(current);
-    const bool enabled = blended != nullptr;
-    for (const int16_t object :
-         {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod, kCompositeMethod, kLayerOpacity})
-        EnableObjects(enabled, object, false);
-    if (enabled && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
+    const std::optional<layer_blend> blend = blend_of(current);
+    for (const int16_t object : {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod})
+        EnableObjects(blended != nullptr, object, false);
+    for (const int16_t object : {kCompositeMethod, kLayerOpacity})
+        EnableObjects(blend.has_value(), object, false);
+    if (blended && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
         EnableObjects(false, kPreserveTransparency, false);
     EnableObjects(current != nullptr, kLayerButtons, false);
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
     SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
-    SetObjectsShortValue(kCompositeMethod, blended ? blended->composite_method : int16_t(0), false);
+    SetObjectsShortValue(kCompositeMethod, blend ? blend->method : int16_t(0), false);
     SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
-    show_opacity(blended ? blended->opacity : opaque);
+    show_opacity(blend ? blend->opacity : opaque);
     if (notify)
         layers_changed();
     else

@@ -37,10 +37,10 @@ std::wstring palette_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Layers Palette", key);
 }
 
-layer* current_blended_layer()
+std::optional<layer_blend> current_blend()
 {
     canvas* const document = current_document();
-    return document ? as_blended_layer(document->current_layer) : nullptr;
+    return document ? blend_of(document->current_layer) : std::nullopt;
 }
 
 struct MethodName {
@@ -63,13 +63,13 @@ public:
     {
         PartState state;
         state.disabled = !IsEnabled();
-        const layer* const current = current_blended_layer();
-        draw_pop_up(graphics, Place(), NameOf(current ? current->composite_method : int16_t(0)), state);
+        const std::optional<layer_blend> current = current_blend();
+        draw_pop_up(graphics, Place(), NameOf(current ? current->method : int16_t(0)), state);
     }
 
     void Click(const EventRecord&) override
     {
-        const layer* const current = current_blended_layer();
+        const std::optional<layer_blend> current = current_blend();
         if (!current)
             return;
         const MenuHandle menu = NewMenuUnicode(methods_menu, L"");
@@ -78,8 +78,8 @@ public:
             constexpr uint8_t blank[] = "\1 ";
             MacAppendMenu(menu, blank);
             SetMenuItemTextUnicode(menu, item, palette_text(row.key));
-            CheckItem(menu, item, row.method == current->composite_method);
-            chosen = row.method == current->composite_method ? item : chosen;
+            CheckItem(menu, item, row.method == current->method);
+            chosen = row.method == current->method ? item : chosen;
             ++item;
         }
         MacInsertMenu(menu, -1);
@@ -110,7 +110,7 @@ public:
 protected:
     float Position() const override
     {
-        const layer* const current = current_blended_layer();
+        const std::optional<layer_blend> current = current_blend();
         return current ? float(current->opacity) / 0xFFFF : 1;
     }
     std::wstring ValueText() const override { return std::to_wstring(std::lround(Position() * 100)) + L"%"; }
@@ -120,12 +120,12 @@ protected:
         canvas* const document = current_document();
         if (before.empty())
             for_each_selected_layer([this](cruiser& object) {
-                if (layer* const blended = as_blended_layer(&object))
-                    before.emplace_back(blended, blended->opacity);
+                if (const std::optional<layer_blend> blend = blend_of(&object))
+                    before.emplace_back(&object, *blend);
             });
         wanted = uint16_t(std::lround(std::round(position * 100) / 100 * 0xFFFF));
         for (const auto& [changed, old] : before) {
-            changed->opacity = wanted;
+            set_blend(*changed, {wanted, old.method});
             note_layer_changed(document, changed);
         }
     }
@@ -133,14 +133,14 @@ protected:
     void Finish() override
     {
         for (const auto& [changed, old] : before)
-            changed->opacity = old;
+            set_blend(*changed, old);
         before.clear();
         if (canvas* const document = current_document())
             set_selected_layers_opacity(*document, wanted);
     }
 
 private:
-    std::vector<std::pair<layer*, uint16_t>> before;
+    std::vector<std::pair<cruiser*, layer_blend>> before;
     uint16_t wanted = 0xFFFF;
 };
 

@@ -21,6 +21,7 @@
 #include "tavolin/selection/mask_values.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
+#include "tavolin/shapes/point_deletion.h"
 #include "tavolin/views/current_tool.h"
 
 #include <algorithm>
@@ -174,7 +175,7 @@ const ScriptCommands commands = {clear_command, delete_command};
 void delete_selection()
 {
     canvas* const document = current_document();
-    if (!document)
+    if (!document || delete_points_of_tool(*document))
         return;
     if (current_tool_kind() == ToolKind::PathAdjuster && any_selection_path_on(document))
         return delete_picked_paths(document);
@@ -194,7 +195,7 @@ void delete_selection()
 void clear_selection_contents()
 {
     canvas* const document = current_document();
-    if (!document)
+    if (!document || delete_points_of_tool(*document))
         return;
     if (!erase_selected_pixels(*document, clear_opcode)) {
         delete_selected_layers();

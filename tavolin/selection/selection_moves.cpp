@@ -11,6 +11,8 @@
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -119,7 +121,9 @@ void move_selection(const CommandRequest& request, int dh, int dv)
         const int moved = int(std::lround(steps * pixel));
         return moved == 0 ? (steps > 0) - (steps < 0) : moved;
     };
-    if (document->current_layer)
+    if (is_shape_tool(current_tool_kind()) && !selected_points(*document).empty())
+        move_selected_points(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
+    else if (document->current_layer)
         move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());
     else
         translate_selection(document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());

@@ -3,9 +3,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 
@@ -160,6 +162,19 @@ void delete_selected_points(canvas& document, bool sever)
     PointRemover(document, delete_record.opcode, sever).RemoveIn(document);
     select_layers_by_points(document);
     record_script_numbers(delete_record, {sever});
+}
+
+bool delete_points_of_tool(canvas& document)
+{
+    const ToolKind tool = current_tool_kind();
+    if (!is_shape_tool(tool))
+        return false;
+    if ((tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve) && delete_path_end(document))
+        return true;
+    if (selected_points(document).empty())
+        return false;
+    delete_selected_points(document, true);
+    return true;
 }
 
 void remove_selected_points(canvas& document, uint16_t undo_name)

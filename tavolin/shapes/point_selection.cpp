@@ -11,6 +11,7 @@
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 
@@ -222,4 +223,11 @@ void step_selected_point(canvas& document, PointStep step)
     only.outline->points[size_t(only.index)].flags &= ~point_flag::selected;
     only.outline->points[size_t(place)].flags |= point_flag::selected;
     redraw_shape(document, *only.layer);
+}
+
+void step_point_of_tool(PointStep step)
+{
+    canvas* const document = current_document();
+    if (document && is_shape_tool(current_tool_kind()))
+        step_selected_point(*document, step);
 }

@@ -44,3 +44,4 @@ void record_point_move(TNxPoint delta);
 // Of the only selected point of the document, to another one of its path.
 enum class PointStep { First, Previous, Next, Last };
 void step_selected_point(canvas& document, PointStep step);
+void step_point_of_tool(PointStep step); // only while a shape tool is current

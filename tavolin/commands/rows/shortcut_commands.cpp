@@ -9,6 +9,7 @@
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/selection_moves.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/tools/transform_tool.h"
 #include "tavolin/views/tracing_paper.h"
@@ -37,7 +38,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
     {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
     {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
-    {"MenuOther|First_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|First_FrameNode", no_number, run<step_point_of_tool, PointStep::First>, when(kDocumentOpen)},
     {"MenuOther|Float_Copy", no_number, run_with<float_selection_to_layer, float_selection_copy>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786},
@@ -46,7 +47,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<step_brush_size, 10>},
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
-    {"MenuOther|Last_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Last_FrameNode", no_number, run<step_point_of_tool, PointStep::Last>, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34},
     {"MenuOther|Make_Nozzle_From_Group", 190, not_yet, when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
@@ -55,14 +56,14 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Move_Selection_Right", no_number, arrow_key<10, 0>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Up", no_number, arrow_key<0, -10>, when(kDocumentOpen)},
     {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
-    {"MenuOther|Next_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Next_FrameNode", no_number, run<step_point_of_tool, PointStep::Next>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Down", no_number, arrow_key<0, 1>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Left", no_number, arrow_key<-1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Right", no_number, arrow_key<1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Up", no_number, arrow_key<0, -1>, when(kDocumentOpen)},
     {"MenuOther|Play_Movie"},
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
-    {"MenuOther|Previous_FrameNode", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Previous_FrameNode", no_number, run<step_point_of_tool, PointStep::Previous>, when(kDocumentOpen)},
     {"MenuOther|Save_Look", 218},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, not_yet, when(kDocumentOpen, kReferenceLayer)},
