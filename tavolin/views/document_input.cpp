@@ -17,6 +17,7 @@
 #include "tavolin/text/text_typing.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/pen_memory.h"
 #include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -175,6 +176,7 @@ void document_key_down(const EventRecord& event)
 
 uint32_t document_idle_step()
 {
+    follow_pens();
     DbryEditArea* const area = get_current_edit_area();
     if (!area)
         return quiet_sleep;

@@ -18,6 +18,7 @@
 #include "tavolin/views/document_controls.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/document_windows.h"
+#include "tavolin/views/pen_memory.h"
 #include "tavolin/views/port_scope.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_gestures.h"
@@ -216,6 +217,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         reset_idle_timer();
         EndZoomTyping();
         SetFocus(native); // ends typing elsewhere
+        follow_pens();
         Tools::current_tool().HideFeedback(*m_edit_area, false);
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
             edit_area_mouse_down(event);

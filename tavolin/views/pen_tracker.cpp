@@ -65,6 +65,11 @@ bool PenTracker::HoverSample(BrushSavePnt& sample)
     return true;
 }
 
+bool PenTracker::PenChanged(TNxTabletEventData& event)
+{
+    return tablet->ReadProximity(event);
+}
+
 void PenTracker::End()
 {
     down = false;

@@ -7,6 +7,7 @@
 
 class TNxTablet;
 struct TNxScaledTabletPacket;
+struct TNxTabletEventData;
 
 // The pen or mouse of a drag, sample by sample. Nothing that the devices send while the program paints is lost.
 //
@@ -23,6 +24,8 @@ public:
     void End();
 
     bool HoverSample(BrushSavePnt& sample); // the latest state of a pen that is near
+
+    bool PenChanged(TNxTabletEventData& event); // since the last call
 
     // A pressure from `scale` up is full; `power` bends the curve below it. 16.16.
     void SetPressureCurve(Fixed scale, Fixed power);
