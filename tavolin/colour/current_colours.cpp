@@ -261,8 +261,10 @@ ColourTracking::ColourTracking()
 
 ColourTracking::~ColourTracking()
 {
-    if (std::exchange(current_colors().tracking_main, false))
-        redraw_color_objects();
+    if (!std::exchange(current_colors().tracking_main, false))
+        return;
+    redraw_color_objects();
+    tell_listeners(); // the colour stays
 }
 
 uint32_t varied_main_color()

@@ -33,6 +33,8 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/path_commands.h"
+#include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_marks.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_overlays.h"
 #include "tavolin/views/document_windows.h"
@@ -144,6 +146,10 @@ Answered ask_document_contents(int16_t condition, canvas& document)
         return document.wrap_on;
     case kTextLayer:
         return current && current->type == CruiserType::Text;
+    case kTextHasEffect: {
+        const text_cruiser* const text = current_text_layer(&document);
+        return text && text_is_blurred(*text->text);
+    }
     case kNotPlainLayer:
         return current &&
                (current->type != CruiserType::Image || is_reference_layer(*static_cast<const layer*>(current)));

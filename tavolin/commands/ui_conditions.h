@@ -150,6 +150,7 @@ enum UiCondition : int16_t {
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,
     kWeavesPaletteShown = 157,
+    kTextPaletteShown = 160,
     kLayersPaletteShown = 150,
 
     kSelectionCanLoad = 170,

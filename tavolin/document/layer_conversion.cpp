@@ -19,6 +19,7 @@
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/shape_conversion.h"
+#include "tavolin/text/text_conversion.h"
 
 #include <algorithm>
 
@@ -168,8 +169,10 @@ void convert_selected_layers()
 void convert_current_layer()
 {
     canvas* const document = current_document();
-    if (document && document->current_layer && !is_plain_image(*document->current_layer) &&
-        convert_all(*document, {document->current_layer}))
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (current && current->type == CruiserType::Text)
+        convert_text_to_layers(); // its shadow gets a layer of its own
+    else if (current && !is_plain_image(*current) && convert_all(*document, {current}))
         record_script_opcode(convert_record.opcode);
 }
 

@@ -104,7 +104,7 @@ public:
 protected:
     void GetRow(canvas&, int row, int count, uint32_t* pixels) const override
     {
-        draw_shape_or_text(subject, document_run{row, 0, count}, pixels);
+        draw_shape_or_text(subject, document_run{row, 0, count}, pixels, DrawingTarget::Transparent);
     }
 
 private:

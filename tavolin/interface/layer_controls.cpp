@@ -10,6 +10,7 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/text/text_settings.h"
 
 #include <algorithm>
 
@@ -84,6 +85,7 @@ void update_layer_controls(bool notify)
     else
         update_layer_position_readout(false);
     RedrawObjects(layer_list_object, false);
+    show_text_controls();
     check_paint_target();
 }
 

@@ -15,6 +15,7 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/layer_controls.h"
 #include "tavolin/interface/layer_list.h"
+#include "tavolin/interface/method_pop_up.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -30,7 +31,6 @@ namespace
 {
 
 constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30;
-constexpr int16_t methods_menu = 2186;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -43,61 +43,21 @@ std::optional<layer_blend> current_blend()
     return document ? blend_of(document->current_layer) : std::nullopt;
 }
 
-struct MethodName {
-    int16_t method;
-    const wchar_t* key;
-};
-constexpr MethodName methods[] = {
-    {0, L"Default"},  {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},     {12, L"Screen"},
-    {18, L"Lighten"}, {13, L"Overlay"},       {14, L"Soft Light"}, {15, L"Hard Light"}, {19, L"Difference"},
-    {9, L"Dissolve"}, {21, L"Hue"},           {22, L"Saturation"}, {23, L"Color"},      {24, L"Luminosity"},
-};
-
-// How the current layer's colours meet those below.
-class MethodPopUp : public PaletteItem
+class LayerMethodPopUp : public MethodPopUp
 {
 public:
-    MethodPopUp() : PaletteItem(kCompositeMethod) {}
+    LayerMethodPopUp() : MethodPopUp(kCompositeMethod) {}
 
-    void Draw(Graphics& graphics) override
-    {
-        PartState state;
-        state.disabled = !IsEnabled();
-        const std::optional<layer_blend> current = current_blend();
-        draw_pop_up(graphics, Place(), NameOf(current ? current->method : int16_t(0)), state);
-    }
-
-    void Click(const EventRecord&) override
+protected:
+    int16_t Method() const override
     {
         const std::optional<layer_blend> current = current_blend();
-        if (!current)
-            return;
-        const MenuHandle menu = NewMenuUnicode(methods_menu, L"");
-        int16_t chosen = 1;
-        for (int16_t item = 1; const MethodName& row : methods) {
-            constexpr uint8_t blank[] = "\1 ";
-            MacAppendMenu(menu, blank);
-            SetMenuItemTextUnicode(menu, item, palette_text(row.key));
-            CheckItem(menu, item, row.method == current->method);
-            chosen = row.method == current->method ? item : chosen;
-            ++item;
-        }
-        MacInsertMenu(menu, -1);
-        Point corner = {int16_t(Place().top), int16_t(Place().left)};
-        LocalToGlobal(&corner);
-        const auto item = int16_t(PopUpMenuSelect(menu, corner.v, corner.h, chosen) & 0xFFFF);
-        MacDeleteMenu(methods_menu);
-        DisposeMenu(menu);
-        if (item > 0)
-            set_selected_layers_method(*current_document(), methods[item - 1].method);
-        Redraw(true);
+        return current ? current->method : int16_t(0);
     }
-
-private:
-    static std::wstring NameOf(int16_t method)
+    void Choose(int16_t method) override
     {
-        const auto known = std::ranges::find(methods, method, &MethodName::method);
-        return palette_text(known == std::end(methods) ? methods[0].key : known->key);
+        if (current_blend())
+            set_selected_layers_method(*current_document(), method);
     }
 };
 
@@ -199,7 +159,7 @@ constexpr LayerToggle layer_toggles[] = {
 
 LayersPalette::LayersPalette()
 {
-    method = Add(std::make_unique<MethodPopUp>());
+    method = Add(std::make_unique<LayerMethodPopUp>());
     opacity = Add(std::make_unique<OpacitySlider>());
     list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
     scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));

@@ -21,6 +21,7 @@
 #include "tavolin/interface/toolbox.h"
 #include "tavolin/materials/papers_palette.h"
 #include "tavolin/materials/weaves_palette.h"
+#include "tavolin/text/text_palette.h"
 
 #include <algorithm>
 #include <memory>
@@ -41,21 +42,22 @@ struct Palettes {
     BrushControlsPalette brush_controls;
     InfoPalette info;
     WeavesPalette weaves;
+    TextPalette text;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[9] = {
+    DataBinding::DataSource<bool> chosen[10] = {
         {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
         {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
         {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true},
         {"brush-controls-shown", false, true}, {"info-palette-shown", false, true},
-        {"weaves-palette-shown", false, true}};
+        {"weaves-palette-shown", false, true}, {"text-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
 
 constexpr ClassicPalette all_palettes[] = {
-    ClassicPalette::Toolbox,       ClassicPalette::BrushSelector, ClassicPalette::Colors,
-    ClassicPalette::Layers,        ClassicPalette::Papers,        ClassicPalette::Tracker,
-    ClassicPalette::BrushControls, ClassicPalette::Info,          ClassicPalette::Weaves};
+    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
+    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
+    ClassicPalette::Weaves,  ClassicPalette::Text};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -74,6 +76,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->info;
     case ClassicPalette::Weaves:
         return palettes->weaves;
+    case ClassicPalette::Text:
+        return palettes->text;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -152,6 +156,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->papers, PapersPalette::Height()});
     if (palettes->weaves.IsShown())
         column.push_back({&palettes->weaves, WeavesPalette::Height()});
+    if (palettes->text.IsShown())
+        column.push_back({&palettes->text, palettes->text.Height()});
     if (palettes->tracker.IsShown())
         column.push_back({&palettes->tracker, TrackerPalette::Height()});
     if (palettes->info.IsShown())
@@ -170,7 +176,8 @@ void tell_what_is_shown()
         {ClassicPalette::Toolbox, kToolboxShown},       {ClassicPalette::BrushSelector, kBrushSelectorShown},
         {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
         {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown},      {ClassicPalette::Weaves, kWeavesPaletteShown}};
+        {ClassicPalette::Info, kInfoPaletteShown},      {ClassicPalette::Weaves, kWeavesPaletteShown},
+        {ClassicPalette::Text, kTextPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

@@ -6,7 +6,18 @@
 #include <span>
 
 // The palettes that stand around the documents.
-enum class ClassicPalette : uint8_t { Toolbox, BrushSelector, Colors, Layers, Papers, Tracker, BrushControls, Info, Weaves };
+enum class ClassicPalette : uint8_t {
+    Toolbox,
+    BrushSelector,
+    Colors,
+    Layers,
+    Papers,
+    Tracker,
+    BrushControls,
+    Info,
+    Weaves,
+    Text
+};
 std::span<const ClassicPalette> classic_palettes(); // all of them
 
 // Start-up step: makes them and shows those that were shown last time.

@@ -17,6 +17,7 @@
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/text/text_controls.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/transform_tool.h"
@@ -242,7 +243,7 @@ bool shows_brush_controls(int16_t section)
                                            PropertySection::MagicWand,       PropertySection::Crop,
                                            PropertySection::PerspectiveGrid, PropertySection::Transform,
                                            PropertySection::PathAdjuster,    PropertySection::NewShape,
-                                           PropertySection::ShapeSelection};
+                                           PropertySection::ShapeSelection,  PropertySection::Text};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
@@ -329,5 +330,6 @@ std::vector<PropertyItem> make_property_items()
         {Transform});
     std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
     std::ranges::move(make_shape_items(), std::back_inserter(items));
+    std::ranges::move(make_text_items(), std::back_inserter(items));
     return items;
 }

@@ -10,6 +10,7 @@ enum class PropertySection : int16_t {
     Selection = 6,
     PaintBucket = 8,
     NewShape = 9,
+    Text = 12,
     ShapeSelection = 14,
     MagicWand = 16,
     Crop = 17,

@@ -8,6 +8,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/text/text_commands.h"
 
 #include <algorithm>
 #include <vector>
@@ -42,7 +43,7 @@ const ScriptCommands commands = {deselect_command, reselect_command, invert_comm
 void select_all()
 {
     canvas* const document = current_document();
-    if (!document)
+    if (!document || select_all_edited_text())
         return;
     select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
     update_last_effect_items();

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/cursors.h"
@@ -12,6 +13,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/views/guide_snapping.h"
+#include "tavolin/views/port_scope.h"
 
 #include <cstdlib>
 #include <numbers>
@@ -53,8 +55,9 @@ text_rect layer_rect(const text_cruiser& layer)
     return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
 }
 
-Point window_place(const EventRecord& press)
+Point window_place(const text_cruiser& layer, const EventRecord& press)
 {
+    const PortScope port(layer.text->document->window);
     Point place = press.where;
     GlobalToLocal(&place);
     return place;
@@ -72,6 +75,7 @@ text_point document_place(const text_cruiser& layer, Point in_window)
 template <class Move>
 bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
 {
+    const PortScope port(layer.text->document->window);
     Point last = pressed;
     bool begun = false, changed = false;
     while (StillDown()) {
@@ -167,7 +171,7 @@ bool drag_curve_handle(text_cruiser& layer, Point pressed, int handle, bool has_
 void rotate_text_drag(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point centre = layer_rect(layer).Middle();
     const auto angle_at = [&](text_point place) { return std::atan2(centre.y - place.y, place.x - centre.x); };
     const double start_angle = text.style.angle - angle_at(document_place(layer, pressed));
@@ -199,7 +203,7 @@ void scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     text_block& text = *layer.text;
     const text_rect area = layer_rect(layer);
     const text_point anchor = place_on(area, -dragged.side_h, -dragged.side_v);
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
     const text_style style_before = text.style;
     const bool keeps_shape = current_key_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
@@ -234,7 +238,7 @@ void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const bool level = dragged.side_h != 0; // of the left or the right side
     text_block& text = *layer.text;
     const text_point anchor = place_on(layer_rect(layer), -dragged.side_h, -dragged.side_v);
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point pressed_at = document_place(layer, pressed), start = pressed_at - anchor;
     const text_point origin = text.curve.Origin();
     const text_style style_before = text.style;
@@ -276,7 +280,7 @@ void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
 void drag_text_shadow(canvas*, text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed);
     const text_style style_before = text.style;
     bool has_undo_step = false;
@@ -295,7 +299,7 @@ void drag_text_shadow(canvas*, text_cruiser& layer, const EventRecord& press)
 bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed);
     const int handle = curve_handle_at(text, start);
     if (handle >= 0 && text.style.curve_mode != CurveMode::Straight) {
@@ -325,7 +329,7 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
 bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
-    const Point pressed = window_place(press);
+    const Point pressed = window_place(layer, press);
     const text_point place = document_place(layer, pressed);
     if (text.style.curve_mode == CurveMode::Straight || curve_handle_at(text, place) >= 0)
         return false;
@@ -345,7 +349,7 @@ bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
 bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
-    const int handle = curve_handle_at(text, document_place(layer, window_place(press)));
+    const int handle = curve_handle_at(text, document_place(layer, window_place(layer, press)));
     if (text.style.curve_mode == CurveMode::Straight || handle < 0 || handle > int(text.curve.Nodes().size()) ||
         text.curve.Nodes().empty())
         return false;

@@ -61,6 +61,7 @@ void place_letters(text_block& text)
             continue;
         const text_point reference = transformed(matrix, letter.Centre());
         drawn_letter& drawn = text.drawn.emplace_back();
+        drawn.code = letter.code;
         const auto placed = [&](text_point point) {
             const text_point at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
             drawn.bounds.Add(at);

@@ -49,6 +49,7 @@ struct text_style {
 
 // A letter as it stands in the document.
 struct drawn_letter {
+    wchar_t code = 0;
     text_rect bounds;
     std::vector<letter_contour> contours;
 };

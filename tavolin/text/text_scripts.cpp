@@ -21,7 +21,6 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_typing.h"
-#include "tavolin/views/edit_area.h"
 
 #include <sstream>
 
@@ -61,12 +60,10 @@ text_cruiser* text_with_selection(int32_t start, int32_t end)
 bool create_command(const ScriptCall& call)
 {
     bool made = true;
-    return run_number_script_command(call, create_record, create_command,
-                                     [&](ScriptNumbers place) {
-                                         DbryEditArea* const area = get_current_edit_area();
-                                         made = area && add_text_layer(*area->GetPicture(), {place[0], place[1]});
-                                     }) &&
-           made;
+    const auto create = [&](ScriptNumbers place) {
+        made = add_text_layer(*current_document(), {place[0], place[1]}) != nullptr;
+    };
+    return run_number_script_command(call, create_record, create_command, create) && made;
 }
 
 bool char_command(const ScriptCall& call)

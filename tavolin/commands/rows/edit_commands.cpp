@@ -11,6 +11,7 @@
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/shapes/path_conversion.h"
+#include "tavolin/text/text_commands.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace
@@ -25,12 +26,15 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
           unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
-    {"MenuEdit|Copy", 80, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Copy", 80, run<copy_edited_text>,
+     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_while_text_is_edited)},
     {"MenuEdit|Copy_Merged", 832, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
-    {"MenuEdit|Cut", 90, not_yet,
-     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)},
+    {"MenuEdit|Cut", 90, run<cut_edited_text>,
+     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)
+         .adjusted(only_while_text_is_edited)},
     {"MenuEdit|Fade", 131, not_yet, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
-    {"MenuEdit|Paste", 244, not_yet, when(kDocumentOpen, kCanPaste, !kTransformTool)},
+    {"MenuEdit|Paste", 244, run<paste_into_edited_text>,
+     when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_while_text_is_edited)},
     {"MenuEdit|Paste_In_New_Image", 245, not_yet, when(kCanPaste)},
     {"MenuEdit|Paste_In_Place", 698, not_yet, when(kDocumentOpen, kCanPaste, !kTransformTool)},
     {"MenuEdit|Redo", 268, run<redo_last>, when(kCanPaint, kCanRedo, !kTransformPending).titled(redo_menu_text)},

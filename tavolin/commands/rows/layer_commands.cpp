@@ -15,6 +15,7 @@
 #include "tavolin/shapes/path_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_conversion.h"
+#include "tavolin/text/text_conversion.h"
 #include "tavolin/views/document_overlays.h"
 
 namespace
@@ -36,7 +37,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Apply_Layer_Mask", 687, run<apply_layer_mask>, when(!kNoLayerMask)},
     {"MenuLayers|Collapse", 66, run<collapse_layers>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kCanCollapse, kLayersCanCollapse)},
-    {"MenuLayers|Convert_Text_to_Shapes", 76, not_yet,
+    {"MenuLayers|Convert_Text_to_Shapes", 76, run<convert_text_to_shapes>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kTextLayer, unless(kTextHasEffect))},
     {"MenuLayers|Convert_To_Default_Layer", 77, run<convert_current_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kNotPlainLayer)},

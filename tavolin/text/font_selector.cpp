@@ -1,0 +1,182 @@
+#include "tavolin/text/font_selector.h"
+
+#include "nxcore/fonts/font.h"
+#include "platform/toolbox/lists.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/text/text_fonts.h"
+#include "tavolin/text/text_settings.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t selector_dialog = 3002;
+constexpr int16_t scroll_bar_width = 15, row_height = 18;
+enum SelectorItem : int16_t { kFamilies = 3, kStyle = 4 };
+
+// Neighbours in the list that share a family name.
+std::vector<std::vector<TNxFont*>> font_families()
+{
+    std::vector<std::vector<TNxFont*>> families;
+    for (TNxFont* const font : text_fonts()) {
+        if (families.empty() || families.back().front()->faceName != font->faceName)
+            families.emplace_back();
+        families.back().push_back(font);
+    }
+    return families;
+}
+
+class CFontSelector : public CDialogHandler
+{
+public:
+    explicit CFontSelector(const std::optional<Point>& place)
+        : CDialogHandler({.dialog = selector_dialog, .place = place ? &*place : nullptr}),
+          m_families(font_families()),
+          m_font_before(text_tool_style().font ? text_tool_style().font : current_font_entry())
+    {
+        if (!IsOpen() || m_families.empty())
+            return;
+        for (size_t family = 0; family < m_families.size(); ++family) {
+            const auto same = std::ranges::find(m_families[family], m_font_before);
+            if (same == m_families[family].end())
+                continue;
+            m_family = family;
+            m_style = int16_t(same - m_families[family].begin() + 1);
+        }
+        FillStyles();
+        m_style_choice = std::make_unique<PopupControl>(Dialog(), kStyle, m_styles, m_style);
+        MakeList();
+        InstallUserItem(kFamilies);
+        MacShowWindow(Dialog());
+    }
+    ~CFontSelector() override
+    {
+        if (m_list)
+            LDispose(m_list);
+        m_style_choice.reset();
+        DisposeMenu(m_styles);
+    }
+
+    TNxFont* ChosenFont() const
+    {
+        const std::vector<TNxFont*>& family = m_families[m_family];
+        return family[std::min(size_t(m_style - 1), family.size() - 1)];
+    }
+    Point Place() const
+    {
+        Point corner = {0, 0};
+        MacSetPort(Dialog());
+        LocalToGlobal(&corner);
+        return corner;
+    }
+
+protected:
+    void DrawItem(int16_t) override
+    {
+        Rect frame = (*m_list)->rView;
+        MacInsetRect(&frame, -1, -1);
+        frame.right += scroll_bar_width;
+        MacFrameRect(&frame);
+        LUpdate(Dialog()->visRgn, m_list);
+    }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        if (item == kStyle && m_style_choice->TrackClick())
+            Apply();
+        if (item == kFamilies) {
+            Point place = event.where;
+            GlobalToLocal(&place);
+            LClick(place, int16_t(event.modifiers), m_list);
+            TakeRow();
+        }
+        return Request::GoOn;
+    }
+    bool FilterKey(uint8_t character, const EventRecord&) override
+    {
+        const bool taken = LKey(character, m_list);
+        if (taken)
+            TakeRow();
+        return taken;
+    }
+    void Cancel() override { SetFont(m_font_before); }
+
+private:
+    void MakeList()
+    {
+        Rect view;
+        GetDialogItem(Dialog(), kFamilies, nullptr, nullptr, &view);
+        view.right -= scroll_bar_width;
+        const Rect one_column = {0, 0, 0, 1};
+        m_list = LNew(Dialog(), &view, &one_column, {row_height, int16_t(view.right - view.left)}, 0, true);
+        (*m_list)->selFlags = lOnlyOne | lNoNilHilite;
+        LSetDrawingMode(false, m_list);
+        LAddRow(int16_t(m_families.size()), 0, m_list);
+        for (size_t row = 0; row < m_families.size(); ++row) {
+            const std::string name = m_families[row].front()->faceName.GetUTF8();
+            LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, m_list);
+        }
+        LSetSelect(true, {int16_t(m_family), 0}, m_list);
+        LSetDrawingMode(true, m_list);
+        LAutoScroll(m_list);
+    }
+
+    void FillStyles()
+    {
+        constexpr uint8_t placeholder[] = {1, ' '};
+        while (CountMenuItems(m_styles) > 0)
+            DeleteMenuItem(m_styles, 1);
+        for (const TNxFont* const font : m_families[m_family]) {
+            MacAppendMenu(m_styles, placeholder);
+            SetMenuItemTextUnicode(m_styles, CountMenuItems(m_styles), font->styleName.GetWide());
+        }
+    }
+
+    void TakeRow()
+    {
+        Point cell = {0, 0};
+        if (!LGetSelect(true, &cell, m_list) || size_t(cell.v) == m_family)
+            return;
+        m_family = size_t(cell.v);
+        m_style = 1;
+        FillStyles();
+        m_style_choice->Refresh();
+        Apply();
+    }
+
+    void Apply() { SetFont(ChosenFont()); }
+    static void SetFont(TNxFont* font)
+    {
+        change_text_style([=](text_style& style) { style.font = font; });
+    }
+
+    const std::vector<std::vector<TNxFont*>> m_families;
+    TNxFont* const m_font_before;
+    size_t m_family = 0;
+    int16_t m_style = 1;
+    const MenuHandle m_styles = NewMenuUnicode(selector_dialog, L"Style");
+    std::unique_ptr<PopupControl> m_style_choice;
+    ListHandle m_list = nullptr;
+};
+
+} // namespace
+
+void choose_font_in_dialog()
+{
+    static std::optional<Point> last_place;
+    if (text_fonts().empty())
+        return;
+    CFontSelector selector(last_place);
+    if (!selector.IsOpen() || !selector.RunModal())
+        return;
+    last_place = selector.Place();
+    select_font_in_menu(selector.ChosenFont());
+    show_text_controls();
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+struct CommandState;
+
+// The Edit menu while a text is typed.
+
+bool text_is_edited(); // the text tool is at hand, and its text selected
+void only_while_text_is_edited(CommandState& state);
+
+void cut_edited_text();
+void copy_edited_text();
+void paste_into_edited_text();
+bool select_all_edited_text(); // false: no text is edited

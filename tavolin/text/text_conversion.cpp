@@ -1,0 +1,313 @@
+#include "tavolin/text/text_conversion.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_scripts.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace
+{
+
+constexpr int16_t out_of_memory = 11;
+constexpr size_t longest_name = 31;
+
+struct ReleaseItem {
+    void operator()(cruiser* item) const { release_cruiser(item); }
+};
+template <class Item>
+using Owned = std::unique_ptr<Item, ReleaseItem>;
+
+uint16_t layer_opacity(float opacity)
+{
+    return opacity >= 1 ? 0xFFFF : uint16_t(opacity * 65536 + 0.5f);
+}
+
+TNxStringUTF8 name_of_result(const text_block& text)
+{
+    std::wstring name = text.placement.Text();
+    std::ranges::replace(name, line_break, L' ');
+    name.resize(std::min(name.size(), longest_name));
+    return name;
+}
+
+TNxStringUTF8 shadow_name()
+{
+    TNxStringUTF8 name;
+    get_ind_string_utf8(name, 1, 259);
+    return name;
+}
+
+bool has_letters(const text_block& text)
+{
+    return !text_is_empty(text) && text.style.fill.opacity != 0;
+}
+
+bool has_visible_shadow(const text_block& text)
+{
+    return !text_is_empty(text) && has_shadow(text);
+}
+
+layer* render_part(const text_block& text, TextPart part, const text_effect& effect, const text_rect& bounds)
+{
+    constexpr int band_rows = 64;
+    const Rect area = bounds.Pixels();
+    layer* const made = is_empty_rect(area) ? nullptr : new_layer_for_rect(text.document, area, 0xFF000000);
+    if (!made)
+        return nullptr;
+    made->bounds = area;
+    made->origin_h = to_short(area.left - made->content_h);
+    made->origin_v = to_short(area.top - made->content_v);
+    made->opacity = layer_opacity(effect.opacity);
+    made->composite_method = effect.composite_method;
+    made->masking_on = true;
+
+    const int width = rect_width(area);
+    std::vector<uint32_t> pixels;
+    for (int top = area.top; top < area.bottom; top += band_rows) {
+        const Rect band = {int16_t(top), area.left, int16_t(std::min<int>(top + band_rows, area.bottom)), area.right};
+        pixels.assign(size_t(width) * size_t(rect_height(band)), effect.colour);
+        write_text_coverage(text, part, pixels.data(), width, band);
+        for (int row = 0; row < rect_height(band); ++row)
+            made->pixels->pb_put(band.top + row - made->origin_v, area.left - made->origin_h, width,
+                                 &pixels[size_t(row) * size_t(width)]);
+    }
+    return made;
+}
+
+// The new item takes over place, mask and selection of the text, which goes into the open undo step.
+bool replace_text(text_cruiser& text, Owned<cruiser> made)
+{
+    canvas& document = *text.text->document;
+    if (text.layer_mask && !copy_layer_mask(&text, made.get(), document.bounds))
+        return false;
+    made->flags |= text.flags & (cruiser_flag::hidden | cruiser_flag::locked);
+    made->link_url = text.link_url;
+    put_in_place_of(document, text, *made.release());
+    return true;
+}
+
+Owned<cruiser> grouped(Owned<cruiser> below, Owned<cruiser> above, const TNxStringUTF8& name)
+{
+    Owned<cruiser_group> group(new_cruiser_group());
+    if (!group)
+        return nullptr;
+    group->name = name;
+    list_append(&group->members, below.release());
+    list_append(&group->members, above.release());
+    update_group_bounds(*group);
+    return group;
+}
+
+// --- Shapes
+
+TNxPoint fixed_point(text_point point)
+{
+    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
+    return {fixed(point.x), fixed(point.y)};
+}
+
+struct ShapeLook {
+    const text_effect& effect;
+    text_point offset;
+};
+
+Owned<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& look)
+{
+    Owned<shape> made(new shape);
+    made->flags = shape_flag::filled | uint32_t(look.effect.composite_method) << shape_flag::fill_method_shift;
+    made->fill_color = look.effect.colour;
+    made->fill_opacity = layer_opacity(look.effect.opacity);
+    made->stroke_width = made->miter_limit = 0x10000;
+    made->stroke_opacity = 0xFFFF;
+    made->cap_and_join = 1;
+    made->render_mode = 104; // made of a letter
+    text_point from = contour.start;
+    for (const outline_piece& piece : contour.pieces) {
+        if (made->points.size() == shape::most_points)
+            break;
+        made->points.push_back({0, fixed_point(from + look.offset), fixed_point(piece.c1 + look.offset),
+                                fixed_point(piece.c2 + look.offset)});
+        from = piece.end;
+    }
+    shape_compute_bounds(*made);
+    return made;
+}
+
+double area_of(const shape& outline)
+{
+    return double(outline.extent.right - outline.extent.left) * (outline.extent.bottom - outline.extent.top);
+}
+
+// A hole runs the other way than what it lies in. Whatever order the font has, each outline goes into the narrowest
+// one of the other kind around it.
+std::vector<Owned<shape>> nested_shapes(const drawn_letter& letter, const ShapeLook& look)
+{
+    std::vector<Owned<shape>> outlines;
+    for (const letter_contour& contour : letter.contours)
+        outlines.push_back(outline_as_shape(contour, look));
+    std::ranges::stable_sort(outlines, std::greater(), [](const Owned<shape>& one) { return area_of(*one); });
+    std::vector<shape*> holders(outlines.size(), nullptr);
+    for (size_t i = 0; i < outlines.size(); ++i)
+        for (size_t around = i; around-- > 0 && !holders[i];)
+            if (is_clockwise(*outlines[around]) != is_clockwise(*outlines[i]) &&
+                point_in_shape_fill(outlines[i]->points.front().anchor, *outlines[around]))
+                holders[i] = outlines[around].get();
+    std::vector<Owned<shape>> outermost;
+    for (size_t i = 0; i < outlines.size(); ++i)
+        if (holders[i])
+            list_append(&holders[i]->children, outlines[i].release());
+        else
+            outermost.push_back(std::move(outlines[i]));
+    return outermost;
+}
+
+void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& group)
+{
+    for (const drawn_letter& letter : text.drawn)
+        for (Owned<shape>& outline : nested_shapes(letter, look)) {
+            outline->name = std::wstring(1, letter.code);
+            shape_set_winding(*outline, true);
+            refresh_shape(*outline);
+            list_append(&group.members, outline.release());
+        }
+    update_group_bounds(group);
+}
+
+Owned<cruiser> shapes_of(const text_block& text)
+{
+    const text_style& style = text.style;
+    const auto part = [&](const ShapeLook& look, const TNxStringUTF8& name) {
+        Owned<cruiser_group> group(new_cruiser_group());
+        if (group) {
+            group->name = name;
+            add_shapes(text, look, *group);
+        }
+        return group;
+    };
+    const TNxStringUTF8 name = name_of_result(text);
+    const ShapeLook letters = {style.fill, {}}, shadow = {style.shadow, {style.shadow_x, style.shadow_y}};
+    if (!has_visible_shadow(text))
+        return part(letters, name);
+    if (!has_letters(text))
+        return part(shadow, name);
+    Owned<cruiser> below = part(shadow, shadow_name()), above = part(letters, name);
+    if (!below || !above)
+        return nullptr;
+    if (style.shadow_method == TextShadow::Inside)
+        std::swap(below, above);
+    return grouped(std::move(below), std::move(above), name);
+}
+
+text_cruiser* text_to_convert()
+{
+    text_cruiser* const layer = current_text_layer(current_document());
+    return layer && (has_letters(*layer->text) || has_visible_shadow(*layer->text)) ? layer : nullptr;
+}
+
+void convert(text_cruiser& layer, Owned<cruiser> made, TextOpcode step)
+{
+    if (!made) {
+        show_alert_message(out_of_memory);
+        return;
+    }
+    prepare_undo_layers(int16_t(step), layer.text->document);
+    const bool replaced = replace_text(layer, std::move(made));
+    finish_undo_step();
+    if (replaced)
+        record_script_opcode(uint16_t(step));
+    else
+        show_alert_message(out_of_memory);
+}
+
+bool to_layers_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, {"text_to_layers", uint16_t(TextOpcode::ToLayers), ScriptNeeds::Picture},
+                                   to_layers_command, convert_text_to_layers);
+}
+
+bool to_shapes_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, {"text_to_shapes", uint16_t(TextOpcode::ToShapes), ScriptNeeds::Picture},
+                                   to_shapes_command, convert_text_to_shapes);
+}
+
+const ScriptCommands commands = {to_layers_command, to_shapes_command};
+
+} // namespace
+
+bool render_text_to_layers(const text_block& text, text_images& made)
+{
+    const bool inside = text.style.shadow_method == TextShadow::Inside;
+    made = {.shadow_below = !inside};
+    if (has_letters(text)) {
+        made.letters = render_part(text, TextPart::Fill, text.style.fill, text_fill_bounds(text));
+        if (!made.letters)
+            return text.outline_bounds.IsEmpty(); // blanks
+        made.letters->name = name_of_result(text);
+    }
+    if (has_visible_shadow(text)) {
+        text_rect area = text_shadow_bounds(text);
+        if (inside)
+            area.Add(text_fill_bounds(text));
+        made.shadow = render_part(text, TextPart::Shadow, text.style.shadow, area);
+        if (!made.shadow) {
+            release_cruiser(std::exchange(made.letters, nullptr));
+            return text.outline_bounds.IsEmpty();
+        }
+        made.shadow->name = shadow_name();
+    }
+    return true;
+}
+
+void convert_text_to_layers()
+{
+    text_cruiser* const layer = text_to_convert();
+    if (!layer)
+        return;
+    const busy_cursor busy;
+    text_images made;
+    const bool rendered = render_text_to_layers(*layer->text, made);
+    Owned<cruiser> letters(made.letters), shadow(made.shadow);
+    if (rendered && !letters && !shadow)
+        return;
+    if (letters && shadow) {
+        if (!made.shadow_below)
+            std::swap(letters, shadow);
+        letters = grouped(std::move(shadow), std::move(letters), name_of_result(*layer->text));
+    } else if (shadow)
+        letters = std::move(shadow);
+    convert(*layer, std::move(letters), TextOpcode::ToLayers);
+}
+
+void convert_text_to_shapes()
+{
+    text_cruiser* const layer = text_to_convert();
+    if (!layer || text_is_blurred(*layer->text))
+        return;
+    const busy_cursor busy;
+    convert(*layer, shapes_of(*layer->text), TextOpcode::ToShapes);
+}
+
+bool text_is_blurred(const text_block& text)
+{
+    const text_style& style = text.style;
+    return style.fill.blur > 0 || (style.shadow_method != TextShadow::None && style.shadow.blur > 0);
+}

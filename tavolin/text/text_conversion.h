@@ -1,0 +1,21 @@
+#pragma once
+
+struct cruiser_group;
+struct layer;
+struct text_block;
+
+// Texts as plain content.
+
+// Image layers that look like the letters and their shadow, in no list yet; null for what the text does not have.
+// False when memory runs out.
+struct text_images {
+    layer* letters = nullptr;
+    layer* shadow = nullptr;
+    bool shadow_below = true;
+};
+bool render_text_to_layers(const text_block& text, text_images& made);
+
+// Both on the current layer, when it is a text; undoable and recorded. Only sharp texts become shapes.
+void convert_text_to_layers();
+void convert_text_to_shapes();
+bool text_is_blurred(const text_block& text);

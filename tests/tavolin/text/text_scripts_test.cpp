@@ -1,0 +1,187 @@
+#include "tavolin/text/text_scripts.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_typing.h"
+
+#include <functional>
+#include <sstream>
+
+namespace
+{
+
+using Script = std::unique_ptr<ScriptSession>;
+
+struct TextScripts : DocumentTest {
+    TextScripts()
+    {
+        session_init();
+        document->resolution = 72;
+    }
+
+    static Script Record(const std::function<void()>& work)
+    {
+        const Script script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        script->live = true;
+        work();
+        session_finish(*script);
+        return session_reopen(*script);
+    }
+
+    static std::string Print(ScriptSession& script)
+    {
+        std::string text;
+        set_script_text_sink([&](std::string_view part) { text += part; });
+        ScriptRecordHeader header;
+        while (session_get_header(script, header) == ScriptRead::Done)
+            EXPECT_TRUE(script_opcode(header.opcode).proc({ScriptMode::PrintText, &script, header})) << header.opcode;
+        set_script_text_sink(nullptr);
+        return text;
+    }
+
+    static Script Parse(const std::string& text)
+    {
+        const Script script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        std::istringstream lines(text);
+        const auto next = [&](std::string& line) { return bool(std::getline(lines, line)); };
+        for (std::string line, word; next(line);) {
+            ScriptTextCursor cursor(line + '\r', next);
+            cursor.SkipBlanks();
+            cursor.ScanWord(word);
+            const ScriptKeyword* const keyword = find_script_keyword(word);
+            EXPECT_TRUE(keyword) << word;
+            if (keyword) {
+                EXPECT_TRUE(keyword->proc({.mode = ScriptMode::ParseText, .session = script.get(), .text = &cursor}))
+                    << line << " error " << int(cursor.Error());
+            }
+        }
+        session_finish(*script);
+        return session_reopen(*script);
+    }
+
+    text_block& Text() const { return *current_text_layer(document.get())->text; }
+};
+
+TEST_F(TextScripts, DoAgainWhatWasTypedAndSet)
+{
+    const Script script = Record([&] {
+        add_text_layer(*document, {50 << 16, 100 << 16});
+        for (const wchar_t letter : std::wstring(L"Script"))
+            text_layer_insert(document.get(), letter);
+        text_layer_delete(document.get());
+        paste_text_string(*current_text_layer(document.get()), L" says \"paint\"\rtwice");
+        select_in_text(*current_text_layer(document.get()), 0, 2);
+        cut_text(*current_text_layer(document.get()));
+        change_text_style([](text_style& style) {
+            style.point_size = 42;
+            style.curve_mode = CurveMode::Turning;
+            style.shadow.colour = 0x102030;
+            style.shadow_method = TextShadow::Inside;
+        });
+        Text().curve.RotateCurve(0.5);
+        lay_text_out(Text());
+        record_text_curve_change(*current_text_layer(document.get()));
+    });
+    const text_block& original = Text();
+    EXPECT_EQ(original.placement.Text(), L"rip says \"paint\"\rtwice");
+    const std::string text = Print(*script);
+
+    ASSERT_TRUE(play_script_now(Parse(text), PlaybackMode::Script));
+    ASSERT_NE(&Text(), &original);
+    EXPECT_EQ(Text().placement.Text(), original.placement.Text());
+    EXPECT_EQ(Text().style, original.style);
+    EXPECT_NEAR(Text().curve.Nodes()[0].end.x, original.curve.Nodes()[0].end.x, 0.6); // printed with two decimals
+}
+
+TEST_F(TextScripts, RefuseCurvesThatAreNotWhole)
+{
+    add_text_layer(*document, {50 << 16, 100 << 16});
+    const auto is_played = [](int32_t block_size, int32_t nodes) {
+        const Script script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        session_put_header(*script, {uint16_t(TextOpcode::Curve), 0, 32});
+        for (const int32_t value : {0, 0, block_size, nodes, 0, 0})
+            session_put_long(*script, value);
+        session_finish(*script);
+        const Script reader = session_reopen(*script);
+        ScriptRecordHeader header;
+        session_get_header(*reader, header);
+        return script_opcode(header.opcode).proc({ScriptMode::PlayBack, reader.get(), header});
+    };
+    EXPECT_TRUE(is_played(12, 0));
+    EXPECT_FALSE(is_played(12, 1));
+    EXPECT_FALSE(is_played(40, 1));
+    EXPECT_FALSE(is_played(12, -1));
+}
+
+struct TextConversion : TextScripts {
+    TextConversion()
+    {
+        text = add_text_layer(*document, {50 << 16, 150 << 16});
+        for (const wchar_t letter : std::wstring(L"B8\ro"))
+            text_layer_insert(document.get(), letter);
+        change_text_style([](text_style& style) {
+            style.point_size = 90;
+            style.fill.colour = 0x2040C0;
+        });
+    }
+
+    std::vector<uint32_t> Pixels() const
+    {
+        std::vector<uint32_t> pixels(size_t(600) * 400);
+        for (int v = 0; v < 400; ++v)
+            composite_row(document.get(), v, 0, 600, &pixels[size_t(v) * 600], {});
+        return pixels;
+    }
+    static void ExpectAlike(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int tolerance)
+    {
+        for (size_t i = 0; i < a.size(); ++i)
+            for (int shift = 0; shift < 24; shift += 8)
+                ASSERT_NEAR(int(a[i] >> shift & 0xFF), int(b[i] >> shift & 0xFF), tolerance)
+                    << i % 600 << ' ' << i / 600;
+    }
+
+    text_cruiser* text;
+};
+
+TEST_F(TextConversion, KeepsTheLookInPixels)
+{
+    for (const TextShadow shadow : {TextShadow::None, TextShadow::Below}) {
+        change_text_style([=](text_style& style) {
+            style.shadow_method = shadow;
+            style.shadow.blur = 5;
+            style.fill.opacity = 0.7f;
+        });
+        const auto before = Pixels();
+        convert_text_to_layers();
+        const cruiser* const made = document->current_layer;
+        EXPECT_EQ(made->type, shadow == TextShadow::None ? CruiserType::Image : CruiserType::Group);
+        EXPECT_EQ(made->name, TNxStringUTF8(L"B8 o"));
+        ExpectAlike(Pixels(), before, 2);
+        undo_last(false);
+        ASSERT_EQ(document->current_layer, text);
+        ExpectAlike(Pixels(), before, 0);
+    }
+}
+
+TEST_F(TextConversion, KeepsTheLookInShapesWithTheirHoles)
+{
+    const auto before = Pixels();
+    convert_text_to_shapes();
+    ASSERT_EQ(document->current_layer->type, CruiserType::Group);
+    const auto& group = static_cast<const cruiser_group&>(*document->current_layer);
+    EXPECT_EQ(list_count(&group.members), 3);
+    ExpectAlike(Pixels(), before, 2);
+    undo_last(false);
+    ExpectAlike(Pixels(), before, 0);
+}
+
+} // namespace
