@@ -3,6 +3,7 @@
 #include "platform/toolbox/picture_data.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/postscript_pages.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/resources.h"
 
@@ -254,8 +255,11 @@ void ClosePicture()
 
 void PicComment(int16_t kind, int16_t size, Handle data)
 {
+    const auto length = data ? std::clamp<int64_t>(size, 0, GetHandleSize(data)) : 0;
     if (auto* recorder = dynamic_cast<PictureRecorder*>(current_port().recorder))
-        recorder->Comment(kind, data ? size : int16_t(0), data);
+        recorder->Comment(kind, int16_t(length), data);
+    else
+        take_print_comment(current_port(), kind, {data ? *data : nullptr, size_t(length)});
 }
 
 PicHandle GetPicture(int16_t id)

@@ -3,6 +3,7 @@
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/postscript_pages.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/text.h"
 
@@ -13,12 +14,14 @@
 #include <cstdlib>
 #include <filesystem>
 #include <iterator>
+#include <memory>
 #include <spawn.h>
 #include <string>
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Pages are kept as a document file, which the desktop's "lp" takes at the end.
+// Pages are kept as a document file, which the desktop's "lp" takes at the end. It takes both kinds: pictures of pages,
+// and pages that the program has written in PostScript.
 
 extern char** environ;
 
@@ -35,7 +38,8 @@ constexpr PrintResolution resolutions[] = {{150, 150}, {300, 300}};
 struct Job {
     PrintRecord record{};
     std::string path;
-    CairoSurface document;
+    CairoSurface document;                       // of pictures
+    std::unique_ptr<PostScriptPages> postscript; // in its place
     GWorldPtr page = nullptr;
     bool page_is_open = false;
 };
@@ -107,7 +111,7 @@ void PrSetError(Err error)
 void PrintDefault(THPrint record)
 {
     SetHandleSize(plain_handle(record), std::max<int64_t>(GetHandleSize(plain_handle(record)), sizeof(PrintRecord)));
-    **record = {kRasterPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0};
+    **record = {kPostScriptPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0};
     fit_page(**record);
 }
 
@@ -219,8 +223,6 @@ TPPrPort PrOpenDoc(THPrint record)
     }
     close(file);
     job.path = path;
-    const SIZE paper = paper_size(job.record);
-    job.document.reset(cairo_pdf_surface_create(path.c_str(), paper.cx, paper.cy));
     MacSetPort(job.page);
     return job.page;
 }
@@ -242,11 +244,24 @@ bool Qmw_PrOpenPageBand(TPPrPort port, Rect* band)
     return true;
 }
 
-void PrClosePage(TPPrPort port)
+void take_print_comment(const GrafPort& port, int16_t kind, std::span<const uint8_t> data)
 {
     Job& job = current_job();
-    if (!std::exchange(job.page_is_open, false) || last_error != 0)
+    if (&port != job.page || !job.page_is_open || kind != kPostScriptText)
         return;
+    if (!job.postscript)
+        job.postscript = std::make_unique<PostScriptPages>(job.path, job.record, paper_size(job.record), margin);
+    job.postscript->Write(data);
+}
+
+namespace
+{
+void add_picture_of_page(Job& job, TPPrPort port)
+{
+    if (!job.document) {
+        const SIZE paper = paper_size(job.record);
+        job.document.reset(cairo_pdf_surface_create(job.path.c_str(), paper.cx, paper.cy));
+    }
     const PixMap& map = **port->portPixMap;
     const Surface pixels{map.bounds.right - map.bounds.left, map.bounds.bottom - map.bounds.top, map.rowBytes / 4,
                          reinterpret_cast<uint32_t*>(map.baseAddr)};
@@ -262,12 +277,32 @@ void PrClosePage(TPPrPort port)
         last_error = kPrinterFailed;
 }
 
+bool finish_document(Job& job)
+{
+    if (job.postscript)
+        return job.postscript->Finish();
+    if (!job.document)
+        return false;
+    cairo_surface_finish(job.document.get());
+    return cairo_surface_status(job.document.get()) == CAIRO_STATUS_SUCCESS;
+}
+} // namespace
+
+void PrClosePage(TPPrPort port)
+{
+    Job& job = current_job();
+    if (!std::exchange(job.page_is_open, false) || last_error != 0)
+        return;
+    if (job.postscript)
+        job.postscript->EndPage();
+    else
+        add_picture_of_page(job, port);
+}
+
 void PrCloseDoc(TPPrPort)
 {
     Job& job = current_job();
-    cairo_surface_finish(job.document.get());
-    const bool written = cairo_surface_status(job.document.get()) == CAIRO_STATUS_SUCCESS;
-    if (last_error == 0 && !(written && hand_over(job.path, job.record.copies)))
+    if (last_error == 0 && !(finish_document(job) && hand_over(job.path, job.record.copies)))
         last_error = kPrinterFailed;
     unlink(job.path.c_str());
     DisposeGWorld(job.page);

@@ -5,6 +5,7 @@
 #include <vector>
 
 // Printing. A page is drawn into a port like any other; at the end of the job the pages go to the desktop's printer.
+// In place of drawing, the program may write the pages of a job in PostScript, with comments.
 // Between PrOpen and PrClose PrError tells how the last step went.
 
 enum PrintError : Err {
@@ -14,6 +15,10 @@ enum PrintError : Err {
 };
 
 enum PrintDeviceKind : int16_t { kRasterPrinter = 1, kPostScriptPrinter = 3 };
+
+// Kinds for PicComment on a printer's page. The PostScript finds device units that count from the top left corner of
+// the printable part, y downwards, and a font of ten units.
+enum PrintComment : int16_t { kPostScriptBegin = 190, kPostScriptEnd = 191, kPostScriptText = 192 };
 
 struct PrintRecord {
     int16_t deviceKind;

@@ -2,6 +2,7 @@
 #include "toolbox_session.h"
 
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/pictures.h"
 #include "platform/toolbox/printing.h"
 
 #include <cstdlib>
@@ -61,6 +62,30 @@ TEST_F(Printing, HandsTheDrawnPagesToThePrinter)
     EXPECT_EQ(PrError(), 0);
     EXPECT_EQ(Read("printed").substr(0, 5), "%PDF-");
     EXPECT_EQ(Read("options"), "3 $(ls)\n");
+}
+
+TEST_F(Printing, PagesThatTheProgramWritesInPostScriptStayAsTheyAre)
+{
+    PrOpen();
+    const TPPrPort port = PrOpenDoc(record);
+    ASSERT_TRUE(port);
+    const Handle text = NewHandle(0);
+    for (const std::string line : {"100 200 moveto 400 200 lineto stroke\r\n", "(Sea) show\r\n"}) {
+        PrOpenPage(port, nullptr);
+        PicComment(kPostScriptBegin, 0, nullptr);
+        SetHandleSize(text, 0);
+        PtrAndHand(line.data(), text, int64_t(line.size()));
+        PicComment(kPostScriptText, int16_t(line.size()), text);
+        PicComment(kPostScriptEnd, 0, nullptr);
+        PrClosePage(port);
+    }
+    DisposeHandle(text);
+    PrCloseDoc(port);
+    EXPECT_EQ(PrError(), 0);
+    const std::string printed = Read("printed");
+    EXPECT_EQ(printed.substr(0, 4), "%!PS");
+    EXPECT_NE(printed.find("100 200 moveto 400 200 lineto stroke"), std::string::npos);
+    EXPECT_NE(printed.find("%%Pages: 2"), std::string::npos);
 }
 
 TEST_F(Printing, SaysThatThereIsNoPrinter)
