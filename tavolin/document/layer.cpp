@@ -12,6 +12,13 @@ layer::~layer()
     release_image_pyramid(reference_pyramid);
 }
 
+picture* source_of_reference(const layer& object)
+{
+    if (object.reference_kind == ReferenceKind::Pyramid)
+        return object.reference_pyramid ? object.reference_pyramid->levels[0] : nullptr;
+    return object.reference_kind == ReferenceKind::Picture ? object.reference_source : nullptr;
+}
+
 cruiser_plugin::~cruiser_plugin()
 {
     if (plugin)

@@ -49,7 +49,7 @@ struct layer : picture {
     image_pyramid* reference_pyramid = nullptr; // one use is held
     layer_transform transform = {};
     int16_t reference_flags = 0;
-    uint16_t interpolation = 0; // 0 nearest pixel, 1 interpolated
+    uint16_t interpolation = 1; // 0 nearest pixel, 1 interpolated
     bool retain_mask = false;
 
 protected:
@@ -61,3 +61,6 @@ inline bool is_reference_layer(const layer& object)
 {
     return object.type == CruiserType::Image && object.extendable && object.reference_kind != ReferenceKind::None;
 }
+
+// The picture that a reference layer shows, as large as it is; null: none.
+picture* source_of_reference(const layer& object);

@@ -93,6 +93,13 @@ struct SourcePixels {
         plane.from->pb_get_rect(&in_database, words.data());
     }
 
+    uint32_t WordAt(quad_point place) const
+    {
+        const int column = std::clamp<int>(int(place.x), area.left, area.right - 1) - area.left;
+        const int row = std::clamp<int>(int(place.y), area.top, area.bottom - 1) - area.top;
+        return words[size_t(row) * size_t(rect_width(area)) + size_t(column)];
+    }
+
     // Between the centres of four pixels; the outermost reach to the edges.
     template <class Words>
     void AddAt(quad_point place, float weight, Values& sum) const
@@ -118,11 +125,12 @@ template <class Words>
 class QuadResampler
 {
 public:
-    QuadResampler(const transform_quad& quad, const quad_plane& plane, int step)
+    QuadResampler(const transform_quad& quad, const quad_plane& plane, const quad_resampling_options& options)
         : m_mapping(quad),
           m_plane(plane),
           m_whole{0, 0, to_short(rect_height(quad.start)), to_short(rect_width(quad.start))},
-          m_step(step),
+          m_step(options.step),
+          m_smooth(options.smooth),
           m_outside(Words::Apart(plane.outside))
     {
     }
@@ -196,6 +204,8 @@ private:
     {
         if (source.coverage == 0)
             return m_plane.outside;
+        if (!m_smooth)
+            return source.coverage < 0.5f ? m_plane.outside : pixels.WordAt(source.place);
         const auto samples = [this](quad_point along) {
             constexpr double enough = 1.05; // pixels that are hardly reduced stay sharp
             const double length = std::hypot(along.x, along.y) * m_step;
@@ -228,6 +238,7 @@ private:
     const quad_plane& m_plane;
     const Rect m_whole;
     const int m_step;
+    const bool m_smooth;
     const Values m_outside;
 };
 
@@ -249,7 +260,7 @@ bool resample(const transform_quad& quad, const quad_plane& plane, const std::ve
 {
     constexpr size_t tiles_at_once = 64;
     constexpr int block = tile_size / 4; // its pixels need neighbouring ones
-    const QuadResampler<Words> resampler(quad, plane, options.step);
+    const QuadResampler<Words> resampler(quad, plane, options);
     for (size_t first = 0; first < tiles.size(); first += tiles_at_once) {
         const size_t end = std::min(first + tiles_at_once, tiles.size());
 #pragma omp parallel for schedule(dynamic)

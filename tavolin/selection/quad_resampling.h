@@ -25,6 +25,7 @@ struct quad_plane {
 
 struct quad_resampling_options {
     int step = 1;                              // squares of one colour, for a quick look
+    bool smooth = true;                        // else every pixel shows a single one of the source
     std::function<bool(float share)> progress; // true: stop
 };
 

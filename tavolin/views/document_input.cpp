@@ -18,6 +18,7 @@
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/pen_memory.h"
+#include "tavolin/views/port_scope.h"
 #include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -109,8 +110,10 @@ void edit_area_mouse_down(const DocMouseEvent& event)
     if (pad && pad->MouseDown(event))
         return;
     follow_space_bar();
-    if (in_tool_area(event))
-        current_tool().MouseDown(event);
+    if (!in_tool_area(event))
+        return;
+    const PortScope port(event.window); // for tools that follow the mouse until its release
+    current_tool().MouseDown(event);
 }
 
 void edit_area_mouse_move(const DocMouseEvent& event)

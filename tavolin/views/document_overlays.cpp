@@ -8,6 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/reference_layers.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_picking.h"
@@ -62,14 +63,25 @@ void invert_handles(const Point (&corners)[4])
 
 void invert_mark(const canvas& document, const LayerMark& mark)
 {
-    const auto in_window = [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); };
-    const TNxRect& area = mark.area;
-    const Point corners[4] = {in_window(area.TopLeft()), in_window(area.TopRight()), in_window(area.BottomLeft()),
-                              in_window({area.right, area.bottom})};
+    Point corners[4];
+    std::ranges::transform(mark.corners, corners,
+                           [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); });
     if (mark.has_handles)
         invert_handles(corners);
     else
         invert_corners(corners);
+}
+
+std::array<TNxPoint, 4> corners_of(const TNxRect& area)
+{
+    return {area.TopLeft(), area.TopRight(), area.BottomLeft(), {area.right, area.bottom}};
+}
+
+std::array<TNxPoint, 4> corners_of(const transform_quad& frame)
+{
+    const auto fixed = [](quad_point place) { return TNxPoint{Fixed(place.x * 65536), Fixed(place.y * 65536)}; };
+    const auto& [top_left, top_right, bottom_right, bottom_left] = frame.corners;
+    return {fixed(top_left), fixed(top_right), fixed(bottom_left), fixed(bottom_right)};
 }
 
 bool holds_only_shapes(const cruiser& object)
@@ -91,9 +103,13 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
         const bool shapes = holds_only_shapes(object);
         if (object.IsHidden() || !(shapes ? marquee_shown : indicators_shown))
             return;
+        if (const std::optional<transform_quad> frame = reference_frame(object)) {
+            marked.push_back({corners_of(*frame), true});
+            return;
+        }
         const Rect layer = get_layer_bounds(object);
-        marked.push_back({{layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536},
-                          shapes || object.type == CruiserType::Text});
+        const TNxRect area = {layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536};
+        marked.push_back({corners_of(area), shapes || object.type == CruiserType::Text});
     });
     return marked;
 }
@@ -110,7 +126,7 @@ std::vector<LayerMark> picked_paths(const canvas& document)
 {
     std::vector<LayerMark> marked;
     if (path_handles_shown && document.marquee_shown && picture_has_selection(&document))
-        for_each_picked_item(document.friskets, [&](const frisket& path) { marked.push_back({path.bounds, true}); });
+        for_each_picked_item(document.friskets, [&](const frisket& path) { marked.push_back({corners_of(path.bounds), true}); });
     return marked;
 }
 

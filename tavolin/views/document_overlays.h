@@ -2,6 +2,7 @@
 
 #include "nxcore/geometry/rect.h"
 
+#include <array>
 #include <vector>
 
 class DbryEditArea;
@@ -14,7 +15,7 @@ void draw_document_marks(DbryEditArea& area);
 
 // What can be dragged by its corners has handles, everything else an angle at each corner.
 struct LayerMark {
-    TNxRect area = TNxRect::kEmpty; // 16.16 pixels of the document
+    std::array<TNxPoint, 4> corners = {}; // 16.16 pixels of the document: left and right above, then below
     bool has_handles = false;
     const cruiser* points_of = nullptr; // what shows points instead
 

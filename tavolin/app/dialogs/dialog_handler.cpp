@@ -125,7 +125,9 @@ CDialogHandler::Request CDialogHandler::HandleOtherEvent(const EventRecord& even
 {
     Point place = {};
     if ((event.what == nullEvent || event.what == mouseDown) && IsOverSecondary(event, place)) {
-        event.what == nullEvent ? SecondaryMouseOver(event, place) : SecondaryMouseDown(event, place);
+        if (event.what == mouseDown)
+            return SecondaryMouseDown(event, place);
+        SecondaryMouseOver(event, place);
         return Request::GoOn;
     }
     return HandleEvent(event);

@@ -36,7 +36,7 @@ protected:
     virtual void DrawItem(int16_t /*item*/) {} // after InstallUserItem
     virtual Request ItemHit(int16_t /*item*/, const EventRecord& /*event*/) { return Request::GoOn; }
     virtual Request HandleEvent(const EventRecord& event); // outside the dialog
-    virtual void SecondaryMouseDown(const EventRecord& /*event*/, Point /*place*/) {}
+    virtual Request SecondaryMouseDown(const EventRecord&, Point /*place*/) { return Request::GoOn; }
     virtual void SecondaryMouseOver(const EventRecord& /*event*/, Point /*place*/) {}
     virtual bool FilterKey(uint8_t /*character*/, const EventRecord& /*event*/) { return false; } // true: taken
     virtual bool Accept() { return true; }                                                        // false: stays open

@@ -9,6 +9,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/selection/placing.h"
 #include "tavolin/views/document_windows.h"
 
 namespace
@@ -34,7 +35,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|NewSketchbook"},
     {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},
     {"MenuFile|OpenRecent", 236, run_with<open_and_show_document, open_recent_document>},
-    {"MenuFile|Place", 251, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
     {"MenuFile|Print", 242, not_yet, when(kDocumentOpen)},
     {"MenuFile|Quick_Clone", 62, not_yet, when(kDocumentOpen)},
     {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},

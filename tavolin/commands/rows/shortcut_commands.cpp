@@ -8,6 +8,8 @@
 #include "tavolin/scripts/pause_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
+#include "tavolin/selection/placing.h"
+#include "tavolin/selection/reference_layers.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/views/document_windows.h"
@@ -27,7 +29,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Check_Out_Nozzle"},
     {"MenuOther|Clone_Forwarding", no_number, not_yet, when(kDocumentOpen)},
     {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
-    {"MenuOther|CreateReference", no_number, not_yet,
+    {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer, unless(kGroupSelected), !kReferenceLayer, unless(kPluginLayer),
           unless(kTextLayer), unless(kShapeSelected))},
     {"MenuOther|Decrease_Brush_Grain", no_number, run<step_brush_grain, -1>},
@@ -66,7 +68,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Previous_FrameNode", no_number, run<step_point_of_tool, PointStep::Previous>, when(kDocumentOpen)},
     {"MenuOther|Save_Look", 218},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
-    {"MenuOther|SetRefTrans", 485, not_yet, when(kDocumentOpen, kReferenceLayer)},
+    {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},
     {"MenuOther|Set_Opacity_to_10%", no_number, run<choose_brush_opacity, 10>},
     {"MenuOther|Set_Opacity_to_100%", no_number, run<choose_brush_opacity, 100>},
     {"MenuOther|Set_Opacity_to_20%", no_number, run<choose_brush_opacity, 20>},

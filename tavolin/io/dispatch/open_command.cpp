@@ -86,7 +86,7 @@ canvas* open_document_dialog(const document_opening& request)
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
         return nullptr;
-    if (canvas* open = request.revert || request.library_item ? nullptr : find_open_document(path)) {
+    if (canvas* open = request.revert || request.library_item || request.place ? nullptr : find_open_document(path)) {
         set_current_picture(open);
         return nullptr;
     }

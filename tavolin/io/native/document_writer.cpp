@@ -48,7 +48,7 @@ void plan_members(const ListLink& members, int level, std::vector<planned_record
         if (object.layer_mask)
             plan.push_back({&object, level, planned_record::selection_mask});
         if (auto* image = dynamic_cast<layer*>(&object); image && is_reference_layer(*image))
-            plan.push_back({image->reference_source, level});
+            plan.push_back({source_of_reference(*image), level});
         // What is nested deeper than walks reach comes back beside its group.
         if (auto* group = dynamic_cast<cruiser_group*>(&object))
             plan_members(group->members, std::min(level + 1, cruiser_iterator::max_level + 1), plan);

@@ -222,8 +222,9 @@ void write_layer_parameters(riff_record_writer& writer, const cruiser& object, i
             put_native(block, place_reference_flags, image->reference_flags);
             // Relative to the source's corner, which may stand elsewhere when the document is read.
             layer_transform transform = image->transform;
-            transform.source_x -= image->reference_source->bounds.left << 16;
-            transform.source_y -= image->reference_source->bounds.top << 16;
+            const Rect& source = source_of_reference(*image)->bounds;
+            transform.source_x -= source.left << 16;
+            transform.source_y -= source.top << 16;
             put_native(block, place_transform, transform);
         }
     }

@@ -1,0 +1,64 @@
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/layer_transform.h"
+#include "tavolin/selection/reference_layers.h"
+#include "tavolin/views/current_tool.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
+
+struct ReferenceLayers : DocumentOnScreen {
+    ~ReferenceLayers() override { new_tool(ToolKind::Brush); }
+
+    // Red with a blue upper half, and current.
+    layer* MakeReference(const Rect& area)
+    {
+        layer* const object = new_layer_in_rect(document, area, {.with_undo = false});
+        const auto fill = [&](Rect part, uint32_t colour) {
+            MacOffsetRect(&part, int16_t(-object->origin_h), int16_t(-object->origin_v));
+            fill_picture_rect(object, part, colour, true, false);
+        };
+        fill(area, red);
+        fill({area.top, area.left, int16_t((area.top + area.bottom) / 2), area.right}, blue);
+        free_transform_current_layer();
+        screen.RunUntilIdle();
+        return static_cast<layer*>(document->current_layer);
+    }
+};
+
+} // namespace
+
+TEST_F(ReferenceLayers, ArePulledByTheirHandles)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    ASSERT_TRUE(reference_frame(*object));
+    EXPECT_EQ(current_tool_kind(), ToolKind::LayerAdjuster);
+    Drag({140, 200}, {180, 300});
+    EXPECT_NEAR(object->bounds.right, 300, 2);
+    EXPECT_NEAR(object->bounds.bottom, 180, 2);
+    EXPECT_EQ(object->bounds.left, 100);
+}
+
+TEST_F(ReferenceLayers, ShowPlacedPictures)
+{
+    canvas* const placed = new_document(600, 900, L"", red, false);
+    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {100 * 65536, 50 * 65536}, 0x4000, 0x4000)}, ""));
+    screen.RunUntilIdle();
+    auto* const object = static_cast<layer*>(document->current_layer);
+    ASSERT_TRUE(reference_frame(*object));
+    EXPECT_EQ(object->bounds.right, 325);
+    EXPECT_EQ(object->bounds.bottom, 200);
+    Drag({200, 325}, {250, 500});
+    EXPECT_NEAR(object->bounds.right, 500, 2);
+    EXPECT_NEAR(object->bounds.bottom, 250, 2);
+    EXPECT_EQ(object->bounds.left, 100);
+}
