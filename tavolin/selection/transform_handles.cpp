@@ -10,8 +10,12 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_transform.h"
 #include "tavolin/selection/reference_layers.h"
+#include "tavolin/text/text_drags.h"
+#include "tavolin/text/text_undo.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/port_scope.h"
@@ -208,6 +212,24 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     set_reference(document, object, settings, kind.undo_name);
 }
 
+// Under a step of its own, unless nothing comes of it.
+void drag_text(canvas& document, text_cruiser& object, int handle, const EventRecord& press)
+{
+    constexpr int16_t text_name = 314;
+    const uint64_t before = document.last_change;
+    prepare_undo_layers(text_name, &document);
+    undo_entry_save_text_style(object);
+    if (!(press.modifiers & cmdKey))
+        scale_text_drag(object, press, handle);
+    else if (is_side(handle))
+        skew_text_drag(object, press, handle);
+    else
+        rotate_text_drag(object, press);
+    finish_undo_step();
+    if (document.last_change == before)
+        undo_last(true);
+}
+
 } // namespace
 
 bool transform_handle_mouse_down(const EventRecord& press)
@@ -216,12 +238,17 @@ bool transform_handle_mouse_down(const EventRecord& press)
     cruiser* const current = document ? document->current_layer : nullptr;
     if (!current || current->IsHidden() || current->flags & cruiser_flag::locked)
         return false;
-    const std::optional<transform_quad> frame = reference_frame(*current);
+    const bool is_text = current->type == CruiserType::Text;
+    const std::optional<transform_quad> frame =
+        is_text ? std::optional(quad_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
     Point place = press.where;
     GlobalToLocal(&place);
     const int handle = frame ? handle_at(*document, *frame, place) : -1;
     if (handle < 0)
         return false;
-    drag_reference_layer(*document, static_cast<layer&>(*current), handle, press);
+    if (is_text)
+        drag_text(*document, static_cast<text_cruiser&>(*current), handle, press);
+    else
+        drag_reference_layer(*document, static_cast<layer&>(*current), handle, press);
     return true;
 }

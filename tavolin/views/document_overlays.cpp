@@ -126,7 +126,9 @@ std::vector<LayerMark> picked_paths(const canvas& document)
 {
     std::vector<LayerMark> marked;
     if (path_handles_shown && document.marquee_shown && picture_has_selection(&document))
-        for_each_picked_item(document.friskets, [&](const frisket& path) { marked.push_back({corners_of(path.bounds), true}); });
+        for_each_picked_item(document.friskets, [&](const frisket& path) {
+            marked.push_back({corners_of(path.bounds), true});
+        });
     return marked;
 }
 
