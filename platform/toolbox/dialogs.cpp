@@ -1,10 +1,12 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/drawing/theme.h"
+#include "platform/screen/screen.h"
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 #include <cstring>
@@ -36,11 +38,14 @@ Rect scaled(const Rect& rect)
         {theme::scaled(rect.left), theme::scaled(rect.top), theme::scaled(rect.right), theme::scaled(rect.bottom)});
 }
 
-Rect scaled_about_centre(const Rect& rect)
+Rect place_on_screen(const Rect& rect)
 {
     const int width = theme::scaled(rect.right - rect.left), height = theme::scaled(rect.bottom - rect.top);
-    const int left = std::max((rect.left + rect.right - width) / 2, 0);
-    const int top = std::max((rect.top + rect.bottom - height) / 2, 0);
+    const int edge = GetSystemMetrics(SM_CXFRAME), caption = GetSystemMetrics(SM_CYCAPTION) + edge;
+    const SIZE desktop = screen_size();
+    // The caption stays in sight whatever else does not fit.
+    const int left = std::max(std::min((rect.left + rect.right - width) / 2, int(desktop.cx) - width - edge), edge);
+    const int top = std::max(std::min((rect.top + rect.bottom - height) / 2, int(desktop.cy) - height - edge), caption);
     return toolbox_rect({left, top, left + width, top + height});
 }
 
@@ -104,7 +109,7 @@ DialogPtr make_dialog(const DialogTemplate& form, const std::vector<DialogItemTe
     auto* dialog = new DialogRecord{};
     uint8_t title[256];
     wide_to_pascal(utf8_to_wide(form.title), title);
-    const Rect bounds = scaled_about_centre(form.bounds);
+    const Rect bounds = place_on_screen(form.bounds);
     if (!NewCWindow(dialog, &bounds, title, false, kDialogWindow, behind, form.close_box, 0)) {
         delete dialog;
         return nullptr;
