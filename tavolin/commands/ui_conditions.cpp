@@ -364,6 +364,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Papers);
     case kWeavesPaletteShown:
         return is_palette_shown(ClassicPalette::Weaves);
+    case kSelectionsPaletteShown:
+        return is_palette_shown(ClassicPalette::Selections);
     case kWeaveLoaded:
         return weave_is_loaded();
     case kInfoPaletteShown:

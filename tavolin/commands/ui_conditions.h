@@ -151,6 +151,7 @@ enum UiCondition : int16_t {
     kPapersPaletteShown = 154,
     kWeavesPaletteShown = 157,
     kTextPaletteShown = 160,
+    kSelectionsPaletteShown = 159,
     kLayersPaletteShown = 150,
 
     kSelectionCanLoad = 170,

@@ -20,6 +20,7 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
 #include "tavolin/materials/papers_palette.h"
+#include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/text/text_palette.h"
 
@@ -43,13 +44,19 @@ struct Palettes {
     InfoPalette info;
     WeavesPalette weaves;
     TextPalette text;
+    SelectionsPalette selections;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[10] = {
-        {"toolbox-shown", true, true},         {"brush-selector-bar-shown", true, true},
-        {"colors-palette-shown", true, true},  {"layers-palette-shown", true, true},
-        {"papers-palette-shown", false, true}, {"tracker-palette-shown", false, true},
-        {"brush-controls-shown", false, true}, {"info-palette-shown", false, true},
-        {"weaves-palette-shown", false, true}, {"text-palette-shown", false, true}};
+    DataBinding::DataSource<bool> chosen[11] = {{"toolbox-shown", true, true},
+                                                {"brush-selector-bar-shown", true, true},
+                                                {"colors-palette-shown", true, true},
+                                                {"layers-palette-shown", true, true},
+                                                {"papers-palette-shown", false, true},
+                                                {"tracker-palette-shown", false, true},
+                                                {"brush-controls-shown", false, true},
+                                                {"info-palette-shown", false, true},
+                                                {"weaves-palette-shown", false, true},
+                                                {"text-palette-shown", false, true},
+                                                {"selections-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -57,7 +64,7 @@ std::unique_ptr<Palettes> palettes;
 constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
-    ClassicPalette::Weaves,  ClassicPalette::Text};
+    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -78,6 +85,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->weaves;
     case ClassicPalette::Text:
         return palettes->text;
+    case ClassicPalette::Selections:
+        return palettes->selections;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -158,6 +167,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->weaves, WeavesPalette::Height()});
     if (palettes->text.IsShown())
         column.push_back({&palettes->text, palettes->text.Height()});
+    if (palettes->selections.IsShown())
+        column.push_back({&palettes->selections, SelectionsPalette::Height()});
     if (palettes->tracker.IsShown())
         column.push_back({&palettes->tracker, TrackerPalette::Height()});
     if (palettes->info.IsShown())
@@ -177,7 +188,7 @@ void tell_what_is_shown()
         {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
         {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown},
         {ClassicPalette::Info, kInfoPaletteShown},      {ClassicPalette::Weaves, kWeavesPaletteShown},
-        {ClassicPalette::Text, kTextPaletteShown}};
+        {ClassicPalette::Text, kTextPaletteShown},      {ClassicPalette::Selections, kSelectionsPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

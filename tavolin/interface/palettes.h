@@ -16,7 +16,8 @@ enum class ClassicPalette : uint8_t {
     BrushControls,
     Info,
     Weaves,
-    Text
+    Text,
+    Selections,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

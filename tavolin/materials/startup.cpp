@@ -12,6 +12,7 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
+#include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/undo_steps.h"
 
@@ -31,6 +32,7 @@ bool open_content_libraries()
     use_last_libraries(MaterialKind::Patterns);
     use_last_libraries(MaterialKind::Nozzles);
     open_last_weave_library();
+    open_last_path_library();
     return open_default_paper_library() && settings;
 }
 

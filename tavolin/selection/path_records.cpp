@@ -251,7 +251,7 @@ bool play_selection(const ScriptCall& call)
         prepare_undo_with_selection(document, nullptr, playback_name);
     document->feather = std::clamp(record.feather, 0, largest_feather);
     document->feathered = document->feather > 0;
-    clear_document_selection(document);
+    forget_selection(document);
     frisket_list_copy(document->friskets, record.paths);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
     frisket_list_set_flag(document->friskets, frisket_flag::doomed, false);

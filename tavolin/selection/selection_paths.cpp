@@ -44,15 +44,6 @@ bool select_common_part(canvas* document, const frisket& path)
     return select_covered(document, whole_of(*document), read, SelectionMode::Intersect);
 }
 
-void start_anew(canvas& document)
-{
-    Rect whole = whole_of(document);
-    clear_selection_mask_rect(&document, whole, false);
-    clear_picture_friskets(&document);
-    document.selection_is_rect = document.selection_is_mask = document.selection_from_paths = false;
-    document.mask_bounds = {};
-}
-
 // A mask stays one: the path leaves its trace in it.
 void add_to_mask(canvas& document, const frisket& path)
 {
@@ -90,7 +81,7 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
 
     prepare_undo_with_selection(document, nullptr, int16_t(step));
     if (mode == SelectionMode::Replace || !had_selection)
-        start_anew(*document);
+        forget_selection(document);
     path->flags |= frisket_flag::active | frisket_flag::picked;
     if (mode == SelectionMode::Subtract)
         path->flags |= frisket_flag::inverted;
@@ -105,6 +96,15 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
     mark_document_modified(document, true);
     update_selection_origin_readout(true);
     return true;
+}
+
+void forget_selection(canvas* document)
+{
+    Rect whole = whole_of(*document);
+    clear_selection_mask_rect(document, whole, false);
+    clear_picture_friskets(document);
+    document->selection_is_rect = document->selection_is_mask = document->selection_from_paths = false;
+    document->mask_bounds = {};
 }
 
 void show_path_selection(canvas* document)

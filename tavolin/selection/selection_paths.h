@@ -32,6 +32,9 @@ void reshape_picked_paths(canvas* document, const PointChange& change, PathStep 
 void copy_picked_paths(canvas* document, const PointChange& change); // the copies change, and are picked then
 void delete_picked_paths(canvas* document);
 
+// Leaves neither paths nor a mask, wherever one may have been left over. No undo step.
+void forget_selection(canvas* document);
+
 // After a document got other paths: they are its selection, and show.
 void show_path_selection(canvas* document);
 

@@ -3,6 +3,8 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/path_library.h"
+#include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weave_library.h"
 
 namespace
@@ -31,16 +33,16 @@ constexpr CommandTableRow rows[] = {
     {"MenuGradientsPal|Open_Images_Library"},
     {"MenuGradientsPal|Open_Paper_Library", no_number, run<run_open_paper_library>},
     {"MenuGradientsPal|Open_Pattern_Lib", no_number, run<open_other_library, MaterialKind::Patterns>},
-    {"MenuGradientsPal|Open_Selections_Lib", 709},
+    {"MenuGradientsPal|Open_Selections_Lib", 709, run<open_path_library_command>},
     {"MenuGradientsPal|Save_Gradient", 286},
 
     {"MenuWeavePal|Save_Weave", 294, run<save_weave_command>, when(kWeaveLoaded)},
 
     {"MenuSelectionsPal|List_Image"},
-    {"MenuSelectionsPal|List_Selection", 646},
+    {"MenuSelectionsPal|List_Selection", 646, run<show_paths_as_thumbnails, false>},
     {"MenuSelectionsPal|Selection_Mover", 247},
     {"MenuSelectionsPal|Thumbnails_Image"},
-    {"MenuSelectionsPal|Thumbnails_Sel", 647},
+    {"MenuSelectionsPal|Thumbnails_Sel", 647, run<show_paths_as_thumbnails, true>},
 
     {"MenuScriptsPal|Clear", 60, not_yet, when(kScriptPartSelected)},
     {"MenuScriptsPal|Close_Script", 65, not_yet, when(kScriptOpen)},

@@ -28,7 +28,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|SHLayout_Grid", 741, not_yet, always.palette(167)},
     {"MenuWindow|S_H_Color_Variability", 656, brush_section<147>, always.palette(147)},
     {"MenuWindow|S_H_Digital_Watercolor", no_number, brush_section<145>, always.palette(145)},
-    {"MenuWindow|S_H_Selection_Portfolio", 667, not_yet, always.palette(159)},
+    {"MenuWindow|S_H_Selection_Portfolio", 667, run<switch_palette, ClassicPalette::Selections>, always.palette(159)},
     {"MenuWindow|Save_Layout", no_number, run<save_palette_layout>},
     {"MenuWindow|Screen_Mode_Toggle", 580, run<toggle_screen_mode>,
      when(kDocumentOpen).checked(kFullScreen).even_modal()},

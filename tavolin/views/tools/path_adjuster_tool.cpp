@@ -79,7 +79,7 @@ void CPathAdjusterTool::MouseMove(const DocMouseEvent& event)
 
 void CPathAdjusterTool::MouseUp(const DocMouseEvent& event)
 {
-    m_drag.End();
+    m_drag.End(event);
     painted = false;
     CTool::MouseUp(event);
 }

@@ -5,6 +5,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/path_library.h"
+#include "tavolin/materials/selections_palette.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_moves.h"
@@ -261,14 +263,17 @@ void PathDrag::Move(const DocMouseEvent& event)
     ShowPlace();
 }
 
-void PathDrag::End()
+void PathDrag::End(const DocMouseEvent& event)
 {
     if (!IsActive())
         return;
     Draw(*m_area);
     DbryEditArea& area = *std::exchange(m_area, nullptr);
     canvas* const document = area.GetPicture();
-    if (m_kind == Kind::Picking) {
+    const Point released = {int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)};
+    if (m_kind == Kind::Paths && selections_palette_contains(released)) {
+        save_paths_to_library();
+    } else if (m_kind == Kind::Picking) {
         const Fixed least = 3 * document->InverseZoom();
         if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
             pick_friskets_in_rect(document->friskets, m_frame, false);

@@ -11,7 +11,7 @@ namespace Tools
 {
 
 // Dragging the picked paths of a selection, one of the handles around them, or a rectangle that picks paths. The paths
-// change when the button is released.
+// change when the button is released; over the library of selections they are kept there instead.
 class PathDrag
 {
 public:
@@ -19,7 +19,7 @@ public:
     // copy is dragged. False: there is nothing to drag.
     bool Begin(const DocMouseEvent& event, bool with_handles);
     void Move(const DocMouseEvent& event);
-    void End();
+    void End(const DocMouseEvent& event);
     void Cancel();
 
     bool IsActive() const { return m_area != nullptr; }

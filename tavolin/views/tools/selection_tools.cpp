@@ -82,7 +82,7 @@ void CSelectingTool::MouseMove(const DocMouseEvent& event)
 
 void CSelectingTool::MouseUp(const DocMouseEvent& event)
 {
-    m_selection_drag.End();
+    m_selection_drag.End(event);
     painted = false;
     CTool::MouseUp(event);
 }

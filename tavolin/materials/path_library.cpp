@@ -1,0 +1,392 @@
+#include "tavolin/materials/path_library.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/path_library_script.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/shapes/frisket_block.h"
+#include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/polygon_coverage.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <set>
+
+namespace
+{
+
+constexpr OSType path_type = 'QWKT', icon_type = 'QWPI';               // an icon has the id and the name of its path
+constexpr char library_preference[] = "UserLibraries/selections_file"; // empty: the painter's copy of the shipped one
+constexpr int16_t selector_object = 375, place_step = 233;
+constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
+
+enum LibraryMessage : int16_t { kUntitled = 6, kCannotBeOpened = 14, kNoRoom = 246 };
+
+struct Paths {
+    int16_t opened = -1; // a library that the painter chose
+    std::wstring path;
+    std::string last; // that was placed
+};
+
+Paths& paths()
+{
+    static Paths all;
+    return all;
+}
+
+class InPathLibrary
+{
+public:
+    explicit InPathLibrary(int16_t file = path_library_file()) : m_before(CurResFile()) { UseResFile(file); }
+    ~InPathLibrary() { UseResFile(m_before); }
+    InPathLibrary(const InPathLibrary&) = delete;
+
+private:
+    const int16_t m_before;
+};
+
+struct PascalName {
+    uint8_t text[256];
+    explicit PascalName(const std::string& name) { string_to_pstring(name, text); }
+};
+
+int16_t open_for_change(const std::wstring& path)
+{
+    const int16_t before = CurResFile();
+    int16_t file = OpenResFileW(path, kChangeResources);
+    file = file != -1 ? file : OpenResFileW(path, kReadResources);
+    UseResFile(before);
+    return file;
+}
+
+std::vector<uint32_t> words_of(Handle record)
+{
+    std::vector<uint32_t> words(size_t(GetHandleSize(record)) / 4);
+    std::memcpy(words.data(), *record, words.size() * 4);
+    return words;
+}
+
+// Older libraries hold nothing but the points of one polygon.
+bool read_path(const std::vector<uint32_t>& words, const std::string& name, frisket_list& list)
+{
+    if (!words.empty() && words[0] == block_mark)
+        return read_frisket_block(list, words, true, TNxStringUTF8(name));
+    if (words.size() < 8)
+        return false;
+    auto* const path = new frisket;
+    path->opacity = 0xFFFF;
+    path->flags = frisket_flag::active | frisket_flag::picked;
+    path->name = TNxStringUTF8(name);
+    for (size_t i = 0; i + 1 < words.size(); i += 2)
+        path->points.push_back({int32_t(words[i]), int32_t(words[i + 1])});
+    frisket_compute_bounds(*path);
+    list_append(&list, path);
+    return true;
+}
+
+TNxRect bounds_of(const frisket_list& list)
+{
+    TNxRect bounds;
+    bounds.SetInvalid();
+    for (const frisket& path : list_members<frisket>(list))
+        bounds = {std::min(bounds.left, path.bounds.left), std::min(bounds.top, path.bounds.top),
+                  std::max(bounds.right, path.bounds.right), std::max(bounds.bottom, path.bounds.bottom)};
+    return bounds;
+}
+
+void remove_record(Handle record)
+{
+    RemoveResource(record);
+    DisposeHandle(record);
+}
+
+// --- Icons
+
+void add_icon(int16_t id, const std::string& name)
+{
+    constexpr int16_t side = path_icon_side;
+    constexpr size_t bounds_size = 8;
+    frisket_list list;
+    const Handle record = load_library_path(name, list) ? NewHandle(bounds_size + side * side * 4) : nullptr;
+    if (!record)
+        return;
+    const std::span<uint8_t> fields(*record, bounds_size + side * side * 4);
+    put_native<uint32_t>(fields, 0, 0);
+    put_native(fields, 4, side);
+    put_native(fields, 6, side);
+    size_t place = bounds_size;
+    for (const uint32_t pixel : draw_path_icon(list, false)) {
+        put_native(fields, place, pixel ? 0xFFFFFFFF : 0u);
+        place += 4;
+    }
+    AddResource(record, icon_type, id, PascalName(name).text);
+}
+
+void remove_icons(const std::set<int16_t>& kept)
+{
+    for (int16_t i = CountResources(icon_type); i > 0; --i) {
+        const Handle icon = Get1IndResource(icon_type, i);
+        int16_t id = 0;
+        GetResInfo(icon, &id, nullptr, nullptr);
+        if (!kept.contains(id))
+            remove_record(icon);
+    }
+}
+
+// Every path has an icon of its own name, and no icon is left over.
+void renew_icons()
+{
+    const InPathLibrary library;
+    std::set<int16_t> ids;
+    for (int16_t i = 1; i <= CountResources(path_type); ++i) {
+        int16_t id = 0;
+        uint8_t name[256] = {}, icon_name[256] = {};
+        GetResInfo(Get1IndResource(path_type, i), &id, nullptr, name);
+        ids.insert(id);
+        const Handle icon = Get1Resource(icon_type, id);
+        if (icon)
+            GetResInfo(icon, nullptr, nullptr, icon_name);
+        if (icon && pstring_to_string(name) == pstring_to_string(icon_name))
+            continue;
+        if (icon)
+            remove_record(icon);
+        add_icon(id, pstring_to_string(name));
+    }
+    remove_icons(ids);
+}
+
+bool store_path(const std::vector<uint32_t>& words, const std::string& name)
+{
+    const int64_t size = int64_t(words.size()) * 4;
+    const Handle record = NewHandle(size);
+    if (!record)
+        return false;
+    std::memcpy(*record, words.data(), size_t(size));
+    const PascalName text(name);
+    const Handle before = Get1NamedResource(path_type, text.text);
+    int16_t id = 1024; // smaller ones are for shipped libraries
+    while (Get1Resource(path_type, id))
+        ++id;
+    AddResource(record, path_type, id, text.text);
+    if (ResError() != 0) {
+        DisposeHandle(record);
+        return false;
+    }
+    if (before)
+        remove_record(before);
+    return true;
+}
+
+bool use_library(const std::wstring& path)
+{
+    const int16_t file = open_for_change(path);
+    if (file == -1)
+        return false;
+    if (paths().opened != -1)
+        CloseResFile(paths().opened);
+    paths().opened = file;
+    paths().path = path;
+    renew_icons();
+    RedrawObjects(selector_object, false);
+    return true;
+}
+
+std::string proposed_name(const canvas& document)
+{
+    std::string name;
+    for_each_picked_item(document.friskets, [&](const frisket& path) {
+        if (name.empty())
+            name = std::string(path.name);
+    });
+    if (!name.empty())
+        return name;
+    std::wstring untitled;
+    get_ind_string_w(untitled, 1, kUntitled);
+    return wide_to_utf8(untitled);
+}
+
+} // namespace
+
+int16_t path_library_file()
+{
+    return paths().opened != -1 ? paths().opened
+                                : GetContentsManager().Record(ContentName::SelectionsLibrary).GetRefNum();
+}
+
+std::wstring path_library_path()
+{
+    return !paths().path.empty() ? paths().path : GetContentsManager().Record(ContentName::SelectionsLibrary).GetPath();
+}
+
+bool open_path_library(const std::wstring& path)
+{
+    return use_library(path);
+}
+
+bool open_last_path_library()
+{
+    if (paths().opened != -1)
+        CloseResFile(std::exchange(paths().opened, int16_t(-1)));
+    paths().path.clear();
+    const std::optional<std::wstring> path = DataBinding::read_preference_text(library_preference);
+    if (path && !path->empty() && use_library(*path))
+        return true;
+    if (GetContentsManager().Record(ContentName::SelectionsLibrary).Open() != 0)
+        return false;
+    renew_icons();
+    return true;
+}
+
+void open_path_library_command()
+{
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections);
+    if (!path)
+        return;
+    if (!use_library(*path)) {
+        stop_alert(kCannotBeOpened);
+        return;
+    }
+    DataBinding::write_preference_text(library_preference, *path);
+    record_path_library_change();
+}
+
+std::vector<std::string> library_path_names()
+{
+    std::vector<std::string> names;
+    if (path_library_file() == -1)
+        return names;
+    const InPathLibrary library;
+    for (int16_t i = 1; i <= CountResources(path_type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(path_type, i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    return names;
+}
+
+std::vector<uint32_t> library_path_record(const std::string& name)
+{
+    if (path_library_file() == -1)
+        return {};
+    const InPathLibrary library;
+    const Handle record = Get1NamedResource(path_type, PascalName(name).text);
+    return record && *record ? words_of(record) : std::vector<uint32_t>();
+}
+
+bool add_library_path(const std::string& name, const std::vector<uint32_t>& record)
+{
+    if (path_library_file() == -1)
+        return false;
+    const InPathLibrary library;
+    if (!store_path(record, name))
+        return false;
+    renew_icons();
+    UpdateResFile(path_library_file());
+    RedrawObjects(selector_object, false);
+    return true;
+}
+
+bool load_library_path(const std::string& name, frisket_list& list)
+{
+    return read_path(library_path_record(name), name, list);
+}
+
+const std::string& last_library_path()
+{
+    return paths().last;
+}
+
+bool place_library_path(canvas* document, const std::string& name, TNxPoint offset)
+{
+    frisket_list list;
+    if (!load_library_path(name, list) || list_is_empty(&list))
+        return false;
+    prepare_undo_with_selection(document, nullptr, place_step);
+    forget_selection(document);
+    frisket_list_copy(document->friskets, list);
+    frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
+    offset_selected_friskets(document->friskets, offset.x, offset.y);
+    show_path_selection(document);
+    finish_undo_step();
+    mark_document_modified(document, true);
+    update_selection_origin_readout(true);
+    paths().last = name;
+    record_path_body(name); // other libraries may lack it
+    record_place_path(name, offset);
+    RedrawObjects(selector_object, false);
+    return true;
+}
+
+void choose_library_path(const std::string& name)
+{
+    canvas* const document = current_document();
+    frisket_list list;
+    if (!document || !load_library_path(name, list))
+        return;
+    const TNxRect bounds = bounds_of(list);
+    const TNxPoint middle = document->view_state.view_centre;
+    const auto whole_pixels = [](int64_t value) { return int32_t((value + 0x8000) & ~int64_t(0xFFFF)); };
+    place_library_path(document, name,
+                       {whole_pixels(middle.x - (int64_t(bounds.left) + bounds.right) / 2),
+                        whole_pixels(middle.y - (int64_t(bounds.top) + bounds.bottom) / 2)});
+}
+
+void save_paths_to_library()
+{
+    const canvas* const document = current_document();
+    if (!picture_has_selection(document) || !any_selection_path_on(document))
+        return;
+    const std::optional<std::string> name = name_entry_dialog(proposed_name(*document), NameKind::Short);
+    if (!name || (std::ranges::count(library_path_names(), *name) > 0 &&
+                  message_box_by_key("Replace Selection", MessageBoxType::NoYes) != 2))
+        return;
+    for_each_picked_item(document->friskets, [&, named = false](frisket& path) mutable {
+        if (!std::exchange(named, true))
+            path.name = TNxStringUTF8(*name);
+    });
+    if (!add_library_path(*name, build_frisket_block(document->friskets, frisket_flag::picked)))
+        show_alert_message(kNoRoom);
+}
+
+std::vector<uint32_t> draw_path_icon(const frisket_list& list, bool smooth)
+{
+    constexpr int side = path_icon_side, margin = 2;
+    std::vector<uint32_t> pixels(side * side, 0xFFFFFF);
+    const TNxRect bounds = bounds_of(list);
+    const double width = double(bounds.right) - bounds.left, height = double(bounds.bottom) - bounds.top;
+    const double scale = (side - 2 * margin) * 65536.0 / std::max({width, height, 1.0});
+    const double left = (side * 65536 - width * scale) / 2, top = (side * 65536 - height * scale) / 2;
+    for (const frisket& path : list_members<frisket>(list)) {
+        const owned_frisket small(frisket_clone(path));
+        frisket_apply_points(*small, [&](TNxPoint& point) {
+            point = {int32_t(left + (double(point.x) - bounds.left) * scale),
+                     int32_t(top + (double(point.y) - bounds.top) * scale)};
+        });
+        const bool inverted = path.flags & frisket_flag::inverted;
+        cover_pixels(*small, {0, 0, side, side}, [&](int row, int first, std::span<const uint16_t> samples) {
+            for (size_t i = 0; i < samples.size(); ++i) {
+                uint32_t& pixel = pixels[size_t(row * side + first) + i];
+                const int covered = smooth ? samples[i] : samples[i] > samples_of_pixel / 2 ? samples_of_pixel : 0;
+                const int grey = int(pixel & 0xFF), end = inverted ? 255 : 0;
+                pixel = uint32_t(grey + (end - grey) * covered / samples_of_pixel) * 0x010101;
+            }
+        });
+    }
+    return pixels;
+}

@@ -1,0 +1,274 @@
+#include "tavolin/materials/path_library_script.h"
+
+#include "platform/toolbox/paths.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/path_library.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+
+namespace
+{
+
+constexpr uint16_t place_opcode = 233, body_opcode = 236, library_opcode = 238;
+
+std::string library_name()
+{
+    return wide_to_utf8(to_wide(to_path(path_library_path()).filename()));
+}
+
+// Names of files come from scripts, which must not reach other folders.
+bool is_plain_file_name(const std::string& name)
+{
+    return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos;
+}
+
+// --- place_path "NAME" x X y Y
+
+struct PlaceRecord {
+    std::string name;
+    TNxPoint offset;
+
+    ScriptRecordHeader Header() const { return {place_opcode, 0, 16 + pstring_size(name)}; }
+    bool Read(ScriptSession& session)
+    {
+        return session_get_long(session, offset.x) && session_get_long(session, offset.y) &&
+               session_get_text(session, name);
+    }
+};
+
+bool play_place(const PlaceRecord& record)
+{
+    if (!current_document())
+        return false;
+    if (place_library_path(current_document(), record.name, record.offset))
+        return true;
+    if (!confirm_missing_library_item(LibraryKind::Selections, record.name))
+        return false;
+    if (!last_library_path().empty())
+        place_library_path(current_document(), std::string(last_library_path()), record.offset);
+    return true;
+}
+
+bool place_command(const ScriptCall& call)
+{
+    PlaceRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("place_path", place_command);
+        register_script_opcode(place_opcode, place_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(record.name) || !call.text->ReadFixed("x", record.offset.x) ||
+            !call.text->ReadFixed("y", record.offset.y) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, record.Header());
+        session_put_long(*call.session, record.offset.x);
+        session_put_long(*call.session, record.offset.y);
+        session_put_text(*call.session, record.name);
+        return true;
+    case ScriptMode::PrintText: {
+        if (!record.Read(*call.session))
+            return false;
+        char place[80];
+        std::snprintf(place, sizeof place, "\" x %8.3f y %8.3f", record.offset.x / 65536.0, record.offset.y / 65536.0);
+        return script_print_line("place_path \"" + record.name + place);
+    }
+    case ScriptMode::PlayBack:
+        return record.Read(*call.session) && play_place(record);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- path_body "LIBRARY" "NAME" size N, and its bytes: a path that the library may lack
+
+struct BodyRecord {
+    std::string library, name;
+    std::vector<uint8_t> bytes; // with high bytes first
+
+    int32_t NamesSize() const { return pstring_size(library) + pstring_size(name); }
+    ScriptRecordHeader Header() const { return {body_opcode, 0, NamesSize() + int32_t(bytes.size()) + 10}; }
+
+    bool Read(ScriptSession& session, const ScriptRecordHeader& header)
+    {
+        int16_t names = 0;
+        if (!session_get_short(session, names) || !session_get_text(session, library) ||
+            !session_get_text(session, name))
+            return false;
+        const int32_t size = header.length - NamesSize() - 10;
+        if (names != NamesSize() || size < 0 || size > largest)
+            return false;
+        bytes.resize(size_t(size));
+        for (int32_t at = 0; at < size; at += piece)
+            if (!session_get_bytes(session, &bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes))
+                return false;
+        return true;
+    }
+
+    void Write(ScriptSession& session)
+    {
+        session_put_header(session, Header());
+        session_put_short(session, int16_t(NamesSize()));
+        session_put_text(session, library);
+        session_put_text(session, name);
+        const int32_t size = int32_t(bytes.size());
+        for (int32_t at = 0; at < size; at += piece)
+            session_put_bytes(session, &bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes);
+    }
+
+    static constexpr int32_t largest = 1000000, piece = 32000;
+};
+
+bool parse_body(const ScriptCall& call, BodyRecord& record)
+{
+    ScriptTextCursor& text = *call.text;
+    int32_t size = 0;
+    if (!text.ReadName(record.library) || !text.ReadName(record.name) ||
+        !text.ReadLong("size", size, 0, BodyRecord::largest) || !text.ExpectEnd())
+        return false;
+    while (int32_t(record.bytes.size()) < size) {
+        if (!text.NextLineExpecting("hex_data"))
+            return false;
+        uint8_t byte = 0;
+        while (int32_t(record.bytes.size()) < size && !text.AtEnd()) {
+            if (!text.ScanHexByte(byte))
+                return text.Fail(ScriptTextError::NotANumber);
+            record.bytes.push_back(byte);
+        }
+    }
+    record.Write(*call.session);
+    return size == 0 || text.ExpectEnd();
+}
+
+bool print_body(const BodyRecord& record)
+{
+    constexpr size_t bytes_a_line = 64;
+    script_print_line("path_body \"" + record.library + "\" \"" + record.name + "\" size " +
+                      std::to_string(record.bytes.size()));
+    for (size_t at = 0; at < record.bytes.size(); at += bytes_a_line) {
+        std::string line = "  hex_data  ";
+        for (size_t i = at; i < std::min(at + bytes_a_line, record.bytes.size()); ++i) {
+            char digits[3];
+            std::snprintf(digits, sizeof digits, "%2.2X", record.bytes[i]);
+            line += digits;
+        }
+        script_print_line(line);
+    }
+    return true;
+}
+
+// Into the open library, unless it has a path of that name.
+bool play_body(const BodyRecord& record)
+{
+    if (!library_path_record(record.name).empty())
+        return true;
+    std::vector<uint32_t> words;
+    for (size_t i = 0; i + 4 <= record.bytes.size(); i += 4)
+        words.push_back(uint32_t(record.bytes[i]) << 24 | uint32_t(record.bytes[i + 1]) << 16 |
+                        uint32_t(record.bytes[i + 2]) << 8 | record.bytes[i + 3]);
+    return add_library_path(record.name, words);
+}
+
+bool body_command(const ScriptCall& call)
+{
+    BodyRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("path_body", body_command);
+        register_script_opcode(body_opcode, body_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_body(call, record);
+    case ScriptMode::PrintText:
+        return record.Read(*call.session, call.header) && print_body(record);
+    case ScriptMode::PlayBack:
+        return record.Read(*call.session, call.header) && play_body(record);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- path_library_change "LIBRARY": another file beside the open one
+
+bool play_library(const std::string& name)
+{
+    if (!is_plain_file_name(name))
+        return false;
+    if (name != library_name() && open_path_library(to_wide(to_path(path_library_path()).parent_path() / name)))
+        record_path_library_change();
+    return true;
+}
+
+bool library_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("path_library_change", library_command);
+        register_script_opcode(library_opcode, library_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {library_opcode, 0, 8 + pstring_size(name)});
+        session_put_text(*call.session, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_line("path_library_change \"" + name + "\"");
+    case ScriptMode::PlayBack:
+        return session_get_text(*call.session, name) && play_library(name);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {place_command, body_command, library_command};
+
+} // namespace
+
+void record_place_path(const std::string& name, TNxPoint offset)
+{
+    if (!is_script_recording())
+        return;
+    record_script_header(PlaceRecord{name, offset}.Header());
+    record_script_long(offset.x);
+    record_script_long(offset.y);
+    record_script_text(name);
+}
+
+void record_path_body(const std::string& name)
+{
+    if (!is_script_recording())
+        return;
+    BodyRecord record = {library_name(), name, {}};
+    for (const uint32_t word : library_path_record(name))
+        for (const int shift : {24, 16, 8, 0})
+            record.bytes.push_back(uint8_t(word >> shift));
+    if (record.bytes.size() > size_t(BodyRecord::largest))
+        return;
+    record_script_header(record.Header());
+    record_script_short(int16_t(record.NamesSize()));
+    record_script_text(record.library);
+    record_script_text(name);
+    for (size_t at = 0; at < record.bytes.size(); at += BodyRecord::piece)
+        record_script_bytes(&record.bytes[at], int32_t(std::min(size_t(BodyRecord::piece), record.bytes.size() - at)),
+                            ScriptValueType::Bytes);
+}
+
+void record_path_library_change()
+{
+    if (!is_script_recording())
+        return;
+    const std::string name = library_name();
+    record_script_header({library_opcode, 0, 8 + pstring_size(name)});
+    record_script_text(name);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "nxcore/geometry/rect.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// What scripts tell about the library of selections, and what they need of it.
+
+void record_place_path(const std::string& name, TNxPoint offset);
+void record_path_body(const std::string& name);
+void record_path_library_change(); // its file's name
+
+int16_t path_library_file(); // -1: none is open
+std::wstring path_library_path();
+bool open_path_library(const std::wstring& path);
+
+// The words of a path as the library keeps them; empty when it has none of that name.
+std::vector<uint32_t> library_path_record(const std::string& name);
+bool add_library_path(const std::string& name, const std::vector<uint32_t>& record); // in place of one of that name

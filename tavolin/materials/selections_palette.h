@@ -1,0 +1,27 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The library of selections: a list to bring them into the picture, and a button that keeps what is selected now.
+// Selection paths that are dropped on it are kept, too.
+class SelectionsPalette : public PaletteWindow
+{
+public:
+    SelectionsPalette();
+
+    ~SelectionsPalette() override;
+
+    static int Height();
+    MenuHandle Menu() const override;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* selector;
+    PaletteItem* save_button;
+    PaletteItem* menu_button;
+};
+
+void show_paths_as_thumbnails(bool thumbnails); // else with their names
+bool selections_palette_contains(Point screen_point);

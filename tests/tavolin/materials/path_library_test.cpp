@@ -1,0 +1,106 @@
+#include "tavolin/materials/path_library.h"
+
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/path_library_script.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket_block.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+class PathLibrary : public Contents
+{
+protected:
+    void SetUp() override
+    {
+        Contents::SetUp();
+        session_init();
+        CreateResFileW(to_wide(Shipped("Paths.selections")));
+        ASSERT_TRUE(open_last_path_library());
+        frisket_list triangle;
+        auto* const path = new frisket;
+        path->points = {{0, 0}, {100 * one, 0}, {0, 100 * one}, {0, 0}};
+        list_append(&triangle, path);
+        ASSERT_TRUE(add_library_path("Corner", build_frisket_block(triangle, 0)));
+        document.reset(new_document(300, 400, L"", 0x00FFFFFF, false));
+        set_current_document(document.get());
+    }
+    void TearDown() override
+    {
+        document.reset();
+        GetContentsManager().CloseAll();
+        Contents::TearDown();
+    }
+
+    bool IsSelected(int16_t h, int16_t v) const { return point_in_selection(document.get(), {v, h}); }
+
+    Owned<canvas> document;
+};
+
+TEST_F(PathLibrary, PathsBecomeTheSelection)
+{
+    select_rectangle(document.get(), {200, 300, 250, 350}, SelectionMode::Replace);
+    EXPECT_FALSE(place_library_path(document.get(), "Missing", {0, 0}));
+    EXPECT_TRUE(IsSelected(310, 210));
+    ASSERT_TRUE(place_library_path(document.get(), "Corner", {50 * one, 20 * one}));
+    EXPECT_TRUE(IsSelected(55, 25) && IsSelected(140, 22));
+    EXPECT_FALSE(IsSelected(310, 210) || IsSelected(140, 100) || IsSelected(45, 25));
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(310, 210));
+}
+
+TEST_F(PathLibrary, KeepsOnePathOfEachNameAcrossStarts)
+{
+    ASSERT_TRUE(add_library_path("Corner", library_path_record("Corner")));
+    ASSERT_TRUE(add_library_path("Other", library_path_record("Corner")));
+    GetContentsManager().CloseAll();
+    ASSERT_TRUE(open_last_path_library());
+    EXPECT_EQ(library_path_names(), (std::vector<std::string>{"Corner", "Other"}));
+    frisket_list paths;
+    EXPECT_TRUE(load_library_path("Other", paths));
+}
+
+TEST_F(PathLibrary, OlderPathsAreBarePoints)
+{
+    const std::vector<uint32_t> points = {0, 0, 100 * one, 0, 100 * one, 100 * one, 0, 0};
+    ASSERT_TRUE(add_library_path("Old", points));
+    ASSERT_TRUE(place_library_path(document.get(), "Old", {0, 0}));
+    EXPECT_TRUE(IsSelected(80, 20));
+    EXPECT_FALSE(IsSelected(20, 80));
+    ASSERT_TRUE(add_library_path("Damaged", {1, 2, 3}));
+    EXPECT_FALSE(place_library_path(document.get(), "Damaged", {0, 0}));
+    EXPECT_TRUE(IsSelected(80, 20));
+}
+
+TEST_F(PathLibrary, ScriptsBringTheirPathsAlong)
+{
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(place_library_path(document.get(), "Corner", {50 * one, 20 * one}));
+    recorded->live = false;
+    select_nothing(document.get());
+
+    const std::wstring other = to_wide(Shipped("Empty.selections"));
+    CreateResFileW(other);
+    ASSERT_TRUE(open_path_library(other));
+    EXPECT_TRUE(library_path_names().empty());
+    const auto session = session_reopen(*recorded);
+    ScriptRecordHeader header;
+    while (session_get_header(*session, header) == ScriptRead::Done)
+        EXPECT_TRUE(script_opcode(header.opcode)
+                        .proc({.mode = ScriptMode::PlayBack, .session = session.get(), .header = header}));
+    EXPECT_TRUE(IsSelected(55, 25));
+    EXPECT_FALSE(IsSelected(45, 25));
+    ASSERT_TRUE(open_last_path_library()); // the shipped one again
+}
+
+} // namespace
