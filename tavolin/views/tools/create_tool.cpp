@@ -41,6 +41,7 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::PathAdjuster, make<CPathAdjusterTool>},
     {ToolKind::Text, make<CTextTool>},
     {ToolKind::ShapePen, make<CShapePenTool>},
+    {ToolKind::QuickCurve, make<CQuickCurveTool>},
     {ToolKind::ShapeSelection, make<CDirectSelectionTool>},
     {ToolKind::ShapePicking, make<CDirectSelectionTool>},
     {ToolKind::Scissors, make<CPointTool>},

@@ -11,6 +11,7 @@
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_marquee.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/quick_curve.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -223,6 +224,55 @@ void CShapeTool::EndMarquee(const DocMouseEvent& event)
 std::unique_ptr<OutlineDrag> CShapePenTool::BeginDrag(const DocMouseEvent& event)
 {
     return begin_pen_drag(*event.picture, PlaceOf(event));
+}
+
+std::unique_ptr<OutlineDrag> CQuickCurveTool::BeginDrag(const DocMouseEvent& event)
+{
+    m_line.Begin(*event.editArea);
+    m_last = event.WindowPoint();
+    m_last_time = event.when;
+    m_samples = {event.picture->WindowToPictureFixed(m_last)};
+    return nullptr;
+}
+
+// Close to the last one, a place counts only after a while.
+void CQuickCurveTool::MouseMove(const DocMouseEvent& event)
+{
+    constexpr int least = 2, at_once = 10; // squares of distances
+    constexpr uint32_t while_near = 3;
+    constexpr size_t most_samples = 5000;
+    if (m_samples.empty()) {
+        CShapeTool::MouseMove(event);
+        return;
+    }
+    const Point place = event.WindowPoint();
+    const int h = place.h - m_last.h, v = place.v - m_last.v, distance = h * h + v * v;
+    if (event.editArea != m_line.Area() || m_samples.size() >= most_samples || distance < least ||
+        (distance < at_once && event.when - m_last_time < while_near))
+        return;
+    m_last = place;
+    m_last_time = event.when;
+    m_samples.push_back(event.picture->WindowToPictureFixed(place));
+    m_line.Move(m_samples);
+}
+
+void CQuickCurveTool::MouseUp(const DocMouseEvent& event)
+{
+    if (m_samples.empty()) {
+        CShapeTool::MouseUp(event);
+        return;
+    }
+    painted = false;
+    canvas& document = *m_line.Area()->GetPicture();
+    m_line.End();
+    add_quick_curve(document, std::exchange(m_samples, {}));
+    CTool::MouseUp(event);
+}
+
+void CQuickCurveTool::CancelStroke()
+{
+    m_samples.clear();
+    CShapeTool::CancelStroke();
 }
 
 std::unique_ptr<OutlineDrag> CDirectSelectionTool::BeginDrag(const DocMouseEvent& event)

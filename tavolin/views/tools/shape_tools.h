@@ -87,6 +87,25 @@ protected:
     std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
 };
 
+// Freehand lines become smooth outlines.
+class CQuickCurveTool : public CShapeTool
+{
+public:
+    using CShapeTool::CShapeTool;
+
+    void MouseMove(const DocMouseEvent& event) override;
+    void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+
+protected:
+    std::unique_ptr<OutlineDrag> BeginDrag(const DocMouseEvent& event) override;
+
+private:
+    std::vector<TNxPoint> m_samples; // while a line is being drawn
+    Point m_last = {};               // accepted place of the window
+    uint32_t m_last_time = 0;
+};
+
 class CDirectSelectionTool : public CShapeTool
 {
 public:

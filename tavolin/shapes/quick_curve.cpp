@@ -1,0 +1,226 @@
+#include "tavolin/shapes/quick_curve.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/pen_path.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/shapes/shape_record.h"
+#include "tavolin/shapes/stroke_fitting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t curve_opcode = 187, join_name = 186;
+constexpr int16_t message_damaged = 549;
+constexpr int closing_distance = 4; // pixels of the window
+constexpr size_t fewest_points = 4;
+constexpr int32_t longest_data = 100000000, size_and_header = 12;
+
+// A hand trembles: each point moves towards the middle of its neighbours, except at sharp bends.
+std::vector<TNxPoint> steadied(std::span<const TNxPoint> samples, Fixed window_pixel)
+{
+    std::vector<TNxPoint> line(samples.begin(), samples.end());
+    for (size_t i = 1; i + 1 < samples.size(); ++i) {
+        const TNxPoint a = samples[i - 1], b = samples[i], c = samples[i + 1];
+        const double x = double(c.x) - a.x, y = double(c.y) - a.y, length = std::hypot(x, y);
+        const double away = length > 0 ? std::abs(x * (double(b.y) - a.y) - y * (double(b.x) - a.x)) / length : 0;
+        if (away < 5.0 * window_pixel)
+            line[i] = {Fixed((int64_t(a.x) + 2 * int64_t(b.x) + c.x) / 4),
+                       Fixed((int64_t(a.y) + 2 * int64_t(b.y) + c.y) / 4)};
+    }
+    return line;
+}
+
+// --- "quick_curve_data": the finished shape
+
+void record_curve(const std::string& data)
+{
+    record_script_header({curve_opcode, 0, size_and_header + int32_t(data.size())});
+    record_script_long(int32_t(data.size()));
+    record_script_bytes(data.data(), int32_t(data.size()), ScriptValueType::Bytes);
+}
+
+std::string stored_shape(shape& made)
+{
+    ListHead list;
+    list_append(&list, &made);
+    std::ostringstream stream;
+    write_shape_stream(list, stream);
+    list_remove(&made);
+    return stream.str();
+}
+
+bool read_data(const ScriptCall& call, std::string& data)
+{
+    int32_t size = 0;
+    if (!session_get_long(*call.session, size) || size < 0 || size > call.header.length - size_and_header)
+        return false;
+    data.resize(size_t(size));
+    return size == 0 || session_get_bytes(*call.session, data.data(), size, ScriptValueType::Bytes);
+}
+
+void print_data(const std::string& data)
+{
+    constexpr size_t bytes_of_line = 64;
+    script_print_line("quick_curve_data size " + std::to_string(data.size()));
+    for (size_t at = 0; at < data.size(); at += bytes_of_line) {
+        std::string line = "  hex_data  ";
+        for (const char byte : data.substr(at, bytes_of_line)) {
+            constexpr char digits[] = "0123456789ABCDEF";
+            line += {digits[uint8_t(byte) >> 4], digits[uint8_t(byte) & 15]};
+        }
+        script_print_line(line);
+    }
+}
+
+bool parse_data(const ScriptCall& call)
+{
+    ScriptTextCursor& text = *call.text;
+    int32_t size = 0;
+    if (!text.ReadLong("size", size, 0, longest_data) || !text.ExpectEnd())
+        return false;
+    std::string data;
+    while (int32_t(data.size()) < size) {
+        if (!text.NextLineExpecting("hex_data"))
+            return false;
+        for (uint8_t byte = 0; int32_t(data.size()) < size && !text.AtEnd(); data += char(byte))
+            if (!text.ScanHexByte(byte))
+                return text.Fail(ScriptTextError::TextMissing);
+    }
+    if (data.size() % 2)
+        data += '\0';
+    session_put_header(*call.session, {curve_opcode, 0, size_and_header + int32_t(data.size())});
+    session_put_long(*call.session, int32_t(data.size()));
+    session_put_bytes(*call.session, data.data(), int32_t(data.size()), ScriptValueType::Bytes);
+    return true;
+}
+
+// --- Into the document
+
+// Behind the selected end of an open path, when the curve begins there.
+bool continue_path(canvas& document, shape& made)
+{
+    const std::optional<path_end> end = continuable_end(document);
+    if (!end || !made.IsOpen())
+        return false;
+    shape& path = *end->path;
+    const TNxPoint place = (end->is_first ? path.points.front() : path.points.back()).anchor;
+    if (!point_near_point(document, place, made.points.front().anchor) ||
+        path.points.size() + made.points.size() > shape::most_points)
+        return false;
+    ShapeEdit edit(document, join_name);
+    edit.Change(path);
+    if (end->is_first)
+        reverse_shape(path);
+    path.points.pop_back();
+    path.points.insert(path.points.end(), made.points.begin(), made.points.end());
+    deselect_all_points(document);
+    path.points.back().flags |= point_flag::selected;
+    if (point_near_point(document, path.points.front().anchor, path.points.back().anchor, closing_distance)) {
+        path.points.pop_back();
+        path.flags &= ~shape_flag::open_path;
+        take_path_attributes(path);
+    }
+    return true;
+}
+
+void add_curve(canvas& document, shape& made)
+{
+    clear_selection(&document);
+    clear_current_layer(&document, false);
+    deselect_all_points(document);
+    made.points.back().flags |= point_flag::selected;
+    take_path_attributes(made);
+    refresh_shape(made);
+    add_shape_layer(document, made, curve_opcode);
+}
+
+void play_curve(const std::string& data)
+{
+    canvas& document = *current_document();
+    record_curve(data);
+    const ScriptRecordingPause pause;
+    ListHead read;
+    std::istringstream stream(data);
+    if (!read_shape_stream(stream, read))
+        show_alert_message(message_damaged);
+    for (shape& made : list_members<shape>(read)) {
+        list_remove(&made);
+        if (made.points.empty() || continue_path(document, made))
+            made.Release();
+        else
+            add_curve(document, made);
+    }
+    select_layers_by_points(document);
+}
+
+bool curve_command(const ScriptCall& call)
+{
+    std::string data;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("quick_curve_data", curve_command);
+        register_script_opcode(curve_opcode, curve_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_data(call);
+    case ScriptMode::PrintText:
+        if (!read_data(call, data))
+            return false;
+        print_data(data);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read_data(call, data))
+            return false;
+        play_curve(data);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {curve_command};
+
+} // namespace
+
+void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
+{
+    if (samples.size() < fewest_points) {
+        clear_current_layer(&document, true);
+        clear_selection(&document);
+        deselect_all_points(document);
+        return;
+    }
+    std::vector<TNxPoint> line = reduced_stroke(steadied(samples, document.InverseZoom()));
+    const bool closed = line.size() > 3 && point_near_point(document, line.front(), line.back(), closing_distance);
+    if (closed)
+        line.pop_back();
+    shape* const made = new_shape_layer(document);
+    made->points = fit_stroke(line, closed);
+    if (made->points.empty() || made->points.size() > shape::most_points) {
+        made->Release();
+        return;
+    }
+    if (!closed)
+        open_path(*made);
+    else
+        shape_set_winding(*made, true);
+    record_curve(stored_shape(*made));
+    const ScriptRecordingPause pause;
+    add_curve(document, *made);
+    select_layers_by_points(document);
+}
