@@ -24,6 +24,7 @@
 #include "tavolin/selection/reshaping.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/shape_outline.h"
 
 #include <algorithm>
 #include <vector>
@@ -154,7 +155,14 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
         return false;
     }
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
-    const auto shape = [horizontal](const Rect& bounds) { return mirrored_quad(bounds, horizontal); };
+    // Several shapes are turned over as one.
+    Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());
+    for (cruiser* const item : flipped)
+        all = united_rects(all, get_layer_bounds(*item));
+    const bool together = std::ranges::all_of(flipped, [](const cruiser* item) { return holds_only_shapes(*item); });
+    const auto shape = [&](const Rect& bounds) {
+        return together ? mirrored_in(all, bounds, horizontal) : mirrored_quad(bounds, horizontal);
+    };
     return reshape_layers(document, flipped, shape, progress.Options());
 }
 
@@ -193,7 +201,7 @@ void show_flipped(canvas& document)
 
 bool is_dynamic(const cruiser& item)
 {
-    return item.type != CruiserType::Group &&
+    return item.type != CruiserType::Group && !is_reshaped_as_it_is(item) &&
            (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item)));
 }
 

@@ -21,6 +21,9 @@
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/quad_mapping.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/outline_state.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
 
 #include <algorithm>
 #include <cmath>
@@ -212,6 +215,25 @@ bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, cons
     return true;
 }
 
+// Outlines move with the pixels that they would have.
+void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad)
+{
+    auto& drawn = static_cast<shape&>(item);
+    const Rect& from = quad.start;
+    const auto place = [&](TNxPoint point) {
+        const double across = (point.x / 65536.0 - from.left) / std::max(1, rect_width(from));
+        const double down = (point.y / 65536.0 - from.top) / std::max(1, rect_height(from));
+        const quad_point top = quad_point_lerp(quad.corners[0], quad.corners[1], across);
+        const quad_point bottom = quad_point_lerp(quad.corners[3], quad.corners[2], across);
+        const quad_point moved = quad_point_lerp(top, bottom, down);
+        return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+    };
+    undo_entry_save_shape_outline(drawn);
+    redraw_shape(document, drawn);
+    change_shape_points(drawn, place);
+    redraw_shape(document, drawn);
+}
+
 struct Plane {
     picture_database picture_record::*database;
     PlaneKind kind;
@@ -352,6 +374,8 @@ bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const
             update_group_bounds(group);
             if (!done)
                 return false;
+        } else if (is_reshaped_as_it_is(*item)) {
+            reshape_outline(document, *item, shape(item->bounds));
         } else if (item->type == CruiserType::Image &&
                    !reshape_layer(document, static_cast<layer&>(*item), shape, options))
             return false;
@@ -359,11 +383,17 @@ bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const
     return true;
 }
 
+bool is_reshaped_as_it_is(const cruiser& item)
+{
+    return item.type == CruiserType::Shape && !item.layer_mask;
+}
+
 bool commit_dynamic_layers(canvas& document)
 {
     std::vector<cruiser*> dynamic;
     for_each_layer_in(document, [&](cruiser& item) {
-        if (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item)))
+        if (!is_reshaped_as_it_is(item) &&
+            (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item))))
             dynamic.push_back(&item);
     });
     return dynamic.empty() || (confirm_commit_dynamic_layer(dynamic.back()) &&

@@ -41,7 +41,10 @@ using QuadOfBounds = std::function<transform_quad(const Rect& bounds)>;
 bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
                     const quad_resampling_options& options = {});
 
-// Layers that can still be edited as shapes, texts and the like become pixels before their document changes; the
+// Shapes without a mask: their outlines are reshaped, and they stay what they are.
+bool is_reshaped_as_it_is(const cruiser& item);
+
+// Layers that can still be edited as texts and the like become pixels before their document changes; the
 // painter is asked once, and may refuse: false.
 bool commit_dynamic_layers(canvas& document);
 

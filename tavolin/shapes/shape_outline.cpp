@@ -152,6 +152,14 @@ int preceding_point(const shape& object, int index)
     return object.IsOpen() ? -1 : int(object.points.size()) - 1;
 }
 
+bool holds_only_shapes(const cruiser& object)
+{
+    if (object.type != CruiserType::Group)
+        return object.type == CruiserType::Shape;
+    const list_members<const cruiser> members(static_cast<const cruiser_group&>(object).members);
+    return members.begin() != members.end() && std::ranges::all_of(members, holds_only_shapes);
+}
+
 void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>& visit)
 {
     for (cruiser& member : list_members<cruiser>(holder.members)) {

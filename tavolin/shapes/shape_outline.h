@@ -25,6 +25,8 @@ void for_each_outline(Shape& object, const Visit& visit)
         for_each_outline(child, visit);
 }
 
+bool holds_only_shapes(const cruiser& object); // a shape, or a group of them
+
 // Also those in groups, from the bottom up. The visitor may take the shape out of its list.
 void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>& visit);
 

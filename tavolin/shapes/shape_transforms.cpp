@@ -262,15 +262,6 @@ const ScriptCommands commands = {scale_command, rotate_command, skew_command};
 
 // --- The handles in the window
 
-bool holds_only_shapes(const cruiser& object)
-{
-    if (object.type == CruiserType::Shape)
-        return true;
-    const list_members<const cruiser> members(static_cast<const cruiser_group&>(object).members);
-    return object.type == CruiserType::Group && members.begin() != members.end() &&
-           std::ranges::all_of(members, holds_only_shapes);
-}
-
 // Of the frame that the layer adjuster shows; -1: none.
 int handle_at(const canvas& document, const Rect& frame, Point place)
 {

@@ -14,6 +14,7 @@
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_marks.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -82,16 +83,6 @@ std::array<TNxPoint, 4> corners_of(const transform_quad& frame)
     const auto fixed = [](quad_point place) { return TNxPoint{Fixed(place.x * 65536), Fixed(place.y * 65536)}; };
     const auto& [top_left, top_right, bottom_right, bottom_left] = frame.corners;
     return {fixed(top_left), fixed(top_right), fixed(bottom_left), fixed(bottom_right)};
-}
-
-bool holds_only_shapes(const cruiser& object)
-{
-    if (object.type == CruiserType::Shape)
-        return true;
-    if (object.type != CruiserType::Group)
-        return false;
-    const auto& members = list_members<cruiser>(static_cast<const cruiser_group&>(object).members);
-    return members.begin() != members.end() && std::all_of(members.begin(), members.end(), holds_only_shapes);
 }
 
 std::vector<LayerMark> chosen_layers(const canvas& document)

@@ -2,6 +2,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/flipping.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/outline_drags.h"
 #include "tavolin/shapes/path_commands.h"
@@ -239,6 +240,20 @@ TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
         undo_last(true);
         box.Release();
     }
+}
+
+TEST_F(ShapeEditing, FlippedShapesStayShapes)
+{
+    shape& triangle = Polygon({at(10, 10), at(50, 10), at(50, 30)});
+    triangle.selected = true;
+    set_current_layer(document.get(), &triangle);
+    flip_horizontal();
+    EXPECT_EQ(Anchors(triangle), (Points{at(50, 10), at(10, 10), at(10, 30)}));
+    flip_canvas_horizontal();
+    EXPECT_EQ(Anchors(triangle), (Points{at(550, 10), at(590, 10), at(590, 30)}));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Anchors(triangle), (Points{at(10, 10), at(50, 10), at(50, 30)}));
 }
 
 TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
