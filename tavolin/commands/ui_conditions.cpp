@@ -33,6 +33,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/shape_blends.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/views/current_tool.h"
@@ -273,6 +274,8 @@ Answered ask_selected_layers(int16_t condition, canvas& document, bool layer_is_
         return can_average_points(document);
     case kTwoOpenEnds:
         return can_join_points(document);
+    case kShapesCanBlend:
+        return can_blend_shapes(document);
     case kCanCollapse:
         return top_layers_have_no_watercolour(document);
     case kSelectedGroupsClosed:

@@ -84,6 +84,8 @@ void ShapeEdit::Add(cruiser& made, ListLink& below)
     undo_entry_add_object(&made);
     if (made.type == CruiserType::Shape)
         Touch(static_cast<shape&>(made));
+    else
+        note_layer_changed(&m_document, &made);
     m_list_changed = true;
 }
 

@@ -14,6 +14,7 @@
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/path_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_blends.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/views/document_overlays.h"
@@ -117,7 +118,7 @@ constexpr CommandTableRow rows[] = {
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
 
     {"MenuShapes|Average_Points", 28, run<average_points_command>, when(surely(kSeveralPoints)).even_modal()},
-    {"MenuShapes|Blend", 29, not_yet, when(surely(kShapesCanBlend)).even_modal()},
+    {"MenuShapes|Blend", 29, run<blend_command>, when(surely(kShapesCanBlend)).even_modal()},
     {"MenuShapes|Convert_To_Layer", 78, run<convert_selected_layers>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kShapeSelected, kOnlyShapesSelected)},
     {"MenuShapes|Convert_To_Selection", 79, run<convert_shapes_to_selection>, when(kClosedShapeSelected).even_modal()},

@@ -10,6 +10,7 @@
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_blends.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -240,6 +241,33 @@ TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
         undo_last(true);
         box.Release();
     }
+}
+
+TEST_F(ShapeEditing, BlendsLieBetween)
+{
+    shape& lower = Polygon({at(0, 0), at(10, 0), at(10, 10), at(0, 10)});
+    shape& upper = Polygon({at(100, 0), at(130, 0), at(130, 30), at(100, 30)});
+    upper.fill_color = 0x804020;
+    lower.selected = upper.selected = true;
+    ASSERT_TRUE(can_blend_shapes(*document));
+    blend_shapes(*document, {.count = 1, .by_length = false});
+    ASSERT_EQ(Shapes().size(), 3u);
+    const shape& middle = *Shapes()[1];
+    EXPECT_EQ(middle.extent, TNxRect(at(50, 0), at(70, 20)));
+    EXPECT_EQ(middle.fill_color, 0x402010u);
+    undo_last(false);
+
+    upper.points.erase(upper.points.begin());
+    refresh_shape(upper);
+    lower.selected = upper.selected = true;
+    blend_shapes(*document, {.count = 1});
+    ASSERT_EQ(Shapes().size(), 3u);
+    EXPECT_NEAR(Shapes()[1]->extent.right, at(70, 0).x, one);
+    EXPECT_EQ(lower.points.size(), 4u);
+    undo_last(false);
+    lower.selected = upper.selected = true;
+    open_path(upper);
+    EXPECT_FALSE(can_blend_shapes(*document));
 }
 
 TEST_F(ShapeEditing, FlippedShapesStayShapes)

@@ -1,12 +1,12 @@
 #include "tavolin/shapes/shape_outline.h"
 
-#include "tests/tavolin/document/document_fixture.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_record.h"
+#include "tests/tavolin/document/document_fixture.h"
 
 #include <gtest/gtest.h>
 
