@@ -170,7 +170,9 @@ void select_outline(canvas* document, std::span<const TNxPoint> corners, Selecti
         return;
     if (points.front() != points.back())
         points.push_back(points.front());
-    select_recorded(document, polygon_path(std::move(points)), mode, step);
+    owned_frisket path = polygon_path(std::move(points));
+    clean_frisket_polygon(*path);
+    select_recorded(document, std::move(path), mode, step);
 }
 
 bool select_shape(canvas* document, const Path& outline, SelectionMode mode)

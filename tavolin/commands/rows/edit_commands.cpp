@@ -4,6 +4,7 @@
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_content.h"
@@ -45,7 +46,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Convert_To_Shape", 75, run<convert_paths_to_shapes>,
      when(kHasSelection, unless(kAlternateView), !kTransformTool)},
-    {"MenuSelect|Feather", 133, not_yet, when(kHasSelection, !kTransformTool)},
+    {"MenuSelect|Feather", 133, run<feather_selection_command>, when(kHasSelection, !kTransformTool)},
     {"MenuSelect|Float", 138, run_with<float_selection_to_layer, float_selection>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuSelect|Invert", 169, run<invert_selection>, when(kHasSelection)},

@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
@@ -103,6 +104,20 @@ TEST_F(SelectionPaths, SoftenWithTheirFeather)
     EXPECT_GT(MaskAt(93, 150), 128);
     EXPECT_LT(MaskAt(93, 150), 255);
     EXPECT_EQ(MaskAt(80, 150), 255);
+}
+
+TEST_F(SelectionPaths, BecomeAMaskWhenTheSelectionIsFeathered)
+{
+    Select({0, 100, 100, 200});
+    feather_selection(document.get(), 10 * one);
+    EXPECT_EQ(PathCount(), 0);
+    EXPECT_EQ(MaskAt(150, 50), 0);
+    EXPECT_EQ(MaskAt(150, 0), 0) << "the picture's edge is none of the selection's";
+    EXPECT_NEAR(MaskAt(100, 50), 127, 12);
+    EXPECT_EQ(document->mask_bounds.bottom, 114);
+    undo_last(false);
+    EXPECT_EQ(MaskAt(100, 50), 0);
+    EXPECT_EQ(PathCount(), 1);
 }
 
 TEST_F(SelectionPaths, AreReshapedAndComeBackByUndo)

@@ -1,0 +1,174 @@
+#include "tavolin/selection/feathering.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/edit_control_helper.h"
+#include "tavolin/app/dialogs/number_items.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/box_blur.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/mask_values.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <optional>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t feather_opcode = 112;
+constexpr int32_t record_length = 12;
+constexpr double greatest_radius = 127, greatest_in_dialog = 50;
+constexpr int16_t too_far = 403; // message
+
+class FeatherDialog : public CDialogHandler
+{
+public:
+    explicit FeatherDialog(Fixed start) : CDialogHandler({.dialog = dialog_id})
+    {
+        if (!IsOpen())
+            return;
+        m_fields.AddRealField(radius_item, {0, greatest_in_dialog, 0.5}, {nullptr, nullptr, 0});
+        set_item_text_fixed(ItemHandle(radius_item), start / 65536.0, 2);
+        SelectDialogItemText(Dialog(), radius_item, 0, whole_text);
+    }
+
+    Fixed Radius() const { return Fixed(std::lround(m_radius * 65536)); }
+
+private:
+    static constexpr int16_t dialog_id = 191, radius_item = 3, whole_text = 32767;
+
+    bool FilterKey(uint8_t, const EventRecord& event) override { return m_fields.HandleArrowKey(radius_item, event); }
+
+    bool Accept() override
+    {
+        if (!get_item_real_checked(ItemHandle(radius_item), m_radius, 0, greatest_radius, true))
+            return false;
+        if (m_radius <= greatest_in_dialog)
+            return true;
+        show_alert_message(too_far);
+        return false;
+    }
+
+    double m_radius = 0;
+    EditControlHelper m_fields{Dialog()};
+};
+
+void record_feather(bool of_channel, Fixed radius)
+{
+    record_script_header({feather_opcode, of_channel, record_length});
+    record_script_long(radius);
+}
+
+// "feather_selection" and "feather_mask"
+bool feather_command(const ScriptCall& call)
+{
+    Fixed radius = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique("feather_selection", feather_command, false);
+        register_script_keyword_unique("feather_mask", feather_command, true);
+        register_script_opcode(feather_opcode, feather_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadFixed("feather", radius, 0, greatest_radius) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {feather_opcode, call.first_mark, record_length});
+        session_put_long(*call.session, radius);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    if (!session_get_long(*call.session, radius))
+        return false;
+    const bool of_channel = call.header.word2 & 1;
+    if (call.mode == ScriptMode::PrintText) {
+        char line[60];
+        std::snprintf(line, sizeof line, "feather_%s feather %7.3f", of_channel ? "mask" : "selection",
+                      radius / 65536.0);
+        return script_print_line(line);
+    }
+    (of_channel ? feather_current_channel : feather_selection)(current_document(), radius);
+    return true;
+}
+
+const ScriptCommands commands = {feather_command};
+
+Rect whole_of(const canvas& document)
+{
+    return {0, 0, document.height, document.width};
+}
+
+} // namespace
+
+void feather_selection(canvas* document, Fixed radius)
+{
+    if (!picture_has_selection(document))
+        return;
+    const busy_cursor busy;
+    prepare_undo_with_selection(document, nullptr, int16_t(feather_opcode));
+    clear_picture_friskets(document);
+    const Rect selected = document->mask_bounds;
+    byte_area mask(common_rect(box_blur_reach(selected, radius), whole_of(*document)), 0);
+    std::vector<uint32_t> row(size_t(rect_width(mask.bounds)));
+    for (int v = mask.bounds.top; v < mask.bounds.bottom; ++v) {
+        document->pixels->pb_get(v, mask.bounds.left, int(row.size()), row.data());
+        std::ranges::transform(row, mask.Row(v), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    }
+    box_blur(mask, selected, radius);
+    for (int v = mask.bounds.top; v < mask.bounds.bottom; ++v) {
+        std::transform(mask.Row(v), mask.Row(v) + row.size(), row.begin(),
+                       [](uint8_t value) { return uint32_t(value) << 24; });
+        document->pixels->pb_put_alpha(v, mask.bounds.left, int(row.size()), row.data());
+    }
+    document->selection_is_rect = false;
+    show_new_selection(document);
+    mark_document_modified(document, true);
+    record_feather(false, radius);
+    update_last_effect_items();
+}
+
+void feather_current_channel(canvas* document, Fixed radius)
+{
+    const std::optional<MaskValues> values = document ? std::optional<MaskValues>(*document) : std::nullopt;
+    if (!values || !values->Exist())
+        return;
+    const busy_cursor busy;
+    const Rect place = values->Place();
+    prepare_undo_of_mask(*document, place, int16_t(feather_opcode));
+    byte_area mask(place, 0);
+    for (int v = place.top; v < place.bottom; ++v)
+        values->Read(v, place.left, rect_width(place), mask.Row(v));
+    box_blur(mask, place, radius);
+    for (int v = place.top; v < place.bottom; ++v)
+        values->Write(v, place.left, rect_width(place), mask.Row(v));
+    finish_undo_step();
+    document->UpdateView();
+    mark_document_modified(document, true);
+    record_feather(true, radius);
+}
+
+void feather_selection_command()
+{
+    static Fixed radius = 3 * 0x10000;
+    if (!picture_has_selection(current_document()))
+        return;
+    FeatherDialog dialog(radius);
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    radius = dialog.Radius();
+    feather_selection(current_document(), radius);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+struct canvas;
+
+// Softening the edge of a mask by 16.16 pixels. One undo step, recorded in scripts.
+
+void feather_selection(canvas* document, Fixed radius);       // the selection becomes a mask
+void feather_current_channel(canvas* document, Fixed radius); // the channel or layer mask that is being edited
+
+void feather_selection_command(); // asks by how much
