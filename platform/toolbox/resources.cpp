@@ -7,6 +7,7 @@
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <memory>
 #include <sys/stat.h>
@@ -206,6 +207,8 @@ int16_t open_file(const std::string& path, int8_t permission)
     Err error = 0;
     std::unique_ptr<ResourceFile> file = ResourceFile::Open(path, writable, &error);
     if (!file) {
+        if (error == kResourceMapDamaged)
+            std::fprintf(stderr, "%s: this resource file is damaged\n", path.c_str());
         fail(error);
         return -1;
     }

@@ -3,6 +3,7 @@
 #include "nxcore/files/file.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <expat.h>
 #include <memory>
 
@@ -109,8 +110,12 @@ bool XmlTreeReader::ParseFile(const TNxStringUTF8& path, XmlEncoding encoding, c
         result = buffer ? file->Read(buffer, kBlock, &count) : int32_t(kNxNoMemory);
         if (result != kNxGood && result != kNxEnd)
             return false;
-        if (XML_ParseBuffer(parser.get(), int(count), result == kNxEnd) != XML_STATUS_OK)
+        if (XML_ParseBuffer(parser.get(), int(count), result == kNxEnd) != XML_STATUS_OK) {
+            if (!parse.stopped)
+                std::fprintf(stderr, "%s:%lu: this file is damaged: %s\n", w_to_utf8(path).c_str(),
+                             XML_GetCurrentLineNumber(parser.get()), XML_ErrorString(XML_GetErrorCode(parser.get())));
             return parse.stopped;
+        }
     }
     return true;
 }
