@@ -5,6 +5,7 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/native_window.h"
 
 #include <algorithm>
 #include <cstring>
@@ -14,25 +15,30 @@ namespace
 constexpr OSType alert_type = 0x414C5254;     // 'ALRT'
 constexpr OSType item_list_type = 0x4449544C; // 'DITL'
 
-// Makes room for texts that need more lines than the template has: what stands below moves down.
+// Makes room for texts that need more lines than the template has: what stands below moves down. A single text gives
+// back what it doesn't need beside the icon.
 void fit_texts(DialogTemplate& form, std::vector<DialogItemTemplate>& items)
 {
     NativeFont font;
     font.size = theme::text_size;
+    constexpr int icon_height = 36;
+    const auto is_text = [](const DialogItemTemplate& item) { return (item.kind & ~itemDisable) == statText; };
+    const bool may_shrink = std::ranges::count_if(items, is_text) == 1;
     int growth = 0;
     for (DialogItemTemplate& item : items) {
-        if ((item.kind & ~itemDisable) != statText)
+        if (!is_text(item))
             continue;
         const auto width = float(item.rect.right - item.rect.left);
         const int height = measure_text(with_parameters(utf8_to_wide(item.text)), font, width).cy;
-        const int missing = height - (item.rect.bottom - item.rect.top);
-        if (missing <= 0)
-            continue;
+        const int room = item.rect.bottom - item.rect.top;
+        const int missing = std::max(height, may_shrink ? std::min(icon_height, room) : room) - room;
         for (DialogItemTemplate& other : items)
             if (other.rect.top >= item.rect.bottom)
                 MacOffsetRect(&other.rect, 0, int16_t(missing));
         item.rect.bottom = int16_t(item.rect.bottom + missing);
         growth += missing;
+        if (may_shrink && height < icon_height) // a line beside the icon's middle
+            item.rect.top = int16_t(item.rect.top + (item.rect.bottom - item.rect.top - height) / 2);
     }
     form.bounds.top = int16_t(std::max(form.bounds.top - growth / 2, 0));
     form.bounds.bottom = int16_t(form.bounds.bottom + growth - growth / 2);
@@ -53,6 +59,7 @@ int16_t run_alert(int16_t id, AlertIcon icon, ModalFilter filter)
     if (!items)
         return -1;
     fit_texts(form, *items);
+    form.title = wide_to_utf8(GetWindowText(window_system().main_frame));
 
     const DialogPtr dialog = make_dialog(form, *items, nullptr);
     if (!dialog)

@@ -68,7 +68,7 @@ TEST_F(Alerts, AnswerWithTheButtonThatWasPressed)
     EXPECT_EQ(StopAlert(6, nullptr), 1);
     screen.TypeKey(VK_ESCAPE, L"\x1B");
     EXPECT_EQ(CautionAlert(6, nullptr), 2);
-    screen.Click(300 + 300, 300 + 120);
+    screen.Click(600, 400);
     EXPECT_EQ(NoteAlert(6, nullptr), 2);
     queue_answer(Question::Alert, {1, {}});
     EXPECT_EQ(NoteAlert(6, nullptr), 1);
