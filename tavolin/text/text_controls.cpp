@@ -9,6 +9,7 @@
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/method_pop_up.h"
@@ -358,19 +359,20 @@ std::vector<TextControlRow> make_text_rows()
 {
     constexpr int control_height = 38, line_height = 24;
     std::vector<TextControlRow> rows;
-    const auto add = [&](int height, std::unique_ptr<PaletteItem> first,
-                         std::unique_ptr<PaletteItem> second = nullptr) {
+    const auto add = [&](int height, std::unique_ptr<PaletteItem> first, std::unique_ptr<PaletteItem> second = nullptr,
+                         std::unique_ptr<PaletteItem> third = nullptr) {
         TextControlRow& row = rows.emplace_back();
         row.height = height;
-        row.items.push_back(std::move(first));
-        if (second)
-            row.items.push_back(std::move(second));
+        for (std::unique_ptr<PaletteItem>* const item : {&first, &second, &third})
+            if (*item)
+                row.items.push_back(std::move(*item));
     };
     add(control_height, make_slider(tracking), make_slider(leading));
     add(control_height, make_curve_choice());
     add(control_height, make_settings_choice(), make_slider(opacity));
     add(control_height, make_blur_choice(), make_slider(blur));
     add(control_height, make_slider(centering), make_slider(blur_direction));
-    add(line_height, std::make_unique<TextMethodPopUp>(), std::make_unique<AngleReadout>());
+    add(line_height, std::make_unique<TextMethodPopUp>(), std::make_unique<AngleReadout>(),
+        std::make_unique<ButtonItem>("Reset", controls_text(L"Reset"), [](const EventRecord&) { reset_text_tool(); }));
     return rows;
 }

@@ -1,10 +1,13 @@
 #include "tavolin/text/text_layers.h"
 
+#include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
@@ -39,4 +42,20 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place)
     restart_caret_blink(*made->text);
     const TextRedraw with_marks(*made->text);
     return made;
+}
+
+void text_marks_changed(canvas* document)
+{
+    constexpr int16_t empty_text_alert = 309, remove_button = 1;
+    const text_cruiser* const layer = current_text_layer(document);
+    if (!layer)
+        return;
+    if (document->view)
+        document->view->Invalidate();
+    if (shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
+        return;
+    if (caution_alert(empty_text_alert) == remove_button)
+        delete_selected_layers();
+    else
+        set_current_layer(document, nullptr);
 }

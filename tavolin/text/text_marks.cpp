@@ -196,10 +196,7 @@ text_cruiser* current_text_layer(const canvas* document)
 
 bool shows_text_marks(const text_block& text)
 {
-    const ToolKind tool = current_tool_kind();
-    const bool edits_texts = tool == ToolKind::Text || tool == ToolKind::ShapeSelection || tool == ToolKind::AddPoint ||
-                             tool == ToolKind::RemovePoint;
-    return edits_texts && text.layer->selected && !text.layer->IsHidden() &&
+    return edits_texts(current_tool_kind()) && text.layer->selected && !text.layer->IsHidden() &&
            current_text_layer(text.document) == text.layer;
 }
 

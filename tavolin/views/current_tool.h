@@ -60,6 +60,13 @@ constexpr bool is_shape_tool(ToolKind kind)
     return is_path_tool(kind) || kind == ToolKind::ShapeRectangle || kind == ToolKind::ShapeOval;
 }
 
+// They show the caret, the frame and the curve of texts.
+constexpr bool edits_texts(ToolKind kind)
+{
+    return kind == ToolKind::Text || kind == ToolKind::ShapeSelection || kind == ToolKind::AddPoint ||
+           kind == ToolKind::RemovePoint;
+}
+
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 

@@ -8,6 +8,7 @@
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/guide_snapping.h"
 
@@ -140,6 +141,11 @@ void CTextTool::Deactivate(ToolKind)
     m_selecting = nullptr;
     if (DbryEditArea* const area = get_current_edit_area())
         area->Invalidate();
+}
+
+void CTextTool::ResetTool()
+{
+    reset_text_tool();
 }
 
 } // namespace Tools

@@ -22,6 +22,7 @@ public:
     bool Animate(DbryEditArea& area) override;
     void Activate(ToolKind previous) override;
     void Deactivate(ToolKind next) override;
+    void ResetTool() override;
 
 private:
     void BeginSelection(text_cruiser& layer, const DocMouseEvent& event);

@@ -9,6 +9,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -115,6 +116,8 @@ void new_tool(ToolKind kind)
     show_in_toolbox(now);
     check_paint_target();
     update_last_effect_items();
+    if (edits_texts(before) != edits_texts(now))
+        text_marks_changed(current_document());
     update_layer_position_readout(true);
     update_selection_origin_readout(true);
 }
