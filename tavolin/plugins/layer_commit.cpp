@@ -3,6 +3,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/cruiser.h"
@@ -36,6 +37,14 @@ struct Answer {
     bool ask_again = true;
 };
 
+// What the command changed so far is still to be drawn.
+bool update_others(DialogPtr dialog, EventRecord* event, int16_t*)
+{
+    if (event->what == updateEvt && WindowPtr(event->message) != dialog)
+        update_window(*event);
+    return false;
+}
+
 Answer ask(int16_t question)
 {
     const DialogPtr dialog = get_new_dialog_centered(question);
@@ -51,7 +60,7 @@ Answer ask(int16_t question)
 
     int16_t item = 0;
     while (item != kOk && item != kCancel) {
-        ModalDialog(nullptr, &item);
+        ModalDialog(update_others, &item);
         if (item == kNotAgain)
             SetControlValue(not_again, !GetControlValue(not_again));
     }

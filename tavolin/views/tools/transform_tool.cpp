@@ -159,6 +159,8 @@ void CTransformTool::Begin()
     const Busy busy(m_busy);
     End();
     DbryEditArea* const area = get_current_edit_area();
+    if (area)
+        area->RefreshLayerMarks(); // those of the last tool go
     if (!area || !prepare_target(*area->GetPicture()))
         return;
     canvas& document = *area->GetPicture();

@@ -1,3 +1,4 @@
+#include "platform/toolbox/events.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
@@ -17,6 +18,7 @@ namespace
 constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
 
 struct ReferenceLayers : DocumentOnScreen {
+    ReferenceLayers() { FlushEvents(everyEvent, 0); } // no loop has taken what other tests left
     ~ReferenceLayers() override { new_tool(ToolKind::Brush); }
 
     // Red with a blue upper half, and current.
@@ -61,4 +63,45 @@ TEST_F(ReferenceLayers, ShowPlacedPictures)
     EXPECT_NEAR(object->bounds.right, 500, 2);
     EXPECT_NEAR(object->bounds.bottom, 250, 2);
     EXPECT_EQ(object->bounds.left, 100);
+}
+
+TEST_F(ReferenceLayers, ComeBackFromTheirNumbers)
+{
+    const transform_parameters given = {0x18000, 0x8000, 30000, 10000};
+    layer_transform transform = {};
+    transform_from_parameters(given, transform);
+    const transform_parameters found = transform_to_parameters(transform);
+    EXPECT_NEAR(found.h_scale, given.h_scale, 4);
+    EXPECT_NEAR(found.v_scale, given.v_scale, 4);
+    EXPECT_NEAR(found.angle, given.angle, 4);
+    EXPECT_NEAR(found.slant, given.slant, 4);
+    const TNxPoint place = {123 << 16, 45 << 16},
+                   back = transform_unmap_point(transform, transform_map_point(transform, place));
+    EXPECT_NEAR(back.x, place.x, 200);
+    EXPECT_NEAR(back.y, place.y, 200);
+}
+
+TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    const auto pixel = [&](int h, int v) {
+        const auto& current = static_cast<const layer&>(*document->current_layer);
+        return current.pixels->GetPixel(v - current.origin_v, h - current.origin_h);
+    };
+    const reference_settings before = settings_of_reference(*object);
+    reference_settings small = before;
+    small.transform.forwards_xx = small.transform.forwards_yy = 0x1000;
+    transform_invert(small.transform);
+    apply_transform_to_current_layer(small);
+    EXPECT_EQ(object->bounds.right - object->bounds.left, 7);
+    undo_last(false);
+    EXPECT_EQ(object->bounds.right, 200);
+    redo_last();
+    apply_transform_to_current_layer(before);
+    EXPECT_EQ(pixel(150, 119), blue);
+    EXPECT_EQ(pixel(150, 120), red);
+
+    commit_reference_layer(document->current_layer);
+    EXPECT_FALSE(reference_frame(*document->current_layer));
+    EXPECT_EQ(pixel(150, 119), blue);
 }

@@ -1,0 +1,174 @@
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_history.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/tools/transform_tool.h"
+
+#include <numbers>
+#include <sstream>
+
+using Tools::dragged_quad;
+using Tools::TransformDrag;
+using Tools::TransformMode;
+
+namespace
+{
+
+constexpr uint32_t red = 0x00FF0000, white = 0x00FFFFFF;
+
+struct TransformTool : DocumentOnScreen {
+    TransformTool()
+    {
+        session_init();
+        FlushEvents(everyEvent, 0); // no loop has taken what other tests left
+        layer* const object = new_layer_in_rect(document, {100, 100, 150, 200}, {.with_undo = false});
+        fill_picture_rect(object,
+                          {int16_t(100 - object->origin_v), int16_t(100 - object->origin_h),
+                           int16_t(150 - object->origin_v), int16_t(200 - object->origin_h)},
+                          red, true, false);
+        new_tool(ToolKind::Transform);
+        screen.RunUntilIdle();
+    }
+    ~TransformTool() override { new_tool(ToolKind::Brush); }
+
+    const Rect& Bounds() const { return document->current_layer->bounds; }
+    static Tools::CTransformTool& Tool() { return *Tools::current_transform_tool(); }
+};
+
+} // namespace
+
+TEST_F(TransformTool, MovesAndScalesUntilThePainterAgreesOrNot)
+{
+    const size_t steps = document->history.undo.size();
+    Drag({110, 110}, {210, 310});
+    EXPECT_EQ(Shown(120, 110) & 0xFFFFFF, white);
+    EXPECT_EQ(Shown(320, 215) & 0xFFFFFF, red);
+    EXPECT_EQ(document->history.undo.size(), steps);
+    Tool().EscapeKey();
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(120, 110) & 0xFFFFFF, red);
+    EXPECT_EQ(Shown(320, 215) & 0xFFFFFF, white);
+
+    Drag({150, 200}, {200, 300}); // by a corner
+    EXPECT_EQ(Tool().Mode(), TransformMode::Move);
+    Tool().EnterKey();
+    EXPECT_EQ(current_tool_kind(), ToolKind::LayerAdjuster);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_NEAR(Bounds().right, 300, 1);
+    EXPECT_NEAR(Bounds().bottom, 200, 1);
+    undo_last(false);
+    EXPECT_EQ(Bounds().right, 200);
+}
+
+TEST_F(TransformTool, AsksBeforeItIsPutAway)
+{
+    Drag({110, 110}, {110, 210});
+    new_tool(ToolKind::Brush); // silenced questions answer yes
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
+    EXPECT_EQ(Bounds().left, 200);
+}
+
+TEST_F(TransformTool, RecordsWhatItDidForScripts)
+{
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    Drag({110, 110}, {110, 210});
+    commit_transform();
+    session->live = false;
+    undo_last(false);
+    EXPECT_EQ(Bounds().left, 100);
+
+    new_tool(ToolKind::Transform);
+    const auto played = session_reopen(*session);
+    std::string printed;
+    set_script_text_sink([&](std::string_view text) { printed += text; });
+    ScriptRecordHeader header;
+    while (session_get_header(*played, header) == ScriptRead::Done && header.opcode != 346)
+        session_skip_record(*played, header);
+    ASSERT_EQ(header.opcode, 346);
+    const ScriptPosition place = session_tell(*played);
+    EXPECT_TRUE(script_opcode(346).proc({.mode = ScriptMode::PrintText, .session = played.get(), .header = header}));
+    set_script_text_sink(nullptr);
+    EXPECT_TRUE(printed.starts_with("transform center x  250.000 y  125.000 p0x  200.000 p0y  100.000 ")) << printed;
+
+    ASSERT_TRUE(session_seek(*played, place));
+    EXPECT_TRUE(script_opcode(346).proc({.mode = ScriptMode::PlayBack, .session = played.get(), .header = header}));
+    EXPECT_EQ(Bounds().left, 200);
+}
+
+TEST(TransformDragging, DoesWhatItsModeSays)
+{
+    using Grip = TransformDrag::Grip;
+    const transform_quad before = quad_from_rect({100, 100, 200, 300});
+    struct Case {
+        const char* what;
+        TransformMode mode;
+        TransformDrag drag;
+        std::array<quad_point, 4> corners;
+    };
+    const quad_point left_top = {100, 100}, right_top = {300, 100}, right_bottom = {300, 200}, left_bottom = {100, 200};
+    const Case cases[] = {
+        {"a corner",
+         TransformMode::Scale,
+         {Grip::Corner, 2, right_bottom, {400, 250}},
+         {{left_top, {400, 100}, {400, 250}, {100, 250}}}},
+        {"a corner with Shift",
+         TransformMode::Scale,
+         {Grip::Corner, 2, right_bottom, {500, 300}, true},
+         {{left_top, {500, 100}, {500, 300}, {100, 300}}}},
+        {"a corner with Option",
+         TransformMode::Scale,
+         {Grip::Corner, 2, right_bottom, {350, 200}, false, true},
+         {{{50, 100}, {350, 100}, {350, 200}, {50, 200}}}},
+        {"a side",
+         TransformMode::Scale,
+         {Grip::Side, 1, {300, 150}, {320, 170}},
+         {{left_top, {320, 100}, {320, 200}, left_bottom}}},
+        {"a slanted side with Option",
+         TransformMode::Skew,
+         {Grip::Side, 0, {200, 100}, {230, 100}, false, true},
+         {{{130, 100}, {330, 100}, right_bottom, left_bottom}}},
+        {"a slanted side",
+         TransformMode::Skew,
+         {Grip::Side, 0, {200, 100}, {230, 100}},
+         {{{130, 100}, {330, 100}, {270, 200}, {70, 200}}}},
+        {"one corner",
+         TransformMode::Distort,
+         {Grip::Corner, 0, left_top, {90, 70}},
+         {{{90, 70}, right_top, right_bottom, left_bottom}}},
+        {"two corners",
+         TransformMode::Perspective,
+         {Grip::Corner, 0, left_top, {100, 120}},
+         {{{100, 120}, right_top, right_bottom, {100, 180}}}},
+        {"a quarter turn in steps",
+         TransformMode::Rotate,
+         {Grip::Corner, 1, {300, 150}, {203, 260}, true},
+         {{{250, 50}, {250, 250}, {150, 250}, {150, 50}}}},
+        {"level moves",
+         TransformMode::Move,
+         {Grip::Inside, 0, {150, 150}, {180, 153}, true},
+         {{{130, 100}, {330, 100}, {330, 200}, {130, 200}}}},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.what);
+        const std::optional<transform_quad> after = dragged_quad(before, one.mode, one.drag);
+        ASSERT_TRUE(after);
+        for (size_t i = 0; i < 4; ++i) {
+            EXPECT_NEAR(after->corners[i].x, one.corners[i].x, 0.5) << i;
+            EXPECT_NEAR(after->corners[i].y, one.corners[i].y, 0.5) << i;
+        }
+    }
+    EXPECT_FALSE(dragged_quad(before, TransformMode::Skew, {Grip::Corner, 0, left_top, {0, 0}}));
+    EXPECT_FALSE(dragged_quad(before, TransformMode::Rotate, {Grip::Side, 0, {200, 100}, {0, 0}}));
+    const std::optional<transform_quad> centred =
+        dragged_quad(before, TransformMode::Move, {Grip::Centre, 0, {200, 150}, {103, 98}});
+    ASSERT_TRUE(centred);
+    EXPECT_EQ(centred->centre, left_top) << "it snaps to corners";
+}
