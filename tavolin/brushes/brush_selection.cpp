@@ -76,6 +76,13 @@ bool is_folder(const fs::path& path)
     return fs::is_directory(path, error);
 }
 
+void set_names(const BrushName& brush)
+{
+    if (brush.library != selection().brush.library)
+        selection().category_labels.Load(library_folder(brush.library, BrushRoot::Program));
+    selection().brush = brush;
+}
+
 void note_as_loaded()
 {
     selection().as_loaded = current_variant();
@@ -261,8 +268,7 @@ bool open_brush_library(const std::string& name, bool report)
     if (library == current_brush().library)
         return true;
     save_current_variant();
-    selection().brush = {library, {}, {}};
-    selection().category_labels.Load(library_folder(library, BrushRoot::Program));
+    set_names({library, {}, {}});
     return true;
 }
 
@@ -284,12 +290,14 @@ bool select_library_category_variant(const BrushName& brush, bool report)
         return false;
     const BrushName wanted = {current_brush().library, brush.category, brush.variant};
     if (!contains(list_brush_categories(wanted.library), wanted.category)) {
-        selection().brush = before;
+        set_names(before);
         return refuse(report, kCategoryMissing, wanted);
     }
-    if (!select_brush_variant(wanted.category, wanted.variant))
-        return refuse(report, kVariantMissing, wanted);
-    return true;
+    if (select_brush_variant(wanted.category, wanted.variant))
+        return true;
+    if (current_brush().variant.empty()) // none of the library's can be read: the brush is still the one before
+        set_names(before);
+    return refuse(report, kVariantMissing, wanted);
 }
 
 bool select_start_brush()

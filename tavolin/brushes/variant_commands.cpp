@@ -9,6 +9,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/painting/engine_state.h"
@@ -215,6 +216,6 @@ void load_library_command()
     LibraryDialog dialog;
     if (!dialog.IsOpen() || !dialog.RunModal() || dialog.Library() == current_brush().library)
         return;
-    if (open_brush_library(dialog.Library(), true))
-        select_brush_variant(current_brush_categories().front().name);
+    const std::vector<std::string> categories = list_brush_categories(dialog.Library());
+    select_library_category_variant({dialog.Library(), categories.empty() ? "" : categories.front(), {}}, true);
 }

@@ -16,6 +16,8 @@
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include <fstream>
+
 namespace
 {
 
@@ -102,6 +104,18 @@ TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
     EXPECT_EQ(current_brush().variant, "Hard");
     EXPECT_FALSE(select_brush_variant("Nowhere"));
     EXPECT_EQ(current_brush().category, "Pencils");
+}
+
+TEST_F(BrushLibrary, GoesOnWithTheBrushThatWasWhenAnotherLibraryCannotBeRead)
+{
+    ASSERT_TRUE(select_start_brush());
+    const BrushName before = current_brush(), broken = {"Broken", "Pencils", "Hard"};
+    fs::create_directories(category_folder(broken.library, broken.category, BrushRoot::Program));
+    std::ofstream(variant_file(broken, VariantFile::Definition, BrushRoot::Program)) << "<daubery-brush-definition";
+    fs::copy_file(category_icon_file(before.library, "Pencils", BrushRoot::Program),
+                  category_icon_file(broken.library, "Pencils", BrushRoot::Program));
+    EXPECT_FALSE(select_library_category_variant(broken, true));
+    EXPECT_EQ(current_brush(), before);
 }
 
 TEST_F(BrushLibrary, KeepsWhatThePainterSaves)
