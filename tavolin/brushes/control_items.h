@@ -58,6 +58,9 @@ std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t
 // The way that wet paint flows, as an arrow to turn.
 std::unique_ptr<PaletteItem> make_wind_dial();
 
+// One dab of the brush as large as the picture shows it; a click changes to its sizes, then to its squeeze.
+std::unique_ptr<PaletteItem> make_dab_preview();
+
 std::unique_ptr<PaletteItem> make_section_title(const std::wstring& title);
 
 std::wstring control_text(const wchar_t* key);

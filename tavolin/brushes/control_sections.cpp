@@ -14,7 +14,8 @@
 namespace
 {
 
-constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22, dial_height = 56;
+constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22, dial_height = 56,
+              preview_height = 104;
 constexpr float half_turn = std::numbers::pi_v<float>;
 using enum NumberForm;
 
@@ -192,6 +193,7 @@ std::vector<ControlRow> general()
 std::vector<ControlRow> size()
 {
     return Rows("MenuWindow|ShowHide_Size")
+        .Add(make_dab_preview(), preview_height)
         .Value({L"Size", Number, 1, 1000, true, [] { return 2 * brush_radius(); },
                 [](float diameter) { set_brush_radius(diameter / 2); }, commit_brush_radius, 80})
         .Slider({106, L"Min Size", Percent, 0, 1, 81})

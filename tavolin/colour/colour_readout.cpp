@@ -9,7 +9,7 @@
 namespace
 {
 
-constexpr int16_t display_mode_state = 104;
+constexpr int16_t display_mode_state = 104, slider_mode_state = 171;
 
 ColourReadout mode = ColourReadout::HueSaturationValue;
 
@@ -17,6 +17,14 @@ std::wstring two_hexadecimal_digits(uint32_t byte)
 {
     constexpr wchar_t digits[] = L"0123456789ABCDEF";
     return {digits[byte >> 4], digits[byte & 15]};
+}
+
+void show_color_as(ColourReadout readout)
+{
+    mode = readout;
+    redraw_color_objects();
+    for (const int16_t state : {display_mode_state, slider_mode_state})
+        set_ui_state(state, mode == ColourReadout::HueSaturationValue);
 }
 
 } // namespace
@@ -29,11 +37,15 @@ ColourReadout color_readout_mode()
 void display_as_hsv_command(uint16_t modifiers)
 {
     if (modifiers & shiftKey && mode != ColourReadout::Hexadecimal)
-        mode = ColourReadout::Hexadecimal;
+        show_color_as(ColourReadout::Hexadecimal);
     else
-        mode = mode == ColourReadout::HueSaturationValue ? ColourReadout::Decimal : ColourReadout::HueSaturationValue;
-    redraw_color_objects();
-    set_ui_state(display_mode_state, mode == ColourReadout::HueSaturationValue);
+        toggle_color_slider_mode();
+}
+
+void toggle_color_slider_mode()
+{
+    show_color_as(mode == ColourReadout::HueSaturationValue ? ColourReadout::Decimal
+                                                            : ColourReadout::HueSaturationValue);
 }
 
 std::wstring color_readout_text(int which)

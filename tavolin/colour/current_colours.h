@@ -17,7 +17,6 @@ struct CurrentColors {
     PaintColour main;
     PaintColour additional;
     PaintColour* selected = nullptr; // null until reset_colors
-    bool slider_mode_hls = false;    // the colour sliders show hue, saturation and lightness
     bool tracking_main = false;      // while the main colour is being dragged,
     uint32_t tracking_old = 0;       // what it was before
 };

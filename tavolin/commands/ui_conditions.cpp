@@ -395,6 +395,8 @@ Answered ask_program(int16_t condition)
         return colours_form() == ColoursForm::WithoutNumbers;
     case kColourDisplayMode:
         return int16_t(color_readout_mode());
+    case kColourSetAsRgb:
+        return color_readout_mode() == ColourReadout::HueSaturationValue;
     case kVariantCanGo:
         return current_variant_can_go();
     case kTransformTool:

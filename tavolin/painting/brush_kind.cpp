@@ -31,6 +31,7 @@ enum KindControl : uint16_t {
 constexpr uint16_t plugin_method_opcode = 287;
 
 enum KindObject : int16_t {
+    kDabPreviewObject = 23,
     kMethodCategoryObject = 55,
     kMethodObject = 86,
     kTipObject = 87,
@@ -78,6 +79,7 @@ void show_tip(const BrushVariant& variant)
     SetObjectsShortValue(kTipObject, classic ? int16_t(int(tip) - 1) : no_tip, false);
     const bool oil = bristles && tip >= first_bristle_tip;
     SetObjectsShortValue(kOilTipObject, oil ? int16_t(int(tip) - int(first_bristle_tip)) : no_tip, false);
+    RedrawObjects(kDabPreviewObject, false);
 }
 
 void choose_bristle_tip(DabProfile tip)

@@ -8,19 +8,35 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/views/edit_area.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace
 {
 
 constexpr int16_t preview_object = 23;
-constexpr uint32_t ground = 0xDCDCDC;
+constexpr uint32_t white = 0xFFFFFF;
 
 DabPreviewMode mode = DabPreviewMode::Dab;
+Fixed shown_zoom = 0x10000;
+
+Fixed current_zoom()
+{
+    const canvas* const document = current_document();
+    return document && document->view ? document->view_state.zoom : 0x10000;
+}
 
 Fixed to_fixed(float value)
 {
     return Fixed(double(value) * 65536 + 0.5);
+}
+
+// Dabs are drawn on white, which a palette shows as a light grey.
+uint32_t shaded(uint32_t pixel)
+{
+    constexpr uint32_t kept = 65536 - 8960;
+    const auto channel = [pixel](int shift) { return ((pixel >> shift & 0xFF) * kept >> 16) << shift; };
+    return channel(16) | channel(8) | channel(0);
 }
 
 } // namespace
@@ -38,9 +54,10 @@ void cycle_dab_preview_mode()
     RedrawObjects(preview_object, true);
 }
 
-void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoom)
+void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width)
 {
-    std::fill_n(pixels, size_t(height) * size_t(width), ground);
+    const Fixed zoom = shown_zoom = current_zoom();
+    std::fill_n(pixels, size_t(height) * size_t(width), white);
     const int16_t row_bytes = int16_t(width * 4);
     const BrushVariant& variant = current_variant();
     if (mode == DabPreviewMode::Dab || variant.dab_type == DabType::SinglePixel) {
@@ -51,12 +68,13 @@ void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoo
     } else {
         brush_fpu(pixels, height, width, row_bytes, zoom);
     }
+    std::transform(pixels, pixels + size_t(height) * size_t(width), pixels, shaded);
 }
 
 void refresh_dab_preview(bool redraw_now)
 {
     invalidate_brush_ghost();
-    if (!brush_outline_differs())
+    if (!brush_outline_differs() && current_zoom() == shown_zoom)
         return;
     note_brush_outline();
     RedrawObjects(preview_object, redraw_now);

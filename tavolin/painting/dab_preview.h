@@ -10,8 +10,8 @@ enum class DabPreviewMode { Dab, Sizes, Squeeze };
 DabPreviewMode dab_preview_mode();
 void cycle_dab_preview_mode(); // a click on it
 
-// Rows of 0x00RRGGBB on a light ground; `zoom` is that of the picture, 16.16.
-void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width, Fixed zoom);
+// Rows of 0x00RRGGBB on a light ground, as large as the current document shows its picture.
+void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width);
 
 // After any change of the variant: the outline at the pen follows, and the preview when it looks different now.
 void refresh_dab_preview(bool redraw_now);

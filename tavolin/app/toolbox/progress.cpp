@@ -218,14 +218,15 @@ bool& progress_may_be_cancelled()
     return may;
 }
 
-ProgressSilence::ProgressSilence(void (*at_each_step)())
+ProgressSilence::ProgressSilence(void (*at_each_step)()) : step_before(silent_step)
 {
     ++silences;
-    silent_step = at_each_step;
+    if (at_each_step)
+        silent_step = at_each_step;
 }
 
 ProgressSilence::~ProgressSilence()
 {
     --silences;
-    silent_step = nullptr;
+    silent_step = step_before;
 }

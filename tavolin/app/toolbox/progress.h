@@ -21,4 +21,7 @@ public:
     ~ProgressSilence();
     ProgressSilence(const ProgressSilence&) = delete;
     ProgressSilence& operator=(const ProgressSilence&) = delete;
+
+private:
+    void (*const step_before)();
 };

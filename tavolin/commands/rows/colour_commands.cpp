@@ -43,7 +43,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuColorSetPal|Append_Color_Set", 721},
     {"MenuColorSetPal|Display_Name", 106, not_yet, always.checked(kColourSetNames)},
-    {"MenuColorSetPal|Display_as_RGB", 528, not_yet, always.titled(color_set_display_menu_text)},
+    {"MenuColorSetPal|Display_as_RGB", 528, run<toggle_color_slider_mode>, always.titled(color_set_display_menu_text)},
     {"MenuColorSetPal|Find_Swatch", 135},
     {"MenuColorSetPal|New_Color_Set_Image", 186, not_yet, when(kDocumentOpen)},
     {"MenuColorSetPal|New_Color_Set_Layer", 187, not_yet, when(kDocumentOpen)},
