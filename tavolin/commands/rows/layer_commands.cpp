@@ -16,6 +16,7 @@
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_blends.h"
 #include "tavolin/shapes/shape_conversion.h"
+#include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/views/document_overlays.h"
 
@@ -122,13 +123,14 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Convert_To_Layer", 78, run<convert_selected_layers>,
      when(kDocumentOpen, kSelectedLayersUnlocked, kShapeSelected, kOnlyShapesSelected)},
     {"MenuShapes|Convert_To_Selection", 79, run<convert_shapes_to_selection>, when(kClosedShapeSelected).even_modal()},
-    {"MenuShapes|Duplicate", 121, not_yet, when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
+    {"MenuShapes|Duplicate", 121, run<on_document<duplicate_shapes>>,
+     when(kDocumentOpen, kShapeSelected, kOnlyShapesSelected)},
     {"MenuShapes|Join_Endpoints", 176, run<on_document<join_selected_points>>, when(kTwoOpenEnds)},
     {"MenuShapes|Make_Compound", 184, run<on_document<make_compound_path>>,
      when(surely(kTwoClosedShapes)).even_modal()},
     {"MenuShapes|Release_Compound", 269, run<on_document<release_compound_path>>,
      when(surely(kCompoundShape)).even_modal()},
-    {"MenuShapes|Set_Duplicate_Transform"},
+    {"MenuShapes|Set_Duplicate_Transform", no_command_number, run<duplicate_transform_command>},
     {"MenuShapes|Set_Shape_Attributes", 463, run<shape_attributes_command>, always.titled(shape_attributes_menu_text)},
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},

@@ -1,0 +1,205 @@
+#include "tavolin/shapes/shape_duplicates.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
+#include "tavolin/app/dialogs/edit_control_helper.h"
+#include "tavolin/app/dialogs/number_items.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_copies.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/layer_transform.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <numbers>
+#include <vector>
+
+namespace
+{
+
+constexpr BareScriptCommand duplicate_record = {"duplicate_shapes", 202, ScriptNeeds::Picture};
+constexpr double degree = std::numbers::pi / 180;
+
+void map_shapes(cruiser& object, const layer_transform& transform)
+{
+    if (object.type == CruiserType::Shape) {
+        change_shape_points(static_cast<shape&>(object),
+                            [&](TNxPoint point) { return transform_map_point(transform, point); });
+    } else if (object.type == CruiserType::Group) {
+        auto& group = static_cast<cruiser_group&>(object);
+        for (cruiser& member : list_members<cruiser>(group.members))
+            map_shapes(member, transform);
+        update_group_bounds(group);
+    }
+}
+
+// About the middle of the original.
+layer_transform transform_about(const Rect& bounds)
+{
+    layer_transform transform = duplicate_transform();
+    transform.source_x = (bounds.left + bounds.right) * 0x8000;
+    transform.source_y = (bounds.top + bounds.bottom) * 0x8000;
+    transform.dest_x += transform.source_x;
+    transform.dest_y += transform.source_y;
+    return transform;
+}
+
+bool duplicate_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, duplicate_record, duplicate_command,
+                                   [] { duplicate_shapes(*current_document()); });
+}
+
+const ScriptCommands commands = {duplicate_command};
+
+class TransformDialog : public CDialogHandler
+{
+public:
+    TransformDialog() : CDialogHandler({.dialog = 304})
+    {
+        if (!IsOpen())
+            return;
+        const transform_parameters now = transform_to_parameters(duplicate_transform());
+        for (const int16_t frame : frames) {
+            InstallUserItem(frame);
+            HideItem(int16_t(frame + 1)); // its title
+        }
+        set_item_text_real(ItemHandle(kRight), duplicate_transform().dest_x / 65536.0);
+        set_item_text_real(ItemHandle(kDown), duplicate_transform().dest_y / 65536.0);
+        set_item_text_real(ItemHandle(kWidth), now.h_scale / 655.36);
+        set_item_text_real(ItemHandle(kHeight), now.v_scale / 655.36);
+        set_item_text_real(ItemHandle(kAngle), now.angle / 65536.0 / degree);
+        set_item_text_real(ItemHandle(kSlant), now.slant / 65536.0 / degree);
+        m_constrains = now.h_scale == now.v_scale;
+        SetControlValue(kConstrain, m_constrains);
+        for (const Field& field : fields)
+            m_fields.AddRealField(field.item, {field.least, field.most, field.step}, {});
+        SelectDialogItemText(Dialog(), kRight, 0, 32767);
+    }
+
+    const duplicate_settings& Settings() const { return m_settings; }
+
+private:
+    enum Item : int16_t {
+        kRight = 3,
+        kDown = 4,
+        kWidth = 5,
+        kHeight = 6,
+        kConstrain = 7,
+        kAngle = 8,
+        kSlant = 9,
+    };
+    static constexpr int16_t frames[] = {20, 22, 24};
+
+    struct Field {
+        int16_t item;
+        double least, most, step;
+        double duplicate_settings::*value;
+        double unit;
+    };
+    static constexpr Field fields[] = {
+        {kRight, -16382, 16382, 0.1, &duplicate_settings::h_offset, 1},
+        {kDown, -16382, 16382, 0.1, &duplicate_settings::v_offset, 1},
+        {kWidth, 1, 1000, 1, &duplicate_settings::h_scale, 0.01},
+        {kHeight, 1, 1000, 1, &duplicate_settings::v_scale, 0.01},
+        {kAngle, -360, 360, 0.1, &duplicate_settings::angle, 1},
+        {kSlant, -89, 89, 0.1, &duplicate_settings::slant, 1},
+    };
+
+    void DrawItem(int16_t item) override
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+        draw_group_box(Dialog(), place, int16_t(item + 1));
+    }
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == kConstrain) {
+            m_constrains = !m_constrains;
+            SetControlValue(kConstrain, m_constrains);
+        }
+        KeepProportions(item == kHeight ? kHeight : kWidth);
+        return Request::GoOn;
+    }
+
+    // The other scale follows the one that is typed.
+    void KeepProportions(int16_t typed) const
+    {
+        double value = 0;
+        const int16_t other = typed == kWidth ? kHeight : kWidth;
+        if (m_constrains && get_item_real_checked(ItemHandle(typed), value, 1, 1000, false) &&
+            get_item_real(ItemHandle(other)) != value)
+            set_item_text_real(ItemHandle(other), value);
+    }
+
+    bool FilterKey(uint8_t, const EventRecord& event) override
+    {
+        const auto* const record = reinterpret_cast<const DialogRecord*>(Dialog());
+        return m_fields.HandleArrowKey(int16_t(record->editField + 1), event);
+    }
+
+    bool Accept() override
+    {
+        for (const Field& field : fields) {
+            double shown = 0;
+            if (!get_item_real_checked(ItemHandle(field.item), shown, field.least, field.most, true)) {
+                SelectDialogItemText(Dialog(), field.item, 0, 32767);
+                return false;
+            }
+            m_settings.*field.value = shown * field.unit;
+        }
+        return true;
+    }
+
+    duplicate_settings m_settings = {};
+    bool m_constrains = true;
+    EditControlHelper m_fields{Dialog()};
+};
+
+} // namespace
+
+void duplicate_shapes(canvas& document)
+{
+    std::vector<cruiser*> originals;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (object.type != CruiserType::PlugIn)
+                originals.push_back(&object);
+        },
+        false);
+    if (!document.current_layer || originals.empty())
+        return;
+    std::vector<cruiser*> copies;
+    {
+        ShapeEdit edit(document, duplicate_record.opcode);
+        for (cruiser* const original : originals) {
+            const layer_transform transform = transform_about(get_layer_bounds(*original));
+            cruiser* const copy = copy_layer_to_new_layer(original, nullptr);
+            if (!copy)
+                break;
+            map_shapes(*copy, transform);
+            original->selected = false;
+            edit.Add(*copy, *original);
+            copies.push_back(copy);
+        }
+    }
+    for (cruiser* const copy : copies) {
+        select_layer(&document, copy, true, copy != copies.front(), false);
+        note_layer_changed(&document, copy);
+    }
+    record_script_opcode(duplicate_record.opcode);
+}
+
+void duplicate_transform_command()
+{
+    const ModalMenuBar modal;
+    TransformDialog dialog;
+    if (dialog.IsOpen() && dialog.RunModal())
+        set_duplicate_transform(dialog.Settings());
+}
