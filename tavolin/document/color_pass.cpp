@@ -5,6 +5,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_combine.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/masked_copy.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape_text_drawing.h"
 #include "tavolin/document/tile_pieces.h"
@@ -163,9 +164,8 @@ private:
 
     void DrawItem(cruiser& item, Point dragged)
     {
-        const bool masked = item.layer_mask && item.layer_mask->mask_enabled;
         if (item.type == CruiserType::Shape || item.type == CruiserType::Text) {
-            if (masked && item.masked_copy && !item.masked_copy_stale)
+            if (document_ && current_masked_copy(*document_, item))
                 DrawItem(*item.masked_copy, dragged);
             else
                 draw_shape_or_text(item, dragged, visible_, band_);
@@ -246,7 +246,7 @@ private:
     }
 
     picture& shown_;
-    const canvas* document_; // null for a picture that is not one
+    canvas* const document_; // null for a picture that is not one
     const view_band& band_;
     const view_scan scan_;
     const Rect visible_;

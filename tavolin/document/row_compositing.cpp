@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_combine.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/masked_copy.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/shape_text_drawing.h"
@@ -85,10 +86,11 @@ private:
     void CompositeItem(const cruiser& item, bool own_mask = true)
     {
         const bool masked = own_mask && !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
-        if (masked && item.masked_copy && !item.masked_copy_stale) {
-            CompositeItem(*item.masked_copy);
-            return;
-        }
+        if (masked)
+            if (const cruiser* const copy = current_masked_copy(document_, const_cast<cruiser&>(item))) {
+                CompositeItem(*copy);
+                return;
+            }
         const document_run::Part part = run_.Inside(item.bounds);
         if (part.count == 0)
             return;

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_preferences.h"
@@ -146,6 +147,24 @@ TEST_F(ShapeLayers, AreDrawnAndUndone)
     EXPECT_EQ(PixelAt(200, 150), white_paper);
     redo_last();
     EXPECT_EQ(PixelAt(200, 150), 0x2040C0u);
+}
+
+TEST_F(ShapeLayers, AreCoveredByTheirMasks)
+{
+    default_shape().fill_color = 0x2040C0;
+    shape& box = new_shape_from_rect(*document, {0, 0, 100, 100}, ShapeKind::Rectangle);
+    ASSERT_TRUE(create_layer_mask_covering(&box, document->bounds, 255));
+    const layer_mask_channel& mask = *box.layer_mask;
+    const uint8_t hidden[50] = {};
+    for (int v = 0; v < 100; ++v)
+        mask.database->pb_put_mask_packed(v - mask.mask_area.top - mask.mask_origin.top,
+                                          50 - mask.mask_area.left - mask.mask_origin.left, 50, hidden);
+    EXPECT_EQ(PixelAt(20, 50), 0x2040C0u);
+    EXPECT_EQ(PixelAt(70, 50), 0xFFFFFFu);
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    EXPECT_EQ(shown.At(20, 50) & 0xFFFFFF, 0x2040C0u);
+    EXPECT_EQ(shown.At(70, 50) & 0xFFFFFF, 0xFFFFFFu);
 }
 
 TEST_F(ShapeLayers, LookTheSameInTheWindowAndFlattened)

@@ -1,0 +1,8 @@
+#pragma once
+
+struct canvas;
+struct cruiser;
+
+// Shapes and texts have no pixels that a mask could cover: with a mask they are shown by a layer that looks like them.
+// Makes it anew when it is missing or out of date. Null: the item has no mask, or there is no memory.
+const cruiser* current_masked_copy(canvas& document, cruiser& item);
