@@ -3,12 +3,14 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/vector_output.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -84,7 +86,11 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     options.with_resources = request.with_resources;
     options.ask = may_ask;
     options.own_name = document->file_name;
+    std::optional<RenderedShapes> rendered;
+    if (!writer->keeps_layers)
+        rendered.emplace(*document);
     const int16_t result = writer->write(file->stream(), *document, options);
+    rendered.reset();
     if (result != 0)
         return result;
     if (!file->Commit(request.keep_backup && writer->type != file_type_id::eps)) {

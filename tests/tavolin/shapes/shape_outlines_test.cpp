@@ -1,6 +1,7 @@
 #include "tavolin/shapes/shape_outline.h"
 
 #include "tavolin/document/row_compositing.h"
+#include "tavolin/document/vector_output.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -165,6 +166,28 @@ TEST_F(ShapeLayers, AreCoveredByTheirMasks)
     shown.Show(0x10000);
     EXPECT_EQ(shown.At(20, 50) & 0xFFFFFF, 0x2040C0u);
     EXPECT_EQ(shown.At(70, 50) & 0xFFFFFF, 0xFFFFFFu);
+}
+
+TEST_F(ShapeLayers, GoOutAsVectorsWhenNothingCoversThem)
+{
+    default_shape().fill_color = 0x2040C0;
+    shape& covered = new_shape_from_rect(*document, {0, 0, 100, 100}, ShapeKind::Rectangle);
+    shape& thin = new_shape_from_rect(*document, {200, 0, 300, 100}, ShapeKind::Rectangle);
+    shape& free = new_shape_from_rect(*document, {200, 200, 300, 300}, ShapeKind::Rectangle);
+    thin.fill_opacity = 0xFFFE;
+    add_layer({50, 50, 150, 150})->flags |= cruiser_flag::hidden;
+    EXPECT_EQ(plan_vector_output(*document), 1);
+    const auto as_pixels = [](const shape& object) { return (object.flags & cruiser_flag::prints_as_pixels) != 0; };
+    EXPECT_TRUE(as_pixels(covered));
+    EXPECT_TRUE(as_pixels(thin));
+    EXPECT_FALSE(as_pixels(free));
+    {
+        const RenderedShapes rendered(*document);
+        EXPECT_TRUE(free.rendered);
+        EXPECT_EQ(PixelAt(250, 250), 0x2040C0u);
+        EXPECT_EQ(PixelAt(350, 250), 0xFFFFFFu);
+    }
+    EXPECT_FALSE(free.rendered);
 }
 
 TEST_F(ShapeLayers, LookTheSameInTheWindowAndFlattened)
