@@ -18,6 +18,7 @@
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 #include <gtest/gtest.h>
 
@@ -347,6 +348,63 @@ TEST_F(ShapeEditing, PathsThatLeadNowhereAreRefused)
         EXPECT_EQ(find_item_by_path(*document, text), nullptr) << text;
     for (const char* text : {"", "/0;3.1~", "/0:0;1.1~", "/7;0.1~", "/0;1", ";0.1~"})
         EXPECT_FALSE(find_point_by_path(*document, text)) << text;
+}
+
+TEST_F(ShapeEditing, CommandsReadWhatTheyPrint)
+{
+    session_init();
+    const std::string texts[] = {
+        "make_shape type 102 top 10 left 20 bottom 110 right 220 flags 0\n",
+        "join\n",
+        "make_compound_path\n",
+        "release_compound_paths\n",
+        "duplicate_shapes\n",
+        "delete_back\n",
+        "convert_to_selection\n",
+        "control_point_scan\n",
+        "delete_control_points sever 1\n",
+        "average_points x 1 y 0\n",
+        "scissors_click x  1.50000 y  2.25000\n",
+        "pen_point p1x  1.00000 p1y  2.00000 p2x  3.00000 p2y  4.00000\n",
+        "rotate_shapes matrix_xx  0.00000 matrix_xy  1.00000 matrix_yx -1.00000 matrix_yy  0.00000 anchor_x  5.00000 "
+        "anchor_y  6.00000\n",
+        "skew_shapes matrix_xx  1.00000 matrix_xy  0.50000 matrix_yx  0.00000 matrix_yy  1.00000 anchor_x  5.00000 "
+        "anchor_y  6.00000\n",
+        "blend perspective  1.00000 count 5 ramp_kind 2 color_space 3 arc_length 1 align_starts 0\n",
+        "full_selection_path size 10\n  string_data  (1{101})~~\n",
+        "item_selection_path all_cpts size 4\n  string_data  (2)~\n",
+        "control_point_wing_change delta_x  1.00000 delta_y  2.00000 corner 0 preserve 1 size 8\n"
+        "  string_data  /1;2.3~~\n",
+        "set_shape_attr recordlist 1 0 1 0 0 0 0 0 1 0 0 0 1\nstroke 1\nstroke_width  2.5\n"
+        "fill_color red 1 green 2 blue 3\nshape_name \"Box\"\nend_shape_attributes\n",
+        "set_def_shape_attr stroke 1 s_color red 1 green 2 blue 3\n"
+        "set_def_shape_attr2 s_width  3.0 s_opacity 1.000 cap 1 join 2 m_limit  7.0 fill 0\n"
+        "set_def_shape_attr3 f_color red 4 green 5 blue 6\n"
+        "set_def_shape_attr4 f_opacity 0.500 eo_fill 1 flatness  1.0\nend_def_shape_attr\n",
+    };
+    for (const std::string& text : texts)
+        EXPECT_EQ(text_of(*script_of(text)), text);
+}
+
+TEST_F(ShapeEditing, ScriptsRepeatWhatWasDrawn)
+{
+    session_init();
+    play_text("make_shape type 101 top 10 left 20 bottom 110 right 220 flags 0\n");
+    ASSERT_EQ(Shapes().size(), 1u);
+    shape& box = *Shapes()[0];
+    EXPECT_EQ(box.extent, TNxRect(at(20, 10), at(220, 110)));
+    play_text("set_shape_attr recordlist 1 0 1 0 0 0 0 0 0 0 0 0 0\nstroke 1\nstroke_width  4.0\n"
+              "end_shape_attributes\n");
+    EXPECT_EQ(box.extent, TNxRect(at(18, 8), at(222, 112)));
+    play_text("full_selection_path size 10\n  string_data  (0{1000})~\n");
+    play_text("adjust_shape_handles x_apply 1 y_apply 0 x_factor 2 y_factor 9 anchor_x 20 anchor_y 0\n");
+    EXPECT_EQ(box.extent, TNxRect(at(18, 8), at(422, 112)));
+    play_text("control_point_add x 120 y 10\n");
+    EXPECT_EQ(box.points.size(), 5u);
+    play_text("control_point_sub x 120 y 10\n");
+    EXPECT_EQ(box.points.size(), 4u);
+    play_text("scissors_click x 120 y 10\n");
+    EXPECT_TRUE(box.IsOpen());
 }
 
 } // namespace
