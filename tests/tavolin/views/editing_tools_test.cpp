@@ -356,3 +356,25 @@ TEST_F(SelectionAdjuster, IsThereForTheOutlineInOtherTools)
     EXPECT_TRUE(IsSelected(350, 220));
     EXPECT_FALSE(IsSelected(150, 120));
 }
+
+// What scripts say about selection paths comes back as it was said.
+TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
+{
+    const std::string script = Recorded([this] {
+        select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+        select_oval(document, {60, 210, 90, 240}, SelectionMode::Subtract);
+        new_tool(ToolKind::PathAdjuster);
+        Drag({75, 280}, {175, 380});
+    });
+    const auto selected = [this] {
+        return std::vector{IsSelected(305, 155), IsSelected(325, 175), IsSelected(205, 55), IsSelected(395, 195)};
+    };
+    const std::vector<bool> before = selected();
+    EXPECT_EQ(before, (std::vector{true, false, false, true}));
+    EXPECT_NE(script.find("frisket_selection create_undo"), std::string::npos);
+    new_tool(ToolKind::Brush);
+    select_nothing(document);
+    Play(script);
+    EXPECT_EQ(selected(), before);
+    EXPECT_EQ(Recorded([] { Play("mask_color red 255 green 0 blue 128\n"); }), "mask_color red 255 green 0 blue 128\n");
+}
