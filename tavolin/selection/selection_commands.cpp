@@ -59,6 +59,7 @@ void deselect()
     {
         const ScriptRecordingPause one_record;
         clear_selection(document);
+        forget_selection(document);
     }
     finish_undo_step();
     record_script_opcode(deselect_record.opcode);
