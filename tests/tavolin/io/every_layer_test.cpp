@@ -14,6 +14,7 @@
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/text/text_block.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -41,6 +42,7 @@ protected:
         AddWaterColor();
         AddInk();
         AddShape();
+        AddText();
         AddChannel(*document, L"Himmel \x00FC"
                               L"ber \x65E5");
         set_current_layer(document, static_cast<cruiser*>(document->members.next));
@@ -164,6 +166,16 @@ protected:
         list_append(&document->members, outline);
     }
 
+    void AddText()
+    {
+        text_cruiser* const made = new_text_layer({0x320000, 0x960000}, document);
+        ASSERT_TRUE(made);
+        text_set_string(*made->text, L"Gr\x00FC\x00DF"
+                                     L"e \x65E5");
+        made->name = text_get_string(*made->text);
+        list_append(&document->members, made);
+    }
+
     std::string Save(canvas& saved) const
     {
         std::ostringstream stream;
@@ -254,6 +266,10 @@ void expect_same_members(const cruiser_group& a, const cruiser_group& b)
                 ASSERT_TRUE(read.reference_source);
                 expect_same_picture(*image->reference_source, *read.reference_source);
             }
+        }
+        if (const auto* const text = dynamic_cast<const text_cruiser*>(&object)) {
+            EXPECT_EQ(text->bounds, same.bounds);
+            EXPECT_EQ(text_get_string(*text->text), text_get_string(*dynamic_cast<const text_cruiser&>(same).text));
         }
         if (const auto* const outline = dynamic_cast<const shape*>(&object)) {
             const auto& read = dynamic_cast<const shape&>(same);
