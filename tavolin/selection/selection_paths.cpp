@@ -1,5 +1,6 @@
 #include "tavolin/selection/selection_paths.h"
 
+#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -18,6 +19,7 @@
 #include "tavolin/views/current_tool.h"
 
 #include <algorithm>
+#include <string>
 
 namespace
 {
@@ -52,6 +54,15 @@ void add_to_mask(canvas& document, const frisket& path)
     document.UpdateView();
 }
 
+TNxStringUTF8 next_path_name()
+{
+    constexpr int16_t messages = 1, path_name = 289;
+    static int count = 0;
+    std::wstring name;
+    get_ind_string_w(name, messages, path_name);
+    return name + std::to_wstring(++count);
+}
+
 void play_convert()
 {
     convert_selection_to_path(current_document());
@@ -83,6 +94,8 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
     if (mode == SelectionMode::Replace || !had_selection)
         forget_selection(document);
     path->flags |= frisket_flag::active | frisket_flag::picked;
+    if (path->name.Length() == 0)
+        path->name = next_path_name();
     if (mode == SelectionMode::Subtract)
         path->flags |= frisket_flag::inverted;
     document->selection_is_rect = false;
