@@ -135,6 +135,8 @@ void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
     const TNxPoint corner = fixed(area.top, area.left);
     owned_frisket path = polygon_path(
         {{corner, fixed(area.top, area.right), fixed(area.bottom, area.right), fixed(area.bottom, area.left), corner}});
+    if (mode == SelectionMode::Intersect) // which rectangles in scripts cannot tell
+        return select_recorded(document, std::move(path), mode, PathStep::Rectangle);
     if (!select_path(document, std::move(path), mode, PathStep::Rectangle))
         return;
     document->selection_is_rect = mode == SelectionMode::Replace;

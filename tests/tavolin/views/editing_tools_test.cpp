@@ -378,3 +378,33 @@ TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
     EXPECT_EQ(selected(), before);
     EXPECT_EQ(Recorded([] { Play("mask_color red 255 green 0 blue 128\n"); }), "mask_color red 255 green 0 blue 128\n");
 }
+
+TEST_F(EditingTools, PlayTheLastOfSeveralPathSelectionsInARow)
+{
+    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    std::string script;
+    for (int i = 0; i < 3; ++i)
+        script += Recorded([this] {
+            reshape_picked_paths(
+                document, [](TNxPoint& point) { point.x += 100 * 65536; }, PathStep::Moved);
+        });
+    select_nothing(document);
+    const size_t steps = document->history.undo.size();
+    Play(script);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_TRUE(IsSelected(550, 75));
+    EXPECT_FALSE(IsSelected(450, 75));
+}
+
+TEST_F(EditingTools, RecordWhatSelectionsShare)
+{
+    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    const std::string script = Recorded([this] {
+        select_rectangle(document, {0, 0, 300, 250}, SelectionMode::Intersect);
+    });
+    EXPECT_FALSE(IsSelected(260, 75));
+    undo_last(false);
+    Play(script);
+    EXPECT_TRUE(IsSelected(240, 75));
+    EXPECT_FALSE(IsSelected(260, 75) || IsSelected(100, 75));
+}
