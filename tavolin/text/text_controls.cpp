@@ -101,7 +101,8 @@ constexpr TextSliderRow effect_slider(const wchar_t* title, int16_t object, Unit
             false,
             [] { return shown_text_effect().*value; },
             [](text_style& style, float wanted) {
-                (text_settings_for() == TextPart::Fill ? style.fill : style.shadow).*value = wanted;
+                text_effect& effect = text_settings_for() == TextPart::Fill ? style.fill : style.shadow;
+                effect.*value = wanted;
             }};
 }
 

@@ -33,10 +33,14 @@ void TextPalette::Layout(int width, int)
     const int edge = theme::scaled(margin);
     int top = edge;
     for (const Row& row : rows) {
-        const int count = int(row.items.size()), room = width - edge;
-        for (int i = 0; i < count; ++i)
-            row.items[size_t(i)]->SetPlace(
-                {edge + room * i / count, top, room * (i + 1) / count, top + theme::scaled(row.height)});
+        // Halves; a third item takes the end of the second one's.
+        const int bottom = top + theme::scaled(row.height), right = width - edge, middle = (width + edge) / 2;
+        const int end = row.items.size() > 2 ? right - theme::scaled(row.height) : right;
+        row.items[0]->SetPlace({edge, top, row.items.size() > 1 ? middle - edge : right, bottom});
+        if (row.items.size() > 1)
+            row.items[1]->SetPlace({middle, top, end, bottom});
+        if (row.items.size() > 2)
+            row.items[2]->SetPlace({end, top, right, bottom});
         top += theme::scaled(row.height + gap);
     }
 }
