@@ -199,7 +199,7 @@ std::vector<Paper> shipped_papers()
         {"Basic Paper", sum({{1, bumps(1, 3)}, {0.5, pebbles(2, 6)}, {0.4, bumps(3, 1.3)}}), 44, 0.05},
         {"Hot Pressed", sum({{1, bumps(4, 1.6)}, {0.5, bumps(5, 4)}}), 24, 0.3},
         {"Cold Pressed", sum({{1, bumps(6, 4.5)}, {0.7, pebbles(7, 9)}, {0.5, bumps(8, 1.8)}}), 46, 0.05},
-        {"Rough Watercolour",
+        {"Rough Watercolor",
          sum({{1, bumps(9, 7)}, {0.7, pebbles(10, 13)}, {0.7, bumps(11, 3)}, {0.3, bumps(32, 1.4)}}), 54, 0.05},
         {"Charcoal Laid",
          sum({{1, from_function([=](int h, int) { return std::sin(turn * h / 6); })},

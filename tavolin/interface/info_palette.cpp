@@ -15,6 +15,7 @@
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/port_scope.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -175,7 +176,7 @@ MenuHandle InfoPalette::Menu() const
 void InfoPalette::Layout(int width, int height)
 {
     const int edge = theme::scaled(margin), menu = theme::scaled(menu_size);
-    const int side = height - 2 * edge;
+    const int side = std::min(height, Height()) - 2 * edge; // the last palette of a column is higher than it needs
     preview->SetPlace({edge, edge, edge + side, edge + side});
     const int right = width - edge - menu;
     menu_button->SetPlace({right, edge, right + menu, edge + menu});
