@@ -9,6 +9,7 @@
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palettes.h"
@@ -162,6 +163,7 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         refresh_palettes_when_idle();
     }
     tell_picture_errors();
+    open_dropped_files();
     publish_undo_state(); // steps may have been given up for memory
     if (idle && !is_document_busy() && background_work_is_due(*idle) && do_background_work() && application_is_active())
         idle->sleep = 0;

@@ -13,8 +13,10 @@
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/transient_popup.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/views/document_input.h"
 
 #include <algorithm>
 #include <deque>
@@ -27,6 +29,7 @@ constexpr uint16_t first_toolbox_menu_item = 256;
 constexpr UINT kAbortMessage = WM_USER + 1;
 
 bool mouse_input = true;
+std::deque<std::wstring> dropped_files; // that nobody has opened yet
 
 bool is_program_window(HWND window)
 {
@@ -317,19 +320,24 @@ void abort_program()
 
 void handle_dropped_files(HDROP drop)
 {
-    static std::deque<std::wstring> waiting;
-    static bool opening = false;
     if (!drop)
         return;
-    SetForegroundWindow(program_windows().main);
-    std::ranges::transform(drop->paths, std::back_inserter(waiting), without_quotes);
+    // A dialog that is open keeps the keys.
+    SetForegroundWindow(menu_bar_is_modal() && GetActiveWindow() ? GetActiveWindow() : program_windows().main);
+    std::ranges::transform(drop->paths, std::back_inserter(dropped_files), without_quotes);
     DragFinish(drop);
-    if (opening)
+    open_dropped_files();
+}
+
+void open_dropped_files()
+{
+    static bool opening = false;
+    if (opening || menu_bar_is_modal() || is_document_busy())
         return;
     opening = true;
-    while (!waiting.empty()) {
-        const std::wstring path = waiting.front();
-        waiting.pop_front();
+    while (!dropped_files.empty()) {
+        const std::wstring path = dropped_files.front();
+        dropped_files.pop_front();
         run_if_built([&] { open_document_by_path(path); });
     }
     opening = false;

@@ -11,8 +11,10 @@ LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lpar
 // From any thread: leaves everything that runs, and ends the program; see ProgramAbort.
 void abort_program();
 
-// Opens what was dropped, one after the other; files dropped meanwhile follow.
+// Opens what was dropped, one after the other. While a dialog asks something, a script plays or a stroke is painted,
+// the files wait: another document would come between.
 void handle_dropped_files(HDROP drop);
+void open_dropped_files(); // those that wait; in quiet moments
 
 // Off while other modal loops run: palettes and documents then take no mouse.
 void accept_mouse_input(bool accept);

@@ -1,5 +1,8 @@
+#include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
@@ -116,4 +119,20 @@ TEST(ZoomSteps, StopAJumpThatWouldPassThem)
     EXPECT_EQ(zoom_up_to_step(one, one * 7 / 2), 2 * one);
     EXPECT_EQ(zoom_up_to_step(one, one * 6 / 5), one * 6 / 5);
     EXPECT_EQ(zoom_up_to_step(one, one * 2 / 5), one / 2);
+}
+
+TEST_F(DocumentInWindow, FilesWaitUntilADialogIsAnswered)
+{
+    const ScratchFolder folder;
+    canvas* const other = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Other");
+    other->SetFilePath(folder.Write("Other.rif", ""));
+    ASSERT_TRUE(open_document_window(other));
+    set_current_picture(document);
+    {
+        const ModalMenuBar asking;
+        handle_dropped_files(new DroppedFiles{{folder.Write("Other.rif", "")}, {}});
+        EXPECT_EQ(current_document(), document);
+    }
+    open_dropped_files();
+    EXPECT_EQ(current_document(), other);
 }
