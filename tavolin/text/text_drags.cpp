@@ -12,6 +12,7 @@
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/views/current_tool.h"
 #include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/port_scope.h"
 
@@ -311,7 +312,7 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
             finish_curve_change(layer);
         return true;
     }
-    if (!text_contains_point(text, start))
+    if (!(press.modifiers & (cmdKey | controlKey)) || !text_contains_point(text, start))
         return false;
     const text_point origin = text.curve.Origin();
     bool has_undo_step = false;
@@ -361,4 +362,21 @@ bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press)
     }
     finish_curve_change(layer);
     return true;
+}
+
+bool text_curve_click(const canvas& document, ToolKind tool, const EventRecord& press)
+{
+    text_cruiser* const layer = current_text_layer(&document);
+    if (!layer || !layer->selected)
+        return false;
+    switch (tool) {
+    case ToolKind::AddPoint:
+        return add_curve_point_and_drag(*layer, press);
+    case ToolKind::RemovePoint:
+        return delete_curve_point_at(*layer, press);
+    case ToolKind::ShapeSelection:
+        return drag_text_curve(*layer, press);
+    default:
+        return false;
+    }
 }

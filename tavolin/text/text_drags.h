@@ -1,7 +1,11 @@
 #pragma once
 
+#include <cstdint>
+
 struct EventRecord;
+struct canvas;
 struct text_cruiser;
+enum class ToolKind : int16_t;
 
 // Gestures that change a text as a whole, from a press in its window until the release.
 
@@ -16,3 +20,6 @@ void rotate_text_drag(text_cruiser& layer, const EventRecord& press);
 bool drag_text_curve(text_cruiser& layer, const EventRecord& press);
 bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press);
 bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press);
+
+// The tools for points of shapes work on the curve of a text, too, when that is the current layer.
+bool text_curve_click(const canvas& document, ToolKind tool, const EventRecord& press);

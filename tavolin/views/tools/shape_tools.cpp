@@ -17,6 +17,7 @@
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
+#include "tavolin/text/text_drags.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/port_scope.h"
@@ -91,7 +92,7 @@ void DraggedLine::Draw(const DbryEditArea& area) const
 void CShapeTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    if (ShapeClick(event))
+    if (ShapeClick(event) || text_curve_click(*event.picture, Kind(), event.ToEventRecord(false)))
         return;
     m_press = event;
     m_drag = event.modifiers & cmdKey ? SelectAt(event, event.ToolModifiers() == cmdKey) : BeginDrag(event);
