@@ -109,30 +109,45 @@ void CoverageBitmap::BlurAlong(double length, double angle)
 {
     const BlurSteps steps(length);
     const double dx = std::cos(angle), dy = -std::sin(angle);
-    const auto sample = [this](double v, double h) {
-        const int top = int(std::floor(v)), left = int(std::floor(h));
-        const double y = v - top, x = h - left;
-        const auto value = [&](int down, int right) {
-            return double(At(m_area.top + top + down, m_area.left + left + right));
-        };
-        const double first = value(0, 0) * (1 - y) + value(1, 0) * y, second = value(0, 1) * (1 - y) + value(1, 1) * y;
-        return first * (1 - x) + second * x;
-    };
-    const auto spread = [&](int distance, double part) {
-        std::vector<uint8_t> blurred(m_values.size());
-        for (int v = 0; v < m_height; ++v)
-            for (int h = 0; h < m_width; ++h) {
-                const size_t i = size_t(v) * size_t(m_width) + size_t(h);
-                const double pair =
-                    sample(v + dy * distance, h + dx * distance) + sample(v - dy * distance, h - dx * distance);
-                blurred[i] = mixed(m_values[i], int((pair + 2 * m_values[i]) / 4), part);
-            }
-        m_values = std::move(blurred);
-    };
     for (int i = 0; i < steps.whole; ++i)
-        spread(1 << i, 1);
+        SpreadAlong(dx * (1 << i), dy * (1 << i), 1);
     if (steps.part > 0)
-        spread(steps.last_distance, steps.part);
+        SpreadAlong(dx * steps.last_distance, dy * steps.last_distance, steps.part);
+}
+
+// As above, with the pixels at a place beside each and at the one opposite. Such a place lies between four pixels,
+// always in the same way.
+void CoverageBitmap::SpreadAlong(double dx, double dy, double part)
+{
+    const int border = int(std::max(std::abs(dx), std::abs(dy))) + 2, stride = m_width + 2 * border;
+    std::vector<uint8_t> source(size_t(stride) * size_t(m_height + 2 * border), 0);
+    for (int row = 0; row < m_height; ++row)
+        std::copy_n(Begin(row), m_width, &source[size_t(row + border) * size_t(stride) + size_t(border)]);
+
+    struct Neighbour {
+        ptrdiff_t offset;
+        int weight; // all of one place are 256
+    };
+    Neighbour near[8];
+    for (int side = 0; side < 2; ++side) {
+        const double x = side ? -dx : dx, y = side ? -dy : dy;
+        const int left = int(std::floor(x)), top = int(std::floor(y));
+        const int across = int(std::lround((x - left) * 16)), down = int(std::lround((y - top) * 16));
+        for (int i = 0; i < 4; ++i)
+            near[side * 4 + i] = {ptrdiff_t(top + i / 2) * stride + left + i % 2,
+                                  (i / 2 ? down : 16 - down) * (i % 2 ? across : 16 - across)};
+    }
+    const int share = int(std::lround(part * 256));
+    for (int row = 0; row < m_height; ++row) {
+        const uint8_t* const from = &source[size_t(row + border) * size_t(stride) + size_t(border)];
+        uint8_t* const to = Begin(row);
+        for (int i = 0; i < m_width; ++i) {
+            int sum = 512 * from[i];
+            for (const Neighbour& one : near)
+                sum += one.weight * from[i + one.offset];
+            to[i] = uint8_t((from[i] * (256 - share) + (sum >> 10) * share + 128) >> 8);
+        }
+    }
 }
 
 blur_margins blur_extent(double radius)

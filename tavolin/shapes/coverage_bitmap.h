@@ -25,6 +25,7 @@ public:
 
 private:
     void Spread(int distance, double part);
+    void SpreadAlong(double dx, double dy, double part);
     uint8_t* Begin(int row) { return m_values.data() + size_t(row) * size_t(m_width); }
 
     const Rect m_area;

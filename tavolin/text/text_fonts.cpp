@@ -1,6 +1,7 @@
 #include "tavolin/text/text_fonts.h"
 
 #include "nxcore/fonts/font_list.h"
+#include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/text/letter_outlines.h"
 
@@ -50,6 +51,7 @@ struct FontMenu {
         current = first != fonts.end() ? *first : fonts.empty() ? nullptr : fonts.front();
         if (TNxFont* const usual = default_text_font(); usual && may_be_first(*usual))
             Choose(usual);
+        Publish();
     }
 
     void Choose(TNxFont* font)
@@ -59,10 +61,24 @@ struct FontMenu {
             return;
         fonts.insert(fonts.begin(), font);
         fonts.resize(std::min(fonts.size(), most_menu_fonts));
+        Publish();
     }
 
     std::vector<TNxFont*> fonts;
     TNxFont* current = nullptr;
+
+private:
+    // For controls that layouts describe.
+    void Publish() const
+    {
+        using Names = std::vector<TNxStringUTF8>;
+        // As long as the program: sources end with their registry.
+        static auto* const source = new DataBinding::DataSource<Names>("text-font-source", {});
+        Names names;
+        for (const TNxFont* const font : fonts)
+            names.push_back(font->fullName);
+        source->SetValue(names);
+    }
 };
 
 FontMenu& menu()

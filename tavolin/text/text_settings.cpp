@@ -31,6 +31,9 @@ TextTool& tool()
 
 void redraw_controls()
 {
+    constexpr int16_t blur_direction_object = 311, centering_object = 313;
+    EnableObjects(shown_text_effect().blur_method != 0, blur_direction_object, false);
+    EnableObjects(tool().style.curve_mode != CurveMode::Straight, centering_object, false);
     for (int16_t id = first_text_object; id <= last_text_object; ++id)
         RedrawObjects(id, false);
     RedrawObjects(text_colour_object, false);
