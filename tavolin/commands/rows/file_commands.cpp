@@ -1,6 +1,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/old_libraries.h"
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/colour/profile_settings.h"
 #include "tavolin/commands/document_commands.h"
@@ -28,7 +29,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
     {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
-    {"MenuFile|Import_Brush_Library", 161},
+    {"MenuFile|Import_Brush_Library", 161, run<import_library_command>},
     {"MenuFile|Iterative_Save", no_number, run_with<save_document, save_next_version>,
      when(kDocumentModified, unless(kDocumentIsMovie))},
     {"MenuFile|New", 215, run<new_document_command>},

@@ -1,0 +1,191 @@
+#include "tavolin/brushes/old_libraries.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/old_variants.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/io/files/file_dialogs.h"
+
+#include <algorithm>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr int category_icon_side = 30;
+constexpr OSType variant_type = 'QWVG', changed_variant_type = 'BCVG', dab_type = 'PPIC', icon_type = 'QWBI';
+
+struct NamedRecord {
+    int16_t id;
+    std::string name;
+    std::vector<uint8_t> bytes;
+};
+
+// Of the current resource file.
+std::vector<NamedRecord> records_of(OSType type)
+{
+    std::vector<NamedRecord> records;
+    for (int16_t i = 1; i <= CountResources(type); ++i) {
+        const Handle record = Get1IndResource(type, i);
+        if (!record || !*record)
+            continue;
+        uint8_t name[256] = {0};
+        NamedRecord& read = records.emplace_back();
+        GetResInfo(record, &read.id, nullptr, name);
+        read.name = wide_to_utf8(pascal_to_wide(name));
+        read.bytes.assign(*record, *record + GetHandleSize(record));
+        ReleaseResource(record);
+    }
+    return records;
+}
+
+const NamedRecord* with_id(const std::vector<NamedRecord>& records, int16_t id)
+{
+    const auto found = std::ranges::find(records, id, &NamedRecord::id);
+    return found == records.end() ? nullptr : &*found;
+}
+
+// As names of files; they may be longer than brushes have them.
+std::string cleaned(const std::string& name)
+{
+    constexpr size_t longest = 55;
+    const std::wstring wide = utf8_to_w(name).substr(0, longest);
+    return brush_file_name(w_to_utf8(wide));
+}
+
+std::string free_library_name(const std::wstring& path)
+{
+    const std::string wanted = library_folder_name(to_path(path).filename().string());
+    std::string name = wanted;
+    std::error_code error;
+    for (int number = 1; fs::exists(library_folder(name, BrushRoot::User), error); ++number)
+        name = wanted + " " + std::to_string(number);
+    return name;
+}
+
+// Its size and 16 bytes, then grey values.
+BrushImage dab_of(std::span<const uint8_t> record)
+{
+    constexpr size_t head = 20;
+    if (record.size() < head)
+        return {};
+    BrushImage image = {get_native<int16_t>(record, 2), get_native<int16_t>(record, 0), {}};
+    if (image.width <= 0 || image.height <= 0 || size_t(image.width) * size_t(image.height) > record.size() - head)
+        return {};
+    for (const uint8_t grey : record.subspan(head, size_t(image.width) * size_t(image.height)))
+        image.pixels.push_back(grey * 0x010101u);
+    return image;
+}
+
+// Its bounds, then colours.
+BrushImage icon_of(std::span<const uint8_t> record)
+{
+    constexpr size_t head = 8;
+    if (record.size() < head)
+        return {};
+    const auto side = [&](size_t from, size_t to) {
+        return get_native<int16_t>(record, to) - get_native<int16_t>(record, from);
+    };
+    BrushImage image = {side(2, 6), side(0, 4), {}};
+    if (image.width != category_icon_side || image.height != category_icon_side ||
+        record.size() - head < 4 * size_t(category_icon_side * category_icon_side))
+        return {};
+    for (size_t i = 0; i < size_t(image.width) * size_t(image.height); ++i)
+        image.pixels.push_back(get_native<uint32_t>(record, head + i * 4) & 0xFFFFFF);
+    return image;
+}
+
+struct OldLibrary {
+    std::vector<NamedRecord> variants, changes, dabs, icons;
+};
+
+std::optional<OldLibrary> read_library(const std::wstring& path)
+{
+    const int16_t file = OpenResFileW(path, kReadResources);
+    if (file == -1)
+        return {};
+    OldLibrary library;
+    {
+        const ResFileScope current(file);
+        library = {records_of(variant_type), records_of(changed_variant_type), records_of(dab_type),
+                   records_of(icon_type)};
+    }
+    CloseResFile(file);
+    return library;
+}
+
+// Categories are listed by their icons; one without gets a stroke of its first brush.
+void write_icon(const OldLibrary& old, const std::string& library, const std::string& category,
+                const BrushVariant& variant)
+{
+    const fs::path file = category_icon_file(library, category, BrushRoot::User);
+    std::error_code error;
+    if (fs::exists(file, error))
+        return;
+    const auto own =
+        std::ranges::find_if(old.icons, [&](const NamedRecord& icon) { return cleaned(icon.name) == category; });
+    const BrushImage image = own == old.icons.end() ? BrushImage() : icon_of(own->bytes);
+    write_jpeg_file(file, image.pixels.empty() ? render_category_icon(variant) : image);
+}
+
+bool write_variant(const OldLibrary& old, const std::string& library, const NamedRecord& record)
+{
+    const std::optional<BrushVariant> variant = convert_old_variant(record.bytes);
+    const BrushName brush = {library, cleaned(record.name), cleaned(old_variant_name(record.bytes))};
+    if (!variant || brush.category.empty() || brush.variant.empty())
+        return false;
+    std::error_code error;
+    fs::create_directories(category_folder(library, brush.category, BrushRoot::User), error);
+    if (!write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User)))
+        return false;
+    if (const NamedRecord* const changed = with_id(old.changes, record.id))
+        if (const std::optional<BrushVariant> own = convert_old_variant(changed->bytes))
+            write_variant_definition(*own, custom_variant_xml(brush));
+    if (const NamedRecord* const dab = with_id(old.dabs, record.id))
+        if (const BrushImage image = dab_of(dab->bytes); !image.pixels.empty())
+            write_jpeg_file(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), image);
+    if (old_variant_was_current(record.bytes))
+        write_category_data(library, brush.category, brush.variant);
+    write_icon(old, library, brush.category, *variant);
+    return true;
+}
+
+} // namespace
+
+std::optional<std::string> import_old_brush_library(const std::wstring& path)
+{
+    const std::optional<OldLibrary> old = read_library(path);
+    if (!old)
+        return {};
+    const std::string library = free_library_name(path);
+    int written = 0;
+    for (const NamedRecord& record : old->variants)
+        written += write_variant(*old, library, record);
+    return written > 0 ? std::optional(library) : std::nullopt;
+}
+
+void import_library_command()
+{
+    constexpr int16_t interface_texts = 400, import_title = 137;
+    file_choice choice;
+    get_ind_string_w(choice.title, interface_texts, import_title);
+    if (!choose_file_to_open(choice, dialog_location("BrushLibrary")))
+        return;
+    const std::optional<std::string> library = import_old_brush_library(choice.folder + choice.name);
+    if (!library) {
+        message_box_by_key("Brushes Not Imported");
+        return;
+    }
+    const std::vector<std::string> categories = list_brush_categories(*library);
+    select_library_category_variant({*library, categories.empty() ? "" : categories.front(), {}}, true);
+}

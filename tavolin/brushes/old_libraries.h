@@ -1,0 +1,11 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// Brush libraries of older versions: one file with all brushes.
+
+// Makes a library of the user's from the file, and answers its name; nothing when the file has no brushes.
+std::optional<std::string> import_old_brush_library(const std::wstring& path);
+
+void import_library_command(); // asks for the file; its first brush is the current one afterwards
