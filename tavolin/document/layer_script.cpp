@@ -8,6 +8,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/layer_changes.h"
+#include "tavolin/shapes/point_paths.h"
 
 #include <bit>
 #include <charconv>
@@ -18,13 +19,8 @@ namespace
 
 constexpr uint16_t select_opcode = 90, name_opcode = 91, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325;
 constexpr int32_t longest_path = 4096;
-constexpr char document_mark = '^', bottom_mark = '@';
-
-// Records have an even length.
-std::string padded(std::string path)
-{
-    return path.size() % 2 ? path + '/' : path;
-}
+constexpr char document_mark = '^';
+constexpr std::string_view bottom_mark = "@~"; // of the document's stack
 
 // Counted from the top, as people see them.
 int row_in(const cruiser_group& holder, const cruiser* item)
@@ -115,7 +111,7 @@ bool parse_attributes(const ScriptCall& call)
 void play_attributes(const AttributesRecord& record)
 {
     canvas& document = *current_document();
-    cruiser* const item = layer_from_path_text(document, record.path);
+    cruiser* const item = find_item_by_path(document, record.path);
     if (!item)
         return;
     if (item->type == CruiserType::Group && item->open != (record.shown[0] != 0))
@@ -187,9 +183,9 @@ bool parse_move(const ScriptCall& call)
 void play_move(const MoveRecord& record)
 {
     canvas& document = *current_document();
-    cruiser* const moved = layer_from_path_text(document, record.moved);
-    const bool to_bottom = record.below.starts_with(bottom_mark);
-    cruiser* const below = to_bottom ? nullptr : layer_from_path_text(document, record.below);
+    cruiser* const moved = find_item_by_path(document, record.moved);
+    const bool to_bottom = record.below.starts_with(bottom_mark.front());
+    cruiser* const below = to_bottom ? nullptr : find_item_by_path(document, record.below);
     if (moved && !moved->is_canvas && (to_bottom || (below && !below->is_canvas)))
         move_layer_above(document, *moved, below);
 }
@@ -467,7 +463,7 @@ void record_ink_surface(const liquid_ink_layer& ink)
 
 void record_layer_list_attributes(canvas& document, const cruiser& item)
 {
-    const std::string path = padded(layer_path_text(document, &item));
+    const std::string path = item_path_text(document, item);
     if (path.empty() || !is_script_recording())
         return;
     const uint8_t shown[2] = {uint8_t(item.type == CruiserType::Group && item.open), uint8_t(!item.IsHidden())};
@@ -479,8 +475,8 @@ void record_layer_list_attributes(canvas& document, const cruiser& item)
 
 void record_layer_move(canvas& document, const cruiser& moved, const cruiser* below)
 {
-    const std::string from = padded(layer_path_text(document, &moved));
-    const std::string to = padded(below ? layer_path_text(document, below) : std::string(1, bottom_mark));
+    const std::string from = item_path_text(document, moved);
+    const std::string to = below ? item_path_text(document, *below) : std::string(bottom_mark);
     if (from.empty() || to.empty() || !is_script_recording())
         return;
     record_script_header({move_opcode, 0, int32_t(16 + from.size() + to.size())});

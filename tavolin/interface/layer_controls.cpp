@@ -10,6 +10,7 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/text/text_settings.h"
 
 #include <algorithm>
@@ -79,6 +80,7 @@ void update_layer_controls(bool notify)
     SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
     SetObjectsShortValue(kCompositeMethod, blend ? blend->method : int16_t(0), false);
     SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
+    refresh_look_controls();
     show_opacity(blend ? blend->opacity : opaque);
     if (notify)
         layers_changed();

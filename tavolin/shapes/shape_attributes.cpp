@@ -24,12 +24,6 @@ constexpr int16_t attributes_name = 214;
 // Whatever shows how shapes look.
 constexpr int16_t look_objects[] = {302, 304, 367, 368, 369, 370, 371, 372, 373, 374};
 
-void redraw_look_objects()
-{
-    for (const int16_t object : look_objects)
-        RedrawObjects(object, false);
-}
-
 void set_flag(uint32_t& flags, uint32_t flag, bool on)
 {
     flags = on ? flags | flag : flags & ~flag;
@@ -149,7 +143,7 @@ void take_default_look(const ShapeLook& look, ShapeAttributeSet which)
     }
     give_look(default_shape(), look, which);
     store_default_shape();
-    redraw_look_objects();
+    refresh_look_controls();
 }
 
 } // namespace
@@ -212,7 +206,7 @@ void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSe
         redraw_shape(document, *object);
     }
     mark_document_modified(&document, true);
-    redraw_look_objects();
+    refresh_look_controls();
 }
 
 void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which)
@@ -234,6 +228,12 @@ void set_default_look(const ShapeLook& look)
 {
     take_default_look(look, ShapeAttributeSet().set());
     record_default_look(look);
+}
+
+void refresh_look_controls()
+{
+    for (const int16_t object : look_objects)
+        RedrawObjects(object, false);
 }
 
 bool tool_changes_default_look()

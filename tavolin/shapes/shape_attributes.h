@@ -76,6 +76,7 @@ void set_default_look(const ShapeLook& look);
 bool tool_changes_default_look();
 ShapeLook shown_look();
 void change_shown_look(const ShapeLook& look, ShapeAttribute which);
+void refresh_look_controls(); // after other shapes were selected, or the tool changed
 
 // The painter's two colours become those of stroke and fill while a shape tool is in use.
 bool follow_painters_colours();

@@ -12,6 +12,7 @@
 #include "tavolin/shapes/point_marquee.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/quick_curve.h"
+#include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -128,6 +129,11 @@ void CShapeTool::CancelStroke()
         drag->Cancel();
     if (m_line.Area())
         m_line.End();
+}
+
+void CShapeTool::Activate(ToolKind)
+{
+    refresh_look_controls();
 }
 
 void CShapeTool::AdjustCursor(const DocMouseEvent& event)

@@ -34,6 +34,7 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void AdjustCursor(const DocMouseEvent& event) override;
     void CancelStroke() override;
+    void Activate(ToolKind previous) override;
     void DrawFeedback(DbryEditArea& area) override { m_line.Draw(area); }
 
 protected:

@@ -83,12 +83,12 @@ TEST_F(LayerScripts, NameLayersByTheirPlaces)
 
 TEST_F(LayerScripts, PrintAsTheyWereWritten)
 {
-    const std::string path = "/2/3" + std::string(100, '/');
+    const std::string path = "(0*(1" + std::string(98, '0') + "))~";
     const std::string texts[] = {
-        "floater_list_attributes open 1 visible 0 item_size 4\n  string_data  /2/3\n",
-        "floater_list_attributes open 1 visible 0 item_size 104\n  string_data  " + path.substr(0, 64) +
+        "floater_list_attributes open 1 visible 0 item_size 4\n  string_data  (1)~\n",
+        "floater_list_attributes open 1 visible 0 item_size 106\n  string_data  " + path.substr(0, 64) +
             "\n  string_data  " + path.substr(64) + "\n",
-        "floater_move item_size 4\n  string_data  /2/3\n  floater_move2 to_size 2\n  string_data  @/\n",
+        "floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 2\n  string_data  @~\n",
         "floating_select \"/2/3\"\n",
         "liquid_ink_options threshold 0.25000 amount 1.50000\n",
         "create_new_water_color_layer\n",
@@ -101,13 +101,13 @@ TEST_F(LayerScripts, PrintAsTheyWereWritten)
 
 TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
 {
-    Play("floater_move item_size 2\n  string_data  /1\n  floater_move2 to_size 4\n  string_data  /2/2\n");
+    Play("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (0*(1))~\n");
     EXPECT_EQ(top->prev, members[1]);
-    Play("floater_move item_size 4\n  string_data  /1/2\n  floater_move2 to_size 2\n  string_data  @/\n");
+    Play("floater_move item_size 8\n  string_data  (0*(2))~\n  floater_move2 to_size 2\n  string_data  @~\n");
     EXPECT_EQ(document->members.next, top);
-    Play("floater_move item_size 2\n  string_data  /1\n  floater_move2 to_size 4\n  string_data  /1/2\n");
+    Play("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (1*(1))~\n");
     EXPECT_EQ(document->members.prev, group) << "not into itself";
-    Play("floater_list_attributes open 0 visible 0 item_size 2\n  string_data  /1\n");
+    Play("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
     EXPECT_FALSE(group->open);
     EXPECT_TRUE(members[2]->IsHidden());
 }
