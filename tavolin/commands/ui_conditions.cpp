@@ -32,7 +32,7 @@
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
-#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_blends.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_marks.h"

@@ -12,7 +12,7 @@
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_mask.h"
-#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_blends.h"
 #include "tavolin/shapes/shape_conversion.h"

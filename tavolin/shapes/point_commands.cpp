@@ -1,4 +1,4 @@
-#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/point_commands.h"
 
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
