@@ -255,15 +255,16 @@ void swap_colors()
 ColourTracking::ColourTracking()
 {
     CurrentColors& colors = current_colors();
+    colors.tracking = true;
     colors.tracking_main = main_color_is_selected();
     colors.tracking_old = colors.main.rgb;
 }
 
 ColourTracking::~ColourTracking()
 {
-    if (!std::exchange(current_colors().tracking_main, false))
-        return;
-    redraw_color_objects();
+    current_colors().tracking = false;
+    if (std::exchange(current_colors().tracking_main, false))
+        redraw_color_objects();
     tell_listeners(); // the colour stays
 }
 

@@ -17,7 +17,8 @@ struct CurrentColors {
     PaintColour main;
     PaintColour additional;
     PaintColour* selected = nullptr; // null until reset_colors
-    bool tracking_main = false;      // while the main colour is being dragged,
+    bool tracking = false;           // while a control drags one of them
+    bool tracking_main = false;      // while that is the main one,
     uint32_t tracking_old = 0;       // what it was before
 };
 

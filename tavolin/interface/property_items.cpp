@@ -322,7 +322,7 @@ std::vector<PropertyItem> make_property_items()
                                      named_source("rubber-stamp-mode-source")),
         100, {RubberStamp});
     add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
-        {RubberStamp, Eraser, Dodge, Burn});
+        {RubberStamp, Eraser, Dodge, Burn, NewShape});
     add(make_transform_choice(), 420, {Transform});
     add(std::make_unique<ButtonItem>("Commit", bar_text(L"Commit"), [](const EventRecord&) { commit_transform(); }), 28,
         {Transform});

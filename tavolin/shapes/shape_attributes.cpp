@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/shapes/attribute_scripts.h"
@@ -146,6 +147,78 @@ void take_default_look(const ShapeLook& look, ShapeAttributeSet which)
     refresh_look_controls();
 }
 
+constexpr BareScriptCommand fill_record = {"shape_fill_color", 207, ScriptNeeds::Picture};
+constexpr BareScriptCommand stroke_record = {"shape_stroke_color", 208, ScriptNeeds::Picture};
+
+void take_default_colour(canvas& document, const BareScriptCommand& record, ShapeAttribute which)
+{
+    const std::vector<shape*> shapes = selected_shapes(document);
+    if (shapes.empty())
+        return;
+    {
+        ShapeEdit edit(document, record.opcode);
+        for (shape* const object : shapes) {
+            edit.ChangeAttributes(*object);
+            give_look(*object, look_of_shape(default_shape()), only(which));
+        }
+    }
+    refresh_look_controls();
+    record_script_opcode(record.opcode);
+}
+
+bool fill_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, fill_record, fill_command,
+                                   [] { take_default_fill_colour(*current_document()); });
+}
+
+bool stroke_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, stroke_record, stroke_command,
+                                   [] { take_default_stroke_colour(*current_document()); });
+}
+
+const ScriptCommands commands = {fill_command, stroke_command};
+
+// A drag through many colours is one change of the selected shapes.
+class ColourFollower
+{
+public:
+    void Follow()
+    {
+        const CurrentColors& colours = current_colors();
+        ShapeAttributeSet changed;
+        changed[size_t(ShapeAttribute::StrokeColour)] = std::exchange(m_main, colours.main.rgb) != colours.main.rgb;
+        changed[size_t(ShapeAttribute::FillColour)] =
+            std::exchange(m_additional, colours.additional.rgb) != colours.additional.rgb;
+        if (changed.any() && is_shape_tool(current_tool_kind()))
+            Change(changed);
+        if (!colours.tracking && m_changed.any())
+            record_look_change(m_look, std::exchange(m_changed, {}));
+    }
+
+private:
+    void Change(const ShapeAttributeSet& which)
+    {
+        m_look.stroke_colour = m_main;
+        m_look.fill_colour = m_additional;
+        canvas* const document = current_document();
+        if (tool_changes_default_look()) {
+            give_look(default_shape(), m_look, which);
+            refresh_look_controls();
+        } else if (document && !selected_shapes(*document).empty()) {
+            if (m_changed.none())
+                begin_look_change(*document);
+            m_changed |= which;
+            change_look(*document, m_look, which);
+        }
+    }
+
+    uint32_t m_main = current_colors().main.rgb, m_additional = current_colors().additional.rgb;
+    ShapeLook m_look;
+    ShapeAttributeSet m_changed; // of the selected shapes, since the drag began
+};
+
 } // namespace
 
 ShapeLook look_of_shape(const shape& object)
@@ -262,20 +335,29 @@ void change_shown_look(const ShapeLook& look, ShapeAttribute which)
 
 bool follow_painters_colours()
 {
-    static uint32_t main = current_colors().main.rgb, additional = current_colors().additional.rgb;
-    listen_to_colors([] {
-        const uint32_t new_main = current_colors().main.rgb, new_additional = current_colors().additional.rgb;
-        const bool main_changed = std::exchange(main, new_main) != new_main;
-        const bool additional_changed = std::exchange(additional, new_additional) != new_additional;
-        if (!is_shape_tool(current_tool_kind()))
-            return;
-        ShapeLook look = shown_look();
-        look.stroke_colour = new_main;
-        look.fill_colour = new_additional;
-        if (main_changed)
-            change_shown_look(look, ShapeAttribute::StrokeColour);
-        if (additional_changed)
-            change_shown_look(look, ShapeAttribute::FillColour);
-    });
+    static ColourFollower follower;
+    listen_to_colors([] { follower.Follow(); });
     return true;
+}
+
+void reset_default_look()
+{
+    const bool draws_paths = tool_draws_paths();
+    ShapeLook look = default_look();
+    look.stroke_colour = current_colors().main.rgb;
+    look.fill_colour = current_colors().additional.rgb;
+    look.filled = !draws_paths;
+    look.stroked = draws_paths;
+    take_default_look(look, only(ShapeAttribute::StrokeColour) | only(ShapeAttribute::FillColour) |
+                                only(ShapeAttribute::Filled) | only(ShapeAttribute::Stroked));
+}
+
+void take_default_fill_colour(canvas& document)
+{
+    take_default_colour(document, fill_record, ShapeAttribute::FillColour);
+}
+
+void take_default_stroke_colour(canvas& document)
+{
+    take_default_colour(document, stroke_record, ShapeAttribute::StrokeColour);
 }

@@ -71,12 +71,19 @@ void set_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& 
 // Of new shapes; stored for the next start, and recorded.
 void set_default_look(const ShapeLook& look);
 
+// The selected shapes take a colour of new ones. As steps, recorded in scripts.
+void take_default_fill_colour(canvas& document);
+void take_default_stroke_colour(canvas& document);
+
 // --- What the tools show and change: new shapes for those that draw, the selected ones for those that select.
 
 bool tool_changes_default_look();
 ShapeLook shown_look();
 void change_shown_look(const ShapeLook& look, ShapeAttribute which);
 void refresh_look_controls(); // after other shapes were selected, or the tool changed
+
+// As the current tool begins: in the painter's colours, paths stroked and other shapes filled.
+void reset_default_look();
 
 // The painter's two colours become those of stroke and fill while a shape tool is in use.
 bool follow_painters_colours();

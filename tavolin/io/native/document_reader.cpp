@@ -27,6 +27,7 @@
 #include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/path_conversion.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_typing.h"
@@ -348,6 +349,7 @@ private:
         stream_.seekg(record_->start() + record_header::size);
         if (!read_shape_record(stream_, *made))
             return false;
+        shape_compute_bounds(*made);
         const int level = made->depth;
         Append(std::move(made), level, nullptr);
         return true;

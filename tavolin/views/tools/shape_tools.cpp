@@ -136,6 +136,12 @@ void CShapeTool::Activate(ToolKind)
     refresh_look_controls();
 }
 
+void CShapeTool::ResetTool()
+{
+    if (tool_changes_default_look())
+        reset_default_look();
+}
+
 void CShapeTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (event.ToolModifiers() == optionKey)

@@ -35,6 +35,7 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
     void CancelStroke() override;
     void Activate(ToolKind previous) override;
+    void ResetTool() override;
     void DrawFeedback(DbryEditArea& area) override { m_line.Draw(area); }
 
 protected:
