@@ -174,18 +174,24 @@ std::optional<std::string> import_old_brush_library(const std::wstring& path)
     return written > 0 ? std::optional(library) : std::nullopt;
 }
 
-void import_library_command()
+std::optional<std::string> ask_for_old_brush_library()
 {
     constexpr int16_t interface_texts = 400, import_title = 137;
     file_choice choice;
     get_ind_string_w(choice.title, interface_texts, import_title);
     if (!choose_file_to_open(choice, dialog_location("BrushLibrary")))
-        return;
+        return {};
     const std::optional<std::string> library = import_old_brush_library(choice.folder + choice.name);
-    if (!library) {
+    if (!library)
         message_box_by_key("Brushes Not Imported");
+    return library;
+}
+
+void import_library_command()
+{
+    const std::optional<std::string> library = ask_for_old_brush_library();
+    if (!library)
         return;
-    }
     const std::vector<std::string> categories = list_brush_categories(*library);
     select_library_category_variant({*library, categories.empty() ? "" : categories.front(), {}}, true);
 }

@@ -8,4 +8,5 @@
 // Makes a library of the user's from the file, and answers its name; nothing when the file has no brushes.
 std::optional<std::string> import_old_brush_library(const std::wstring& path);
 
+std::optional<std::string> ask_for_old_brush_library(); // and imports it; nothing after a message or Cancel
 void import_library_command(); // asks for the file; its first brush is the current one afterwards

@@ -12,6 +12,7 @@
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/old_libraries.h"
 #include "tavolin/painting/engine_state.h"
 
 namespace
@@ -125,23 +126,17 @@ private:
 class LibraryDialog : public CDialogHandler
 {
 public:
-    LibraryDialog() : CDialogHandler({.dialog = 541}), names(list_brush_libraries())
+    LibraryDialog() : CDialogHandler({.dialog = 541})
     {
         if (!IsOpen())
             return;
-        std::sort(names.begin(), names.end());
         Rect place;
         GetDialogItem(Dialog(), list_item, nullptr, nullptr, &place);
         const Rect view = {place.top, place.left, place.bottom, int16_t(place.right - scroll_bar_width)};
-        const Rect cells = {0, 0, int16_t(names.size()), 1};
-        list = LNew(Dialog(), &view, &cells, {0, 0}, 0, true);
+        constexpr Rect no_rows = {0, 0, 0, 1};
+        list = LNew(Dialog(), &view, &no_rows, {0, 0}, 0, true);
         Qmw_LSetSelFlags(list, lOnlyOne);
-        for (size_t row = 0; row < names.size(); ++row)
-            LSetCell(names[row].data(), int16_t(names[row].size()), {int16_t(row), 0}, list);
-        const auto current = std::find(names.begin(), names.end(), current_brush().library);
-        if (current != names.end())
-            LSetSelect(true, {int16_t(current - names.begin()), 0}, list);
-        LAutoScroll(list);
+        ListLibraries(current_brush().library);
         InstallUserItem(list_item);
     }
     ~LibraryDialog() override
@@ -161,6 +156,11 @@ protected:
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {
+        if (item == import_button) {
+            if (const std::optional<std::string> library = ask_for_old_brush_library())
+                ListLibraries(*library);
+            return Request::GoOn;
+        }
         if (item != list_item)
             return Request::GoOn;
         Point place = event.where;
@@ -172,7 +172,21 @@ protected:
     bool Accept() override { return !Library().empty(); }
 
 private:
-    static constexpr int16_t list_item = 3, scroll_bar_width = 16;
+    static constexpr int16_t list_item = 3, import_button = 4, scroll_bar_width = 16;
+
+    void ListLibraries(const std::string& chosen)
+    {
+        names = list_brush_libraries();
+        std::sort(names.begin(), names.end());
+        LDelRow(0, 0, list);
+        LAddRow(int16_t(names.size()), 0, list);
+        for (size_t row = 0; row < names.size(); ++row)
+            LSetCell(names[row].data(), int16_t(names[row].size()), {int16_t(row), 0}, list);
+        const auto current = std::find(names.begin(), names.end(), chosen);
+        if (current != names.end())
+            LSetSelect(true, {int16_t(current - names.begin()), 0}, list);
+        LAutoScroll(list);
+    }
 
     std::vector<std::string> names;
     ListHandle list = nullptr;
