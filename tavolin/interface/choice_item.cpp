@@ -18,7 +18,8 @@ void ChoiceItem::Draw(Graphics& graphics)
     };
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
     const RECT heading = {place.left, place.top, place.right, PlaceOf(0).top};
-    graphics.DrawString(title, rect_of(heading), theme::text, {Align::Near, Align::Centre, false, true, false});
+    const uint32_t text = IsEnabled() ? theme::text : theme::disabled_text;
+    graphics.DrawString(title, rect_of(heading), text, {Align::Near, Align::Centre, false, true, false});
 
     const RECT all = {place.left, PlaceOf(0).top, place.right, place.bottom};
     graphics.FillRect(all, theme::button);
@@ -26,12 +27,12 @@ void ChoiceItem::Draw(Graphics& graphics)
     graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
     for (size_t i = 0; i < choices.size(); ++i) {
         const RECT segment = PlaceOf(i);
-        const bool is_chosen = choices[i].value == chosen;
+        const bool is_chosen = IsEnabled() && choices[i].value == chosen;
         if (is_chosen)
             graphics.FillRect(segment, theme::accent);
-        else if (i > 0 && choices[i - 1].value != chosen)
+        else if (i > 0 && (!IsEnabled() || choices[i - 1].value != chosen))
             graphics.FillRect({segment.left, segment.top, segment.left + 1, segment.bottom}, theme::soft_border);
-        graphics.DrawString(choices[i].text, rect_of(segment), is_chosen ? theme::accent_text : theme::text,
+        graphics.DrawString(choices[i].text, rect_of(segment), is_chosen ? theme::accent_text : text,
                             {Align::Centre, Align::Centre, false, true, false});
     }
     graphics.FrameRect(all, theme::border);

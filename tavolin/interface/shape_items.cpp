@@ -53,7 +53,7 @@ public:
 
     void Draw(Graphics& graphics) override
     {
-        graphics.FillRect(Place(), 0xFF000000 | shown_look().*colour);
+        graphics.FillRect(Place(), IsEnabled() ? 0xFF000000 | shown_look().*colour : theme::face);
         graphics.FrameRect(Place(), theme::border);
     }
     void Click(const EventRecord&) override

@@ -24,6 +24,8 @@ constexpr int16_t attributes_name = 214;
 
 // Whatever shows how shapes look.
 constexpr int16_t look_objects[] = {302, 304, 367, 368, 369, 370, 371, 372, 373, 374};
+constexpr int16_t width_object = 304;
+constexpr int16_t selection_objects[] = {367, 368, 369, 370}; // of the selected shapes alone
 
 void set_flag(uint32_t& flags, uint32_t flag, bool on)
 {
@@ -305,6 +307,11 @@ void set_default_look(const ShapeLook& look)
 
 void refresh_look_controls()
 {
+    canvas* const document = current_document();
+    const bool any_shape = document && !selected_shapes(*document).empty();
+    for (const int16_t object : selection_objects)
+        EnableObjects(any_shape, object, false);
+    EnableObjects(any_shape || tool_changes_default_look(), width_object, false);
     for (const int16_t object : look_objects)
         RedrawObjects(object, false);
 }
