@@ -199,3 +199,27 @@ inline const ShippedBrush effects[] = {
          b.angle_animator = ExpressionSource::Random;
      }},
 };
+
+// Whatever the nozzle holds, from a few pictures to a thicket.
+inline const ShippedBrush hoses[] = {
+    {"Scatter", 26,
+     [](BrushVariant& b) {
+         spray_pictures(b);
+         b.advance = 0.9f;
+         b.jitter = 1.2f;
+         b.min_radius_fraction = 0.5f;
+         b.radius_animator = ExpressionSource::Random;
+     }},
+    {"Garland", 26,
+     [](BrushVariant& b) {
+         spray_pictures(b);
+         b.advance = 1;
+         b.rank1_animator = ExpressionSource::Sequential;
+     }},
+    {"Pressure Trail", 26,
+     [](BrushVariant& b) {
+         spray_pictures(b);
+         b.advance = 0.75f;
+         swell(b, 0.2f);
+     }},
+};

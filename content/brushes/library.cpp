@@ -1,6 +1,7 @@
 // The shipped brushes, written by the program's own writer, with the pictures that lists of brushes show.
 
 #include "content/brushes/shipped_brushes.h"
+#include "content/materials/nozzle_pictures.h"
 #include "platform/not_built.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
@@ -9,6 +10,7 @@
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/brush_engine_host.h"
 
@@ -58,6 +60,14 @@ void lay_paper()
     install_paper_texture(paper);
 }
 
+// For the image hose, as small as its pictures.
+void fill_nozzle()
+{
+    NozzlePictures leaves = std::end(shipped_nozzles)[-1];
+    leaves.side = 18;
+    use_nozzle(leaves.Paint(), leaves.Cells());
+}
+
 // A brush that the program cannot paint with yet is left out: true, too.
 bool write_brush(const fs::path& category, const ShippedBrush& shipped)
 {
@@ -95,6 +105,7 @@ int main(int, char** arguments)
         return 1;
     reset_colors();
     lay_paper();
+    fill_nozzle();
     for (const ShippedCategory& category : shipped_categories) {
         for (const ShippedBrush& brush : category.brushes) {
             if (!write_brush(library / category.name, brush))

@@ -130,6 +130,12 @@ inline void flow_softly(BrushVariant& brush)
     brush.diffusion_amount = 0.5f;
 }
 
+inline void spray_pictures(BrushVariant& brush)
+{
+    brush.stroke_type = StrokeType::DuridAzar;
+    brush.rank1_animator = ExpressionSource::Random;
+}
+
 // Ink that flows together.
 inline void pour(BrushVariant& brush)
 {

@@ -25,4 +25,5 @@ inline const ShippedCategory shipped_categories[] = {
     {"Erasers", erasers},
     {"Cloners", cloners},
     {"Effects", effects},
+    {"Image Hose", hoses},
 };

@@ -1,18 +1,43 @@
-// Libraries that start empty, for the painter to fill.
+// Libraries of pictures: nozzles for the image hose, and some that start empty, for the painter to fill.
 
+#include "content/materials/nozzle_pictures.h"
+#include "riplib/rip.h"
 #include "tavolin/materials/attribute_library.h"
+#include "tavolin/materials/library_items.h"
 
+#include <algorithm>
 #include <filesystem>
+
+namespace
+{
+
+bool write_nozzles(const std::wstring& path)
+{
+    const std::shared_ptr<AttrLibrary> library =
+        AttrLibrary::Create(path, AttrLibrary::nozzle_type) ? AttrLibrary::Open(path) : nullptr;
+    return library && std::ranges::all_of(shipped_nozzles, [&](const NozzlePictures& pictures) {
+               layer* const sheet = pictures.Paint();
+               const StructuredCloneParams cells = pictures.Cells();
+               const bool saved = sheet && save_library_item(*library, *sheet, pictures.name, &cells);
+               if (sheet)
+                   release_cruiser(sheet);
+               return saved;
+           });
+}
+
+} // namespace
 
 int main(int, char** arguments)
 {
     const std::filesystem::path files = std::filesystem::path(arguments[1]) / "files";
     std::filesystem::create_directories(files / "Patterns");
     std::filesystem::create_directories(files / "Nozzles");
+    std::filesystem::remove(files / "Nozzles" / "Nozzles.nozzles");
+    RIP_instance().init();
     return AttrLibrary::Create((files / "Images.portfolio").wstring(), AttrLibrary::portfolio_type) &&
                    AttrLibrary::Create((files / "Patterns" / "Patterns.patterns").wstring(),
                                        AttrLibrary::pattern_type) &&
-                   AttrLibrary::Create((files / "Nozzles" / "Nozzles.nozzles").wstring(), AttrLibrary::nozzle_type)
+                   write_nozzles((files / "Nozzles" / "Nozzles.nozzles").wstring())
                ? 0
                : 1;
 }

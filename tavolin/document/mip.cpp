@@ -157,3 +157,13 @@ uint32_t Mip::Sample(Fixed x, Fixed y, Fixed level, int32_t cell) const
     return sample_picture_bilinear(levels_, (x >> index) + 0x8000 + cell * level_[index].width * 65536,
                                    (y >> index) + 0x8000 + level_[index].top * 65536);
 }
+
+void attach_reduced_copies(picture& target, bool weighted, int across, int down)
+{
+    auto copies = std::make_unique<Mip>();
+    if (!copies->Init(&target, weighted, across, down))
+        return;
+    copies->BuildAllCells(nullptr);
+    delete target.attachment;
+    target.attachment = copies.release();
+}

@@ -54,3 +54,6 @@ private:
     int cells_down_ = 0;
     bool weighted_ = false;
 };
+
+// Lets a picture of so many cells be painted smoothly at smaller sizes.
+void attach_reduced_copies(picture& target, bool weighted, int across, int down);

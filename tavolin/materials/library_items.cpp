@@ -425,16 +425,6 @@ void take_attributes(const ItemRecord& item, layer& target)
     target.opacity = item.opacity ? uint16_t(item.opacity) : 0xFFFF; // 0: it had none of its own
 }
 
-void attach_copies(picture& target, bool weighted, int across, int down)
-{
-    auto copies = std::make_unique<Mip>();
-    if (!copies->Init(&target, weighted, across, down))
-        return;
-    copies->BuildAllCells(nullptr);
-    delete target.attachment;
-    target.attachment = copies.release();
-}
-
 bool take_pattern(const ItemRecord& item, picture& target)
 {
     const bool known = item.first >= int16_t(WrapKind::Plain) && item.first <= int16_t(WrapKind::ShiftedColumns);
@@ -443,7 +433,7 @@ bool take_pattern(const ItemRecord& item, picture& target)
     target.wrap_shift = item.second;
     target.wrap_value3 = item.third;
     target.wrap_value4 = item.fourth;
-    attach_copies(target, false, 1, 1);
+    attach_reduced_copies(target, false, 1, 1);
     return true;
 }
 
@@ -451,7 +441,7 @@ bool take_nozzle(const ItemRecord& item, picture& target, StructuredCloneParams&
 {
     if (!read_nozzle(item, nozzle))
         return false;
-    attach_copies(target, true, item.width / nozzle.width, item.height / nozzle.height);
+    attach_reduced_copies(target, true, item.width / nozzle.width, item.height / nozzle.height);
     return true;
 }
 

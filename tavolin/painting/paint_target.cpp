@@ -258,10 +258,9 @@ bool has_clone_source(StrokeCaller caller)
 
 bool has_nozzle(StrokeCaller)
 {
-    if (current_variant().stroke_type != StrokeType::DuridAzar || current_nozzle().nozzle)
+    if (current_variant().stroke_type != StrokeType::DuridAzar || ensure_nozzle())
         return true;
-    caution_alert(kNoNozzle);
-    return false;
+    return caution_alert(kNoNozzle) == first_button && make_nozzle_from_layers();
 }
 
 bool current_layer_is(CruiserType type)

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer_order.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/scripts/pause_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/floating.h"
@@ -51,7 +52,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
     {"MenuOther|Last_FrameNode", no_number, run<step_point_of_tool, PointStep::Last>, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34},
-    {"MenuOther|Make_Nozzle_From_Group", 190, not_yet, when(kDocumentOpen, kHasLayers, kGroupSelected)},
+    {"MenuOther|Make_Nozzle_From_Group", 190, run<[] { make_nozzle_from_layers(); }>,
+     when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuOther|Move_Selection_Down", no_number, arrow_key<0, 10>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Left", no_number, arrow_key<-10, 0>, when(kDocumentOpen)},
