@@ -93,6 +93,16 @@ Bytes bytes_of(const void* data, size_t size)
     return {start, start + size};
 }
 
+// Pictures of the toolbox have no transparency.
+void lay_on_white(NativeBitmap& bitmap)
+{
+    for (int32_t y = 0; y < bitmap.Height(); ++y)
+        for (int32_t x = 0; x < bitmap.Width(); ++x) {
+            uint32_t& pixel = bitmap.Row(y)[x]; // premultiplied: the white that shines through is added
+            pixel = 0xFF000000 | ((pixel & 0xFFFFFF) + (255 - (pixel >> 24)) * 0x010101);
+        }
+}
+
 Bytes foreign_data(OSType type)
 {
     const bool picture = type == picture_type;
@@ -101,6 +111,8 @@ Bytes foreign_data(OSType type)
     const ClipboardContents contents = screen_back_end().ReadClipboard(!picture, picture);
     if (picture) {
         const auto bitmap = decode_bitmap(contents.png);
+        if (bitmap)
+            lay_on_white(*bitmap);
         const PicHandle drawing = bitmap ? picture_from_bitmap(*bitmap) : nullptr;
         if (!drawing)
             return {};

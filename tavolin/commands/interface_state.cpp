@@ -5,6 +5,7 @@
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/ui_bindings.h"
+#include "tavolin/selection/clipboard.h"
 
 #include <utility>
 
@@ -41,6 +42,7 @@ void update_last_effect_items()
     if (menu_bar_is_modal())
         return;
     refresh_ui_state();
+    update_edit_command_states();
     enable_named_command("Last Effect", is_command_key_enabled("MenuEffects|Last_Effect"));
     enable_named_command("2nd Last Effect", is_command_key_enabled("MenuEffects|2nd_Last_Effect"));
 }

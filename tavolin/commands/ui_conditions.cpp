@@ -3,7 +3,6 @@
 #include "bristlon/host/channel.h"
 #include "bristlon/wet/digital_wet.h"
 #include "platform/not_built.h"
-#include "platform/toolbox/scrap.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/control_sections.h"
@@ -29,11 +28,13 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_blends.h"
+#include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/views/current_tool.h"
@@ -68,12 +69,6 @@ bool paint_is_wet(const canvas& document, const cruiser* current)
     const auto* painted = current && current->type == CruiserType::Image ? static_cast<const picture*>(current)
                                                                          : static_cast<const picture*>(&document);
     return painted->digital_wet && !painted->digital_wet->AllDry();
-}
-
-bool clipboard_has_text()
-{
-    int32_t offset = 0;
-    return GetScrap(nullptr, 'utxt', &offset) > 0 || GetScrap(nullptr, 'TEXT', &offset) > 0;
 }
 
 Answered ask_document(int16_t condition, canvas* document)
@@ -388,7 +383,7 @@ Answered ask_program(int16_t condition)
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
     case kCanPaste:
-        return !feature_enabled("Drafton-UI") && clipboard_has_text();
+        return get_clipboard_contents().item || (!feature_enabled("Drafton-UI") && scrap_has_text());
     case kStandardColours:
         return colours_form() != ColoursForm::WithoutNumbers;
     case kCompactColours:

@@ -1,6 +1,7 @@
 #include "tavolin/document/canvas.h"
 
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 
@@ -36,6 +37,7 @@ canvas::~canvas()
     std::erase(every_document(), this);
     if (the_current_document == this)
         the_current_document = nullptr;
+    forget_copied_document(this);
     release_cruiser(clone_document);
     if (paper_texture)
         DisposeHandle(paper_texture);

@@ -222,7 +222,7 @@ void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* o
     call_depth_combine_proc(out, depth.data(), pixels.data(), layer_depth_offset, count);
 }
 
-void light_layer_row(canvas& document, const picture& object, int v, int h, int count, uint32_t* pixels)
+void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels)
 {
     const auto depth_of = [&](int row) {
         std::vector<uint32_t> depth(count + 1);
@@ -233,5 +233,5 @@ void light_layer_row(canvas& document, const picture& object, int v, int h, int 
         return depth;
     };
     const std::vector<uint32_t> here = depth_of(v), above = v > 0 ? depth_of(v - 1) : here;
-    apply_impasto_alpha(document.impasto_map.get(), pixels, here.data() + 1, above.data() + 1, count, object.is_canvas);
+    apply_impasto_alpha(&lights, pixels, here.data() + 1, above.data() + 1, count, object.is_canvas);
 }

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/document_run.h"
 
+class CEmap;
 struct canvas;
 
 // Composing depth through the stack, and lighting composited runs by it.
@@ -23,4 +24,4 @@ void apply_relief(canvas& document, const cruiser* stop, const document_run& run
 bool shows_relief(const canvas& document);
 
 // Lights a row of one picture by its own depth alone; the position is that of its databases.
-void light_layer_row(canvas& document, const picture& object, int v, int h, int count, uint32_t* pixels);
+void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels);

@@ -154,6 +154,11 @@ layer* as_blended_layer(cruiser* object)
     return blended ? static_cast<layer*>(object) : nullptr;
 }
 
+layer* as_painted_layer(cruiser* object)
+{
+    return object && object->type != CruiserType::PlugIn ? as_blended_layer(object) : nullptr;
+}
+
 std::optional<layer_blend> blend_of(const cruiser* object)
 {
     if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(object)))

@@ -18,8 +18,9 @@ struct layer_blend {
 std::optional<layer_blend> blend_of(const cruiser* object);
 void set_blend(cruiser& object, const layer_blend& blend);
 
-// Null for what has no pixels of its own.
+// Null for what has no pixels of its own; the second leaves out plug-in layers, whose pixels are computed.
 layer* as_blended_layer(cruiser* object);
+layer* as_painted_layer(cruiser* object);
 
 void set_selected_layers_opacity(canvas& document, uint16_t opacity); // 0xFFFF opaque
 void set_selected_layers_method(canvas& document, int16_t composite_method);

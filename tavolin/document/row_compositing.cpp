@@ -288,7 +288,7 @@ void composite_layer_row_shaded(canvas* document, const picture* object, int v, 
     read_layer_row(object, v, h, count, out);
     const bool has_relief = object == document || static_cast<const layer*>(object)->depth_method != 0;
     if (shows_relief(*document) && database_ref_is_valid(object->depth_plane) && has_relief)
-        light_layer_row(*document, *object, v, h, count, out);
+        light_layer_row(*document->impasto_map, *object, v, h, count, out);
 }
 
 void read_layer_row(const picture* source, int v, int h, int count, uint32_t* out)

@@ -4,6 +4,7 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_options.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -47,12 +48,6 @@ void colour_selected_pixels(const canvas& document, picture& target, const Rect&
     }
 }
 
-bool can_be_erased(const cruiser* object)
-{
-    return object && (object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
-                      object->type == CruiserType::LiquidInk);
-}
-
 // To 255, as far as the selection allows.
 void clear_mask(canvas& document, const MaskValues& mask)
 {
@@ -76,6 +71,32 @@ void clear_mask(canvas& document, const MaskValues& mask)
     }
 }
 
+// Of the current layer, or of the document. False: it has no pixels of its own.
+bool erase_pixels(canvas& document, uint16_t opcode)
+{
+    const operation_target found = get_operation_target(&document, true);
+    cruiser* const current = document.current_layer;
+    if (found.layer_target && !as_painted_layer(current))
+        return false;
+    picture* const target = found.layer_target ? dynamic_cast<picture*>(current) : &document;
+    const Rect area = document.op_rect_layer;
+    const ErasedPart part = picture_has_selection(&document) ? ErasedPart::Selected : ErasedPart::WholeRectangle;
+    if (found.layer_target)
+        prepare_undo_layer(&document, target, false, int16_t(opcode));
+    else
+        prepare_undo(&document, false, int16_t(opcode));
+    undo_entry_alias_rect(area);
+    if (!found.layer_target)
+        erase_selected_area(document, document, area, document.paper_color, part);
+    else if (preserves_transparency())
+        colour_selected_pixels(document, *target, area, document.paper_color);
+    else
+        erase_selected_area(document, *target, area, transparent, part);
+    if (found.layer_target)
+        layer_content_bounds(dynamic_cast<layer*>(current), false);
+    return true;
+}
+
 // What is painted now: a mask, a layer, or the document. False: nothing is selected in it.
 bool erase_selected_pixels(canvas& document, uint16_t opcode)
 {
@@ -83,28 +104,17 @@ bool erase_selected_pixels(canvas& document, uint16_t opcode)
         clear_mask(document, mask);
         return true;
     }
+    return picture_has_selection(&document) && erase_pixels(document, opcode);
+}
+
+// In the step that erased what was selected.
+void end_selection(canvas& document)
+{
     if (!picture_has_selection(&document))
-        return false;
-    const operation_target found = get_operation_target(&document, true);
-    cruiser* const current = document.current_layer;
-    if (found.layer_target && !can_be_erased(current))
-        return false;
-    picture* const target = found.layer_target ? dynamic_cast<picture*>(current) : &document;
-    const Rect area = document.op_rect_layer;
-    if (found.layer_target)
-        prepare_undo_layer(&document, target, false, int16_t(opcode));
-    else
-        prepare_undo(&document, false, int16_t(opcode));
-    undo_entry_alias_rect(area);
-    if (!found.layer_target)
-        erase_selected_area(document, document, area, document.paper_color, ErasedPart::Selected);
-    else if (preserves_transparency())
-        colour_selected_pixels(document, *target, area, document.paper_color);
-    else
-        erase_selected_area(document, *target, area, transparent, ErasedPart::Selected);
-    if (found.layer_target)
-        layer_content_bounds(dynamic_cast<layer*>(current), false);
-    return true;
+        return;
+    const ScriptRecordingPause pause;
+    undo_entry_save_selection(&document);
+    clear_selection(&document);
 }
 
 void show_erased(canvas& document)
@@ -183,13 +193,17 @@ void delete_selection()
         delete_selected_layers();
         return;
     }
-    if (picture_has_selection(document)) {
-        const ScriptRecordingPause pause;
-        undo_entry_save_selection(document);
-        clear_selection(document);
-    }
+    end_selection(*document);
     show_erased(*document);
     record_delete(false);
+}
+
+void cut_pixels(canvas& document, uint16_t opcode)
+{
+    if (!erase_pixels(document, opcode))
+        return;
+    end_selection(document);
+    show_erased(document);
 }
 
 void clear_selection_contents()

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <cstdint>
+
+struct canvas;
+
 // Commands on the current document that take pixels away.
 
 // The Delete key: the selected pixels go and the selection with them; without a selection, the selected layers go.
@@ -11,3 +15,7 @@ void clear_selection_contents();
 
 // All of the document's own pixels become paper.
 void clear_document();
+
+// The selected pixels of the document or its current layer go, and the selection with them; without one, all of a layer
+// of watercolour or ink. The opcode names the undo step.
+void cut_pixels(canvas& document, uint16_t opcode);

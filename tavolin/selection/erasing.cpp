@@ -3,6 +3,7 @@
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/document_run.h"
 #include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/colour_blending.h"
@@ -108,6 +109,17 @@ private:
                                           row_.data());
         for (size_t i = 0; i < row_.size(); ++i)
             kept_[i] = uint8_t(row_[i] >> 24);
+        if (part_ == ErasedPart::NotSelected)
+            KeepSelected(v);
+    }
+
+    // Nothing is selected beyond the document.
+    void KeepSelected(int v)
+    {
+        const document_run run = {v + target_.origin_v, area_.left + target_.origin_h, int(kept_.size())};
+        const document_run::Part inside = run.Inside({0, 0, document_.height, document_.width});
+        for (int i = 0; i < run.count; ++i)
+            kept_[i] = i >= inside.start && i < inside.start + inside.count ? uint8_t(255 - kept_[i]) : 0;
     }
 
     canvas& document_;

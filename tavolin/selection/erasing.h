@@ -9,7 +9,7 @@ struct picture;
 
 // Taking selected pixels away.
 
-enum class ErasedPart { Selected, WholeRectangle };
+enum class ErasedPart { Selected, WholeRectangle, NotSelected };
 
 // Puts a colour, of layers with its transparency, in the place of what a document or one of its layers holds in a
 // rectangle of its databases; partly selected pixels keep a part. Wet paint, ink and relief go with the colours.

@@ -1,4 +1,3 @@
-#include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
@@ -14,7 +13,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_stack_entry.h"
@@ -23,6 +21,7 @@
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/lifting.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 
@@ -34,95 +33,22 @@ namespace
 constexpr uint16_t float_opcode = 31;
 constexpr int16_t cannot_be_made = 249;
 constexpr int16_t interface_texts = 400, floater_name = 115;
-constexpr int16_t undo_kind_of_wet_paint = 153;
 
-struct FloatedArea {
-    Rect area = {}; // of the source, in document coordinates
-    bool masked = false;
-};
-
-FloatedArea area_to_float(const canvas& document, const picture& source, bool rectangular)
+LiftedArea area_to_float(const canvas& document, const picture& source, bool rectangular)
 {
-    FloatedArea floated;
+    LiftedArea floated;
     floated.masked = !(rectangular && !document.path_mode);
     floated.area = common_rect(floated.masked ? document.mask_bounds : document.op_rect,
                                moved_rect({0, 0, source.height, source.width}, source.origin_h, source.origin_v));
     return floated;
 }
 
-// Copies a database row by row into the floater; `change` may weaken what is only partly selected.
-template <class Change>
-void lift_rows(const canvas& document, const picture& source, const picture_database& from, const layer& floater,
-               const picture_database& to, const FloatedArea& floated, const Change& change)
-{
-    const Rect& area = floated.area;
-    const int count = rect_width(area);
-    std::vector<uint32_t> row(count), selection(count);
-    for (int v = area.top; v < area.bottom; ++v) {
-        from->pb_get(v - source.origin_v, area.left - source.origin_h, count, row.data());
-        if (floated.masked)
-            document.pixels->pb_get_extended(v, area.left, count, selection.data());
-        for (int i = 0; i < count; ++i)
-            row[i] = change(row[i], selection[i] >> 24);
-        to->pb_put(v - floater.origin_v, area.left - floater.origin_h, count, row.data());
-    }
-}
-
-void lift_pixels(const canvas& document, const picture& source, const layer& floater, const FloatedArea& floated)
-{
-    const bool is_opaque = &source == &document || !floated.masked;
-    lift_rows(document, source, source.pixels, floater, floater.pixels, floated,
-              [is_opaque](uint32_t pixel, uint32_t unselected) {
-                  const uint32_t transparency = is_opaque ? unselected : std::max(pixel >> 24, unselected);
-                  return (pixel & 0xFFFFFF) | transparency << 24;
-              });
-}
-
-bool lift_relief(const canvas& document, const picture& source, layer& floater, const FloatedArea& floated)
-{
-    if (!database_ref_is_valid(source.depth_plane))
-        return true;
-    if (!ensure_impasto_depth_database(&floater))
-        return false;
-    const int flat = int(floater.depth_plane->GetConstValue() & 0xFFFF);
-    lift_rows(document, source, source.depth_plane, floater, floater.depth_plane, floated,
-              [flat](uint32_t word, uint32_t unselected) {
-                  const int height = int(word & 0xFFFF);
-                  return (word & 0xFFFF0000) | uint32_t(height + (flat - height) * int(unselected) / 255);
-              });
-    return true;
-}
-
-void lift_wet_paint(const canvas& document, const picture& source, layer& floater, const FloatedArea& floated)
-{
-    constexpr uint32_t half_selected = 128;
-    if (!source.digital_wet || !database_ref_is_valid(source.digital_wet_plane))
-        return;
-    floater.digital_wet = new DigitalWet(&floater, undo_kind_of_wet_paint, true);
-    if (!database_ref_is_valid(floater.digital_wet_plane))
-        return;
-    lift_rows(document, source, source.digital_wet_plane, floater, floater.digital_wet_plane, floated,
-              [](uint32_t word, uint32_t unselected) { return unselected < half_selected ? word : 0; });
-    floater.digital_wet->SetWetRect(&floater);
-}
-
 // The floater, in no list yet.
-layer* lift(canvas& document, const picture& source, const FloatedArea& floated)
+layer* lift(canvas& document, picture& source, const LiftedArea& floated)
 {
-    layer* const floater = new_layer_for_rect(&document, floated.area, clear_pixel);
+    layer* const floater = lift_selected(document, source, floated);
     if (!floater)
         return nullptr;
-    floater->bounds = floated.area;
-    floater->origin_h = to_short(floated.area.left - floater->content_h);
-    floater->origin_v = to_short(floated.area.top - floater->content_v);
-    floater->opacity = 0xFFFF;
-    floater->masking_on = true;
-    lift_pixels(document, source, *floater, floated);
-    if (!lift_relief(document, source, *floater, floated)) {
-        release_cruiser(floater);
-        return nullptr;
-    }
-    lift_wet_paint(document, source, *floater, floated);
     if (&source == &document) {
         floater->depth_method = database_ref_is_valid(floater->depth_plane);
         set_default_layer_name(floater, &document);
@@ -262,7 +188,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             if (drop_layer(document, held, false))
                 source = static_cast<picture*>(document->current_layer);
         }
-        const FloatedArea floated = area_to_float(*document, *source, options.rectangular);
+        const LiftedArea floated = area_to_float(*document, *source, options.rectangular);
         if (is_empty_rect(floated.area))
             return false;
         if (floated.masked && options.switch_tool)

@@ -32,3 +32,15 @@ std::optional<std::wstring> get_text_from_scrap()
     DisposeHandle(data);
     return text;
 }
+
+// Menus ask this often, and the answer may have to come from another program.
+bool scrap_has_text()
+{
+    static std::optional<int16_t> asked;
+    static bool has_text = false;
+    const int16_t changes = InfoScrap()->scrapCount;
+    if (asked != changes)
+        has_text = GetScrap(nullptr, wide_text, nullptr) > 0 || GetScrap(nullptr, narrow_text, nullptr) > 0;
+    asked = changes;
+    return has_text;
+}

@@ -1,6 +1,5 @@
 #include "tavolin/text/text_commands.h"
 
-#include "tavolin/commands/command_row.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
@@ -30,11 +29,6 @@ void change_letters()
 bool text_is_edited()
 {
     return edited_text() != nullptr;
-}
-
-void only_while_text_is_edited(CommandState& state)
-{
-    state.enabled = state.enabled && text_is_edited();
 }
 
 void cut_edited_text()

@@ -1,11 +1,8 @@
 #pragma once
 
-struct CommandState;
-
 // The Edit menu while a text is typed.
 
 bool text_is_edited(); // the text tool is at hand, and its text selected
-void only_while_text_is_edited(CommandState& state);
 
 void cut_edited_text();
 void copy_edited_text();

@@ -15,6 +15,7 @@
 #include "tavolin/interface/palettes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/system_clipboard.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
@@ -161,6 +162,7 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         if (idle)
             idle->sleep = std::min(idle->sleep, sleep);
         refresh_palettes_when_idle();
+        sync_clipboard_from_system();
     }
     tell_picture_errors();
     open_dropped_files();

@@ -15,6 +15,8 @@
 #include "tavolin/materials/startup.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/system_clipboard.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_input.h"
@@ -92,6 +94,7 @@ bool quit_was_agreed()
 bool save_application_state()
 {
     put_current_tool_away();
+    export_clipboard_to_scrap();
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
     run_if_built([] { write_brush_tracker_lists(); });
@@ -103,6 +106,7 @@ bool save_application_state()
 
 void app_shutdown()
 {
+    get_clipboard_contents().Clear();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();
     ITileManager::instance().cleanupTiles();

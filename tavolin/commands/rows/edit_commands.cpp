@@ -1,8 +1,10 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/commands/view_commands.h"
+#include "tavolin/document/layer_attributes.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/flipping.h"
@@ -12,13 +14,23 @@
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/shapes/path_conversion.h"
-#include "tavolin/text/text_commands.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 namespace
 {
 
 using Tools::TransformMode;
+
+// There may be a text where pixels are edited, or the reverse.
+void only_if_it_fits(CommandState& state)
+{
+    state.enabled = state.enabled && clipboard_can_be_pasted();
+}
+
+void only_with_copied_pixels(CommandState& state)
+{
+    state.enabled = state.enabled && as_painted_layer(get_clipboard_contents().item);
+}
 
 constexpr CommandLook transforming =
     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
@@ -27,17 +39,17 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
           unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
-    {"MenuEdit|Copy", 80, run<copy_edited_text>,
-     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_while_text_is_edited)},
-    {"MenuEdit|Copy_Merged", 832, not_yet, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
-    {"MenuEdit|Cut", 90, run<cut_edited_text>,
-     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)
-         .adjusted(only_while_text_is_edited)},
+    {"MenuEdit|Copy", 80, run<copy_selection>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Copy_Merged", 832, run<copy_merged>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Cut", 90, run<cut_selection>,
+     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)},
     {"MenuEdit|Fade", 131, not_yet, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
-    {"MenuEdit|Paste", 244, run<paste_into_edited_text>,
-     when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_while_text_is_edited)},
-    {"MenuEdit|Paste_In_New_Image", 245, not_yet, when(kCanPaste)},
-    {"MenuEdit|Paste_In_Place", 698, not_yet, when(kDocumentOpen, kCanPaste, !kTransformTool)},
+    {"MenuEdit|Paste", 244, run<paste_clipboard>,
+     when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
+    {"MenuEdit|Paste_In_New_Image", 245, run<paste_into_new_picture>,
+     when(kCanPaste).adjusted(only_with_copied_pixels)},
+    {"MenuEdit|Paste_In_Place", 698, run<paste_in_place>,
+     when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
     {"MenuEdit|Redo", 268, run<redo_last>, when(kCanPaint, kCanRedo, !kTransformPending).titled(redo_menu_text)},
     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending).titled(undo_menu_text)},
 

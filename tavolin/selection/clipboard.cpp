@@ -1,0 +1,169 @@
+#include "tavolin/selection/clipboard.h"
+
+#include "platform/renderer/impasto.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_combine.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/text/text_clipboard.h"
+#include "tavolin/text/text_commands.h"
+
+#include "riplib/rip.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+// --- Script commands
+
+template <auto command>
+void perform()
+{
+    command();
+}
+
+constexpr BareScriptCommand cut_record = {"cut", 37, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
+constexpr BareScriptCommand copy_record = {"copy", 38, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
+constexpr BareScriptCommand new_picture_record = {"paste_into_new_picture", 40, ScriptNeeds::Clipboard};
+
+bool cut_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, cut_record, cut_command, perform<cut_selection>);
+}
+
+bool copy_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, copy_record, copy_command, perform<copy_selection>);
+}
+
+bool paste_into_new_picture_command(const ScriptCall& call)
+{
+    const bool done = run_bare_script_command(call, new_picture_record, paste_into_new_picture_command,
+                                              perform<paste_into_new_picture>);
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(new_picture_record.opcode, ScriptAttributes::SwitchesPicture);
+    return done;
+}
+
+constexpr uint16_t paste_opcode = 39;
+constexpr int32_t bare_length = 8, placed_length = 12;
+constexpr int16_t farthest = 32000;
+
+bool parse_paste(const ScriptCall& call)
+{
+    int16_t left = 0, top = 0;
+    const bool placed = call.text->MatchKeyword("left");
+    if (placed && (!call.text->ReadShort("", left, -farthest, farthest) ||
+                   !call.text->ReadShort("top", top, -farthest, farthest)))
+        return false;
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {paste_opcode, 0, placed ? placed_length : bare_length});
+    if (placed) {
+        session_put_short(*call.session, left);
+        session_put_short(*call.session, top);
+    }
+    return true;
+}
+
+bool paste_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword("paste", paste_command);
+        register_script_opcode(paste_opcode, paste_command, ScriptNeeds::Picture | ScriptNeeds::Clipboard);
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        return parse_paste(call);
+    if (call.mode == ScriptMode::Describe)
+        return session_skip_record(*call.session, call.header);
+
+    int16_t left = 0, top = 0;
+    const bool placed = call.header.length >= placed_length;
+    if (placed && (!session_get_short(*call.session, left) || !session_get_short(*call.session, top)))
+        return false;
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line(placed ? "paste left " + std::to_string(left) + " top " + std::to_string(top)
+                                        : "paste");
+    placed ? paste_at(left, top) : paste_clipboard();
+    return true;
+}
+
+const ScriptCommands commands = {cut_command, copy_command, paste_command, paste_into_new_picture_command};
+
+} // namespace
+
+void clipboard_contents::Clear()
+{
+    release_cruiser(std::exchange(item, nullptr));
+    source_document = nullptr;
+    color_settings.reset();
+    impasto_map.reset();
+    if (!list_is_empty(&paths))
+        frisket_list_dispose(paths);
+    selection_is_mask = false;
+}
+
+void clipboard_contents::Take(cruiser* copied, canvas* source)
+{
+    Clear();
+    item = copied;
+    source_document = source;
+    if (!source)
+        return;
+    if (source->color_document) {
+        color_settings = std::make_shared<CMDocument>();
+        color_settings->CopySettingsFrom(*source->color_document);
+    }
+    const layer* const painted = as_painted_layer(item);
+    if (painted && database_ref_is_valid(painted->depth_plane) && source->impasto_display && source->impasto_map)
+        impasto_map = std::make_shared<CEmap>(*source->impasto_map);
+}
+
+void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>& pixels)
+{
+    const int v = shown.bounds.top - shown.origin_v + row, h = shown.bounds.left - shown.origin_h;
+    const auto count = int(pixels.size());
+    std::vector<uint32_t> own(pixels.size());
+    read_layer_row(&shown, v, h, count, own.data());
+    std::ranges::fill(pixels, paper & 0xFFFFFF);
+    const bool weighed = std::exchange(shown.path_mode, false);
+    layer_float_combine_setup(&shown, false);
+    shown.path_mode = weighed;
+    RIP_instance().SetCombineCoordinates(0, row);
+    RIP_instance().GetFloatCombineProc()(pixels.data(), own.data(), int16_t(count));
+    for (size_t i = 0; i < pixels.size(); ++i)
+        pixels[i] = (pixels[i] & 0xFFFFFF) | (own[i] & 0xFF000000);
+}
+
+clipboard_contents& get_clipboard_contents()
+{
+    static clipboard_contents contents;
+    return contents;
+}
+
+void forget_copied_document(const canvas* closed)
+{
+    if (get_clipboard_contents().source_document == closed)
+        get_clipboard_contents().source_document = nullptr;
+}
+
+bool clipboard_can_be_pasted()
+{
+    return text_is_edited() ? scrap_has_text() : get_clipboard_contents().item != nullptr;
+}
+
+void update_edit_command_states()
+{
+    const bool can_copy = query_ui_condition(kHasSelectionOrLayer) == 1 && query_ui_condition(kSeveralLayers) != 1;
+    DataBinding::set_source_value("enable-copy", can_copy);
+    DataBinding::set_source_value("enable-cut", can_copy && query_ui_condition(kOneImageLayerUnselected) != 1);
+    DataBinding::set_source_value("enable-paste", query_ui_condition(kDocumentOpen) == 1 && clipboard_can_be_pasted());
+}

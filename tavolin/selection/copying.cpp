@@ -1,0 +1,235 @@
+#include "platform/renderer/impasto.h"
+#include "platform/toolbox/scrap.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_copies.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/floating.h"
+#include "tavolin/selection/lifting.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/system_clipboard.h"
+#include "tavolin/text/text_commands.h"
+
+#include "riplib/picture_database.h"
+
+#include <vector>
+
+// Cut, Copy and Copy Merged.
+
+namespace
+{
+
+constexpr uint16_t cut_opcode = 37, copy_opcode = 38, copy_merged_opcode = 343;
+constexpr int16_t out_of_memory = 11, clipboard_refused = 18, cannot_be_made = 249;
+
+struct CopiedArea {
+    operation_target target;
+    bool selected = false;
+    LiftedArea lifted;
+};
+
+// What the commands act on. False: neither selected pixels nor a layer.
+bool find_copied_area(canvas& document, CopiedArea& found)
+{
+    found.target = get_operation_target(&document, true);
+    bool is_rect = false;
+    found.selected = picture_has_selection(&document, &is_rect);
+    found.lifted.masked = !is_rect;
+    found.lifted.area = common_rect(document.op_rect, {0, 0, document.height, document.width});
+    if (found.selected && is_empty_rect(found.lifted.area))
+        return false;
+    return found.selected || found.target.layer_target;
+}
+
+// Neither clipboard holds anything then.
+void begin_clipboard_write()
+{
+    constexpr int32_t no_answer = -42;
+    if (ZeroScrap() == no_answer)
+        show_alert_message(clipboard_refused);
+    get_clipboard_contents().Clear();
+}
+
+void take_attributes(const canvas& document, const cruiser* source, layer& copy)
+{
+    copy.resolution = document.resolution;
+    copy.resolution_unit = document.resolution_unit;
+    copy.width_unit = document.width_unit;
+    copy.height_unit = document.height_unit;
+    copy.resolution_display_unit = document.resolution_display_unit;
+    if (!source) {
+        copy.depth_method = database_ref_is_valid(copy.depth_plane);
+        return;
+    }
+    const auto& from = static_cast<const layer&>(*source);
+    copy.masking_on = from.masking_on;
+    copy.masking_inverted = from.masking_inverted;
+    copy.opacity = from.opacity;
+    copy.depth_method = from.depth_method;
+}
+
+void copy_selected_paths(const canvas& document, Point corner, frisket_list& paths)
+{
+    for (const frisket& path : list_members<frisket>(document.friskets))
+        if (path.flags & frisket_flag::active)
+            list_append(&paths, frisket_clone(path));
+    offset_selected_friskets(paths, -corner.h * 65536, -corner.v * 65536);
+}
+
+void finish_clipboard_write(canvas& document, cruiser* copy, const CopiedArea& copied)
+{
+    clipboard_contents& clipboard = get_clipboard_contents();
+    clipboard.Take(copy, &document);
+    if (copied.selected && copied.lifted.masked) {
+        clipboard.selection_is_mask = document.selection_is_mask;
+        copy_selected_paths(document, {copy->bounds.top, copy->bounds.left}, clipboard.paths);
+    }
+    clipboard_was_filled();
+    update_last_effect_items();
+}
+
+cruiser* copy_whole_layer(canvas& document)
+{
+    cruiser* const copy = copy_layer_to_new_layer(document.current_layer);
+    if (!copy && !user_abort_pressed())
+        show_alert_message(out_of_memory);
+    return copy;
+}
+
+cruiser* copy_selected_area(canvas& document, const CopiedArea& copied)
+{
+    cruiser* const source = copied.target.layer_target ? document.current_layer : nullptr;
+    layer* const copy = lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted);
+    if (copy)
+        take_attributes(document, source, *copy);
+    else
+        show_alert_message(cannot_be_made);
+    return copy;
+}
+
+layer* copy_composite(canvas& document, const CopiedArea& copied)
+{
+    const Rect& area = copied.lifted.area;
+    const int count = rect_width(area);
+    layer* const copy = new_layer_for_rect(&document, area, clear_pixel);
+    if (!copy) {
+        show_alert_message(cannot_be_made);
+        return nullptr;
+    }
+    copy->bounds = area;
+    copy->origin_h = to_short(area.left - copy->content_h);
+    copy->origin_v = to_short(area.top - copy->content_v);
+    copy->opacity = 0xFFFF;
+    copy->masking_on = true;
+    take_attributes(document, nullptr, *copy);
+    reset_impasto_row_cache();
+    std::vector<uint32_t> row(static_cast<size_t>(count)), selection(row.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        composite_row(&document, v, area.left, count, row.data());
+        if (copied.selected && copied.lifted.masked)
+            document.pixels->pb_get(v, area.left, count, selection.data());
+        for (size_t i = 0; i < row.size(); ++i)
+            row[i] = (row[i] & 0xFFFFFF) | (selection[i] & 0xFF000000);
+        copy->pixels->pb_put(v - copy->origin_v, area.left - copy->origin_h, count, row.data());
+    }
+    return copy;
+}
+
+bool fill_clipboard(canvas& document)
+{
+    CopiedArea copied;
+    if (!find_copied_area(document, copied))
+        return false;
+    const busy_cursor busy;
+    begin_clipboard_write();
+    const bool whole = !copied.selected || (copied.target.layer_target && !as_painted_layer(document.current_layer));
+    cruiser* const copy = whole ? copy_whole_layer(document) : copy_selected_area(document, copied);
+    if (copy)
+        finish_clipboard_write(document, copy, copied);
+    return copy;
+}
+
+// Takes away what was copied. An image layer without a selection stays, so that nobody cuts it by accident.
+bool cut_pixels_or_layer(canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    const bool selected = picture_has_selection(&document);
+    const bool has_pixels = !current || as_painted_layer(current);
+    if (current && current->flags & cruiser_flag::locked)
+        return false;
+    if (has_pixels && !selected && (!current || current->type == CruiserType::Image))
+        return false;
+    if (!fill_clipboard(document))
+        return false;
+    if (has_pixels)
+        cut_pixels(document, cut_opcode);
+    else
+        remove_layer(&document, current, true);
+    return true;
+}
+
+} // namespace
+
+bool copy_selection()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    if (text_is_edited()) {
+        copy_edited_text();
+        return true;
+    }
+    if (!fill_clipboard(*document))
+        return false;
+    record_script_opcode(copy_opcode);
+    return true;
+}
+
+bool copy_merged()
+{
+    canvas* const document = current_document();
+    CopiedArea copied;
+    if (!document || !find_copied_area(*document, copied) || is_empty_rect(copied.lifted.area))
+        return false;
+    const busy_cursor busy;
+    begin_clipboard_write();
+    layer* const copy = copy_composite(*document, copied);
+    if (!copy)
+        return false;
+    finish_clipboard_write(*document, copy, copied);
+    record_script_opcode(copy_merged_opcode);
+    return true;
+}
+
+bool cut_selection()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    if (text_is_edited()) {
+        cut_edited_text();
+        return true;
+    }
+    bool done = false;
+    {
+        const ScriptRecordingPause one_record;
+        done = cut_pixels_or_layer(*document);
+    }
+    update_last_effect_items();
+    if (done)
+        record_script_opcode(cut_opcode);
+    return done;
+}

@@ -1,0 +1,278 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/colour/colour_sources.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_copies.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_stack_entry.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/text/text_commands.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
+
+#include "bristlon/wet/digital_wet.h"
+
+#include <algorithm>
+#include <vector>
+
+// Paste, Paste in Place and Paste in New Image.
+
+namespace
+{
+
+constexpr uint16_t paste_opcode = 39, new_picture_opcode = 40;
+constexpr int16_t no_new_document = 133;
+constexpr int farthest = 32000;
+
+// --- Into the current document
+
+// Keeps a copy of that size where 16 bits can tell its place.
+Point limited_corner(int left, int top, const Rect& bounds)
+{
+    return {int16_t(std::clamp(top, -farthest, farthest - std::min(rect_height(bounds), farthest))),
+            int16_t(std::clamp(left, -farthest, farthest - std::min(rect_width(bounds), farthest)))};
+}
+
+Point centred_corner(const canvas& document, const Rect& bounds)
+{
+    const TNxPoint centre = document.view_state.view_centre;
+    return limited_corner(((centre.x + 0x8000) >> 16) - rect_width(bounds) / 2,
+                          ((centre.y + 0x8000) >> 16) - rect_height(bounds) / 2, bounds);
+}
+
+void adopt_texts(canvas& document, cruiser& pasted)
+{
+    if (pasted.type == CruiserType::Text && static_cast<text_cruiser&>(pasted).text)
+        static_cast<text_cruiser&>(pasted).text->document = &document;
+    if (is_container(pasted))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(pasted).members))
+            adopt_texts(document, member);
+}
+
+// Above the current layer; above the layer that holds it when that is a floater.
+ListLink* place_of_paste(canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    if (!current)
+        return document.members.prev;
+    cruiser_group* const holder = find_parent_group(document, current);
+    const bool is_floater = holder && holder != &document && holder->type == CruiserType::Image;
+    return is_floater ? static_cast<ListLink*>(holder) : current;
+}
+
+void show_pasted_relief(canvas& document, cruiser& pasted)
+{
+    const layer* const painted = as_painted_layer(&pasted);
+    if (painted && painted->type == CruiserType::Image && painted->depth_method &&
+        database_ref_is_valid(painted->depth_plane) && ensure_impasto_map(&document))
+        document.impasto_display = true;
+}
+
+void insert_pasted(canvas& document, cruiser& pasted)
+{
+    ListLink* const below = place_of_paste(document);
+    prepare_undo_kind(&document, UndoKind::LayerAdded, int16_t(paste_opcode), false);
+    if (undo_stack_entry* const step = open_undo_step())
+        step->other_current_layer = document.current_layer;
+    undo_entry_save_selection(&document);
+    clear_current_layer(&document, false);
+    list_insert_after(below, &pasted);
+    undo_entry_add_object(&pasted);
+    select_layer(&document, &pasted, true, false, false);
+    clear_selection(&document);
+    finish_undo_step();
+}
+
+void record_paste(Point corner)
+{
+    record_script_header({paste_opcode, 0, 12});
+    record_script_short(corner.h);
+    record_script_short(corner.v);
+}
+
+bool paste_to(canvas& document, Point corner)
+{
+    const busy_cursor busy;
+    cruiser* const pasted = copy_layer_to_new_layer(get_clipboard_contents().item);
+    if (!pasted)
+        return false;
+    {
+        const ScriptRecordingPause one_record;
+        adopt_texts(document, *pasted);
+        const Rect bounds = get_layer_bounds(*pasted);
+        offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
+        set_default_layer_name(pasted, &document);
+        show_pasted_relief(document, *pasted);
+        insert_pasted(document, *pasted);
+        note_layer_changed(&document, pasted);
+        mark_document_modified(&document, true);
+        layers_changed();
+        new_tool(ToolKind::LayerAdjuster);
+        refresh_channels_palette();
+        update_layer_controls(true);
+    }
+    update_last_effect_items();
+    record_paste(corner);
+    return true;
+}
+
+// --- Into a new one
+
+std::wstring new_picture_name()
+{
+    static int number = 0;
+    std::wstring name;
+    get_ind_string_w(name, 1, 6);
+    return name + L"-" + std::to_wstring(++number);
+}
+
+void copy_plane(const layer& from, const picture_database& source, const canvas& document,
+                const picture_database& target)
+{
+    std::vector<uint32_t> row(static_cast<size_t>(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        source->pb_get(v + from.bounds.top - from.origin_v, from.bounds.left - from.origin_h, document.width,
+                       row.data());
+        target->pb_put(v, 0, document.width, row.data());
+    }
+}
+
+void copy_pixels(layer& from, canvas& document)
+{
+    std::vector<uint32_t> row(static_cast<size_t>(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        read_on_paper(from, v, document.paper_color, row);
+        document.pixels->pb_put(v, 0, document.width, row.data());
+    }
+}
+
+void copy_wet_paint(const layer& from, canvas& document)
+{
+    constexpr int16_t undo_kind_of_wet_paint = 153;
+    if (!from.digital_wet || !database_ref_is_valid(from.digital_wet_plane))
+        return;
+    document.digital_wet = new DigitalWet(&document, undo_kind_of_wet_paint, true);
+    if (!database_ref_is_valid(document.digital_wet_plane))
+        return;
+    copy_plane(from, from.digital_wet_plane, document, document.digital_wet_plane);
+    document.digital_wet->SetWetRect(&document);
+}
+
+void copy_relief(const layer& from, canvas& document)
+{
+    if (!database_ref_is_valid(from.depth_plane) || !ensure_impasto_map(&document))
+        return;
+    copy_plane(from, from.depth_plane, document, document.depth_plane);
+    document.impasto_display = true;
+}
+
+void take_settings(const clipboard_contents& clipboard, const layer& from, canvas& document)
+{
+    document.resolution = from.resolution;
+    document.resolution_unit = from.resolution_unit;
+    document.width_unit = from.width_unit;
+    document.height_unit = from.height_unit;
+    document.resolution_display_unit = from.resolution_display_unit;
+    if (clipboard.color_settings)
+        colours_of(document).CopySettingsFrom(*clipboard.color_settings);
+}
+
+// What was selected in the other document can be selected again here.
+void take_selection(const clipboard_contents& clipboard, canvas& document)
+{
+    if (list_is_empty(&clipboard.paths) && !clipboard.selection_is_mask)
+        return;
+    auto kept = capture_selection(&document, true);
+    kept->is_mask = clipboard.selection_is_mask;
+    kept->from_paths = !list_is_empty(&clipboard.paths);
+    kept->mask_bounds = {0, 0, document.height, document.width};
+    if (kept->from_paths)
+        frisket_list_copy(kept->friskets, clipboard.paths);
+    document.removed_selection = std::move(kept);
+}
+
+canvas* new_picture_from(const clipboard_contents& clipboard, layer& from)
+{
+    canvas* const document =
+        new_document(rect_height(from.bounds), rect_width(from.bounds), new_picture_name(), 0, true);
+    if (!document)
+        return nullptr;
+    document->paper_color = get_current_paper_color();
+    copy_pixels(from, *document);
+    if (from.type == CruiserType::Image) {
+        copy_wet_paint(from, *document);
+        copy_relief(from, *document);
+    }
+    take_settings(clipboard, from, *document);
+    take_selection(clipboard, *document);
+    return document;
+}
+
+} // namespace
+
+bool paste_at(int16_t left, int16_t top)
+{
+    canvas* const document = current_document();
+    cruiser* const item = get_clipboard_contents().item;
+    return document && item && paste_to(*document, limited_corner(left, top, get_layer_bounds(*item)));
+}
+
+bool paste_clipboard()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    if (text_is_edited()) {
+        paste_into_edited_text();
+        return true;
+    }
+    cruiser* const item = get_clipboard_contents().item;
+    return item && paste_to(*document, centred_corner(*document, get_layer_bounds(*item)));
+}
+
+bool paste_in_place()
+{
+    const clipboard_contents& clipboard = get_clipboard_contents();
+    if (text_is_edited() || !clipboard.item || clipboard.source_document != current_document())
+        return paste_clipboard();
+    const Rect bounds = get_layer_bounds(*clipboard.item);
+    return paste_at(bounds.left, bounds.top);
+}
+
+bool paste_into_new_picture()
+{
+    const clipboard_contents& clipboard = get_clipboard_contents();
+    layer* const from = as_painted_layer(clipboard.item);
+    if (!from || is_empty_rect(from->bounds))
+        return false;
+    const busy_cursor busy;
+    canvas* const document = new_picture_from(clipboard, *from);
+    if (!document || !open_document_window(document)) {
+        show_alert_message(no_new_document);
+        return false;
+    }
+    mark_document_modified(document, true);
+    update_last_effect_items();
+    record_script_opcode(new_picture_opcode);
+    return true;
+}

@@ -1,0 +1,180 @@
+#include "tavolin/selection/clipboard.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/pictures.h"
+#include "platform/toolbox/scrap.h"
+#include "platform/windows/services.h"
+#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_options.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/system_clipboard.h"
+#include "tavolin/text/text_clipboard.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "platform/drawing/bitmap.h"
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+class Clipboard : public DocumentTest
+{
+protected:
+    Clipboard() { get_clipboard_contents().Clear(); }
+    ~Clipboard() override
+    {
+        get_clipboard_contents().Clear();
+        set_current_document(nullptr);
+    }
+
+    static uint32_t PixelOf(const picture& source, int h, int v)
+    {
+        return source.pixels->GetPixel(v - source.origin_v, h - source.origin_h);
+    }
+    layer* Current() const { return dynamic_cast<layer*>(document->current_layer); }
+    void MakeCurrent(cruiser* wanted) const { set_current_layer(document.get(), wanted); }
+
+    ShownPixels view{*document};
+};
+
+// What another program would paste, and copy.
+std::unique_ptr<NativeBitmap> picture_for_others()
+{
+    return decode_bitmap(clipboard_png());
+}
+
+} // namespace
+
+TEST_F(Clipboard, PastesWhatWasCopiedAsOftenAsWanted)
+{
+    fill(*document, {100, 100, 120, 140}, 0x00FF0000);
+    select_rectangle(document.get(), {100, 100, 120, 140}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(paste_in_place());
+    layer* const first = Current();
+    EXPECT_EQ(first->bounds, (Rect{100, 100, 120, 140}));
+    EXPECT_EQ(PixelOf(*first, 139, 119), 0x00FF0000u);
+    EXPECT_FALSE(picture_has_selection(document.get()));
+
+    ASSERT_TRUE(paste_at(-10, 5));
+    EXPECT_NE(Current(), first);
+    EXPECT_EQ(Current()->bounds, (Rect{5, -10, 25, 30}));
+    EXPECT_EQ(PixelOf(*Current(), -10, 5), 0x00FF0000u);
+
+    undo_last(false);
+    EXPECT_EQ(Current(), first);
+    undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(Clipboard, TakesOnlyWhatIsSelected)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x400000FF);
+    MakeCurrent(source);
+    select_oval(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    const auto* copied = dynamic_cast<layer*>(get_clipboard_contents().item);
+    ASSERT_TRUE(copied);
+    EXPECT_EQ(PixelOf(*copied, 11, 11) >> 24, 0xFFu);
+    EXPECT_EQ(PixelOf(*copied, 30, 30), 0x400000FFu);
+}
+
+TEST_F(Clipboard, CutsOutOfALayerWhatItPastesBack)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
+    MakeCurrent(source);
+    EXPECT_FALSE(cut_selection()); // nothing is selected
+    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(cut_selection());
+    EXPECT_EQ(PixelOf(*source, 30, 30) >> 24, 0xFFu);
+    EXPECT_EQ(PixelOf(*source, 60, 60), 0x000000FFu);
+    ASSERT_TRUE(paste_in_place());
+    EXPECT_EQ(PixelOf(*Current(), 30, 30), 0x000000FFu);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(PixelOf(*source, 30, 30), 0x000000FFu);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(Clipboard, MergesWhatIsSeen)
+{
+    fill(*document, {0, 0, 100, 100}, 0x0000FF00);
+    add_layer({0, 0, 50, 100}, 0x000000FF);
+    select_rectangle(document.get(), {40, 10, 60, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_merged());
+    const auto& copied = *dynamic_cast<layer*>(get_clipboard_contents().item);
+    EXPECT_EQ(PixelOf(copied, 20, 45), 0x000000FFu);
+    EXPECT_EQ(PixelOf(copied, 20, 55), 0x0000FF00u);
+}
+
+TEST_F(Clipboard, KeepsWatercolourWet)
+{
+    ASSERT_TRUE(create_water_color_layer(true));
+    ASSERT_TRUE(as_water_color(Current()));
+    auto& source = *as_water_color(Current());
+    const uint32_t pigment = 0x3FF003FF;
+    source.bounds = {0, 0, 100, 100};
+    source.Pigment()->pb_put(20 - source.origin_v, 20 - source.origin_h, 1, &pigment);
+    source.Pigment()->pb_put(80 - source.origin_v, 20 - source.origin_h, 1, &pigment);
+    source.RenderDensity(nullptr, false);
+    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    const water_color_layer* const copied = as_water_color(get_clipboard_contents().item);
+    ASSERT_TRUE(copied);
+    EXPECT_EQ(copied->Pigment()->GetPixel(20 - copied->origin_v, 20 - copied->origin_h), pigment);
+    EXPECT_EQ(copied->Pigment()->GetPixel(80 - copied->origin_v, 20 - copied->origin_h), 0u);
+}
+
+TEST_F(Clipboard, ForgetsADocumentThatIsClosed)
+{
+    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    EXPECT_EQ(get_clipboard_contents().source_document, document.get());
+    forget_copied_document(document.get());
+    EXPECT_EQ(get_clipboard_contents().source_document, nullptr);
+    EXPECT_TRUE(paste_in_place()); // in the middle of what is seen
+}
+
+TEST_F(Clipboard, ShowsOtherProgramsThePictureOnPaper)
+{
+    const AlertSilence nobody_looks;
+    layer* const source = add_layer({0, 0, 400, 600}, 0x000000FF); // large enough for a question
+    fill(*source, {0, 0, 1, 1}, 0xFF000000);
+    MakeCurrent(source);
+    ASSERT_TRUE(copy_selection());
+    EXPECT_FALSE(picture_for_others());
+    export_clipboard_to_scrap();
+    const auto picture = picture_for_others();
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Width(), 600);
+    EXPECT_EQ(picture->Height(), 400);
+    EXPECT_EQ(picture->Row(0)[0], 0xFFFFFFFFu);
+    EXPECT_EQ(picture->Row(399)[599], 0xFF0000FFu);
+
+    sync_clipboard_from_system(); // what came from here stays a layer
+    EXPECT_EQ(get_clipboard_contents().source_document, document.get());
+}
+
+TEST_F(Clipboard, TakesPicturesOfOtherPrograms)
+{
+    NativeBitmap picture(300, 20);
+    for (int y = 0; y < 20; ++y)
+        std::fill_n(picture.Row(y), 300, y < 10 ? 0xFF112233u : 0);
+    set_clipboard_contents({}, encode_png(picture));
+    sync_clipboard_from_system();
+    ASSERT_TRUE(paste_at(0, 0));
+    EXPECT_EQ(Current()->bounds, (Rect{0, 0, 20, 300}));
+    EXPECT_EQ(PixelOf(*Current(), 299, 9), 0x00112233u);
+    EXPECT_EQ(PixelOf(*Current(), 0, 10), 0x00FFFFFFu); // clear there, white here
+
+    put_text_on_scrap(L"words");
+    sync_clipboard_from_system();
+    EXPECT_FALSE(get_clipboard_contents().item);
+    EXPECT_FALSE(paste_clipboard());
+}
