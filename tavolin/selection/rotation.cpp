@@ -54,22 +54,31 @@ Rect turned_canvas(const transform_quad& quad)
     return {edge(top.y), edge(left.x), edge(bottom.y), edge(right.x)};
 }
 
-// What the view shows in its middle goes back with the document.
-class ViewOfNewSize : public UndoChange
+// The view shows the middle of the new canvas, and goes back with the old one.
+class ViewOfNewCanvas : public UndoChange
 {
 public:
-    explicit ViewOfNewSize(canvas& document) : m_document(document) { Show(); }
-    void Swap(bool, Rect&) override { Show(); }
+    explicit ViewOfNewCanvas(canvas& document) : m_document(document), m_other(document.view_state.view_centre)
+    {
+        document.view_state.view_centre = {document.width * 0x8000, document.height * 0x8000};
+        Show();
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        std::swap(m_document.view_state.view_centre, m_other);
+        Show();
+    }
 
 private:
     void Show() const
     {
-        m_document.view_state.view_centre = {m_document.width * 0x8000, m_document.height * 0x8000};
         if (m_document.view)
             m_document.view->PictureResized();
     }
 
     canvas& m_document;
+    TNxPoint m_other;
 };
 
 bool turn_document(canvas& document, double angle)
@@ -90,7 +99,7 @@ bool turn_document(canvas& document, double angle)
     undo_entry_save_selection(&document);
     if (!reshape_canvas(document, turned, area, progress.Options()))
         return false;
-    undo_entry_add_change(std::make_unique<ViewOfNewSize>(document));
+    undo_entry_add_change(std::make_unique<ViewOfNewCanvas>(document));
     const auto shape = [&](const Rect& bounds) {
         transform_quad quad = quad_of_rect(turned, bounds);
         for (quad_point& corner : quad.corners)
