@@ -190,12 +190,14 @@ layer* FreeTransform::NewPiece(const Rect& area) const
 bool FreeTransform::Render(const transform_quad& quad, layer& piece, const Rect& area, int step) const
 {
     const Point origin = {piece.origin_v, piece.origin_h};
-    if (!resample_quad(quad, {PlaneKind::Layer, m_colours, {}, piece.pixels, origin, clear_pixel}, area,
-                       {.step = step, .progress = {}}))
-        return false;
-    return !database_ref_is_valid(m_relief) ||
-           resample_quad(quad, {PlaneKind::Relief, m_relief, {}, piece.depth_plane, origin, m_relief->GetConstValue()},
-                         area, {.step = step, .progress = {}});
+    const bool is_new = &piece != m_shown;
+    const quad_resampling_options options = {.step = step, .progress = {}};
+    return resample_quad(quad, {PlaneKind::Layer, m_colours, {}, piece.pixels, origin, clear_pixel, is_new}, area,
+                         options) &&
+           (!database_ref_is_valid(m_relief) ||
+            resample_quad(
+                quad, {PlaneKind::Relief, m_relief, {}, piece.depth_plane, origin, m_relief->GetConstValue(), is_new},
+                area, options));
 }
 
 // --- While the painter tries

@@ -65,7 +65,11 @@ QuadMapping::QuadMapping(const transform_quad& quad)
       m_left(quad.corners[0], quad.corners[3]),
       m_across(quad.corners[1] - quad.corners[0]),
       m_down(quad.corners[3] - quad.corners[0]),
-      m_twist(quad.corners[2] - quad.corners[3] - m_across)
+      m_twist(quad.corners[2] - quad.corners[3] - m_across),
+      m_is_parallelogram(std::hypot(m_twist.x, m_twist.y) < same_length && cross(m_across, m_down) != 0),
+      m_inside(SourceAt({0, 0})),
+      m_width_seen(m_left.length > 0 ? std::abs(cross(m_across, m_down)) / m_left.length : 0),
+      m_height_seen(m_top.length > 0 ? std::abs(cross(m_across, m_down)) / m_top.length : 0)
 {
 }
 
@@ -76,19 +80,82 @@ quad_point QuadMapping::Map(quad_point place) const
     return m_top.from + across * m_across + down * m_down + across * down * m_twist;
 }
 
-float QuadMapping::Coverage(quad_point point, quad_point share, double pixel_size) const
+namespace
+{
+
+// By one side, that far from a pixel's centre.
+double covered_beyond(double distance)
+{
+    return std::clamp(0.5 + distance, 0.0, 1.0);
+}
+
+float rounded_coverage(double coverage)
 {
     constexpr double rounding = 0.002;
+    return coverage < rounding ? 0.0f : coverage > 1 - rounding ? 1.0f : float(coverage);
+}
+
+} // namespace
+
+float QuadMapping::Coverage(quad_point point, quad_point share, double pixel_size) const
+{
     double coverage = 1;
     const auto limit = [&](const Side& side, bool is_inside) {
         const double distance = side.Distance(point) / pixel_size;
-        coverage *= std::clamp(0.5 + (is_inside ? distance : -distance), 0.0, 1.0);
+        coverage *= covered_beyond(is_inside ? distance : -distance);
     };
     limit(m_left, share.x >= 0);
     limit(m_right, share.x <= 1);
     limit(m_top, share.y >= 0);
     limit(m_bottom, share.y <= 1);
-    return coverage < rounding ? 0.0f : coverage > 1 - rounding ? 1.0f : float(coverage);
+    return rounded_coverage(coverage);
+}
+
+QuadMapping::Source QuadMapping::FindInParallelogram(quad_point from_corner, double pixel_size) const
+{
+    const double area = cross(m_across, m_down);
+    const double x = cross(from_corner, m_down) / area, y = cross(m_across, from_corner) / area;
+    const double width = m_width_seen / pixel_size, height = m_height_seen / pixel_size;
+    Source source = m_inside;
+    source.place = {m_width * std::clamp(x, 0.0, 1.0), m_height * std::clamp(y, 0.0, 1.0)};
+    source.coverage = rounded_coverage(covered_beyond(x * width) * covered_beyond((1 - x) * width) *
+                                       covered_beyond(y * height) * covered_beyond((1 - y) * height));
+    return source;
+}
+
+// Where the corners of an area lie between the sides of a parallelogram.
+std::array<quad_point, 4> QuadMapping::SharesOfCorners(const Rect& area, double margin) const
+{
+    const double left = area.left - margin, top = area.top - margin;
+    const double right = area.right + margin, bottom = area.bottom + margin;
+    std::array<quad_point, 4> shares = {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+    const double size = cross(m_across, m_down);
+    for (quad_point& corner : shares) {
+        const quad_point place = corner - m_top.from;
+        corner = {cross(place, m_down) / size, cross(m_across, place) / size};
+    }
+    return shares;
+}
+
+std::optional<QuadMapping::Source> QuadMapping::FindInside(const Rect& area, double pixel_size) const
+{
+    const auto lies_between = [](quad_point share) {
+        return share.x >= 0 && share.x <= 1 && share.y >= 0 && share.y <= 1;
+    };
+    if (!m_is_parallelogram || !std::ranges::all_of(SharesOfCorners(area, pixel_size), lies_between))
+        return {};
+    const double half = pixel_size / 2;
+    return FindInParallelogram(quad_point{area.left + half, area.top + half} - m_top.from, pixel_size);
+}
+
+bool QuadMapping::Misses(const Rect& area, double pixel_size) const
+{
+    if (!m_is_parallelogram)
+        return false;
+    const std::array<quad_point, 4> shares = SharesOfCorners(area, pixel_size);
+    const auto all = [&shares](auto&& is_beyond) { return std::ranges::all_of(shares, is_beyond); };
+    return all([](quad_point share) { return share.x < 0; }) || all([](quad_point share) { return share.x > 1; }) ||
+           all([](quad_point share) { return share.y < 0; }) || all([](quad_point share) { return share.y > 1; });
 }
 
 QuadMapping::Source QuadMapping::SourceAt(quad_point share) const
@@ -112,6 +179,8 @@ QuadMapping::Source QuadMapping::SourceAt(quad_point share) const
 QuadMapping::Source QuadMapping::Find(quad_point centre, double pixel_size) const
 {
     const quad_point from_corner = centre - m_top.from;
+    if (m_is_parallelogram)
+        return FindInParallelogram(from_corner, pixel_size);
     const double a = -cross(m_across, m_twist), b = cross(from_corner, m_twist) - cross(m_across, m_down),
                  c = cross(from_corner, m_down);
     const double discriminant = b * b - 4 * a * c;

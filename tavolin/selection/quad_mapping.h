@@ -2,6 +2,8 @@
 
 #include "tavolin/selection/transform_quad.h"
 
+#include <optional>
+
 // How far along a side that is seen in perspective a share `t` of it lies, where the sides across measure `a` at its
 // start and `b` at its end.
 double perspective_parameter(double a, double b, double t);
@@ -23,6 +25,11 @@ public:
     };
     Source Find(quad_point centre, double pixel_size) const;
 
+    // Of the first pixel of an area that a parallelogram covers; from there on its place changes evenly. None: some of
+    // the pixels need a look of their own.
+    std::optional<Source> FindInside(const Rect& area, double pixel_size) const;
+    bool Misses(const Rect& area, double pixel_size) const; // surely: the quad covers nothing of it
+
 private:
     struct Side {
         quad_point from, direction;
@@ -32,6 +39,8 @@ private:
         double Distance(quad_point point) const;
     };
 
+    Source FindInParallelogram(quad_point from_corner, double pixel_size) const;
+    std::array<quad_point, 4> SharesOfCorners(const Rect& area, double margin) const;
     float Coverage(quad_point point, quad_point share, double pixel_size) const;
     Source SourceAt(quad_point share) const;
 
@@ -39,4 +48,9 @@ private:
     const double m_width, m_height;
     const Side m_top, m_right, m_bottom, m_left;
     const quad_point m_across, m_down, m_twist; // along the top and left sides; what the others differ by
+
+    // Of parallelograms, which most quads are
+    const bool m_is_parallelogram;
+    const Source m_inside;                    // everywhere but its place
+    const double m_width_seen, m_height_seen; // from side to side
 };

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace
@@ -110,8 +111,9 @@ struct SourcePixels {
         const float right = float(x - column), lower = float(y - row);
         const uint32_t* const words_here = &words[size_t(row) * size_t(width) + size_t(column)];
         const int next = column + 1 < width, below = row + 1 < rect_height(area) ? width : 0;
+        constexpr float negligible = 1e-5f;
         const auto take = [&](int at, float share) {
-            if (share > 0)
+            if (share > negligible)
                 add(sum, Words::Apart(words_here[at]), weight * share);
         };
         take(0, (1 - right) * (1 - lower));
@@ -137,12 +139,20 @@ public:
 
     void Fill(const Rect& area) const
     {
+        if (m_mapping.Misses(area, m_step)) {
+            if (!m_plane.is_new)
+                Write(area, std::vector(size_t(rect_width(area)) * size_t(rect_height(area)), m_plane.outside));
+            return;
+        }
         const int columns = (rect_width(area) + m_step - 1) / m_step, rows = (rect_height(area) + m_step - 1) / m_step;
         std::vector<QuadMapping::Source> sources(size_t(columns) * size_t(rows));
-        for (int row = 0; row < rows; ++row)
-            for (int column = 0; column < columns; ++column)
-                sources[size_t(row * columns + column)] = m_mapping.Find(
-                    {area.left + (column + 0.5) * m_step, area.top + (row + 0.5) * m_step}, double(m_step));
+        if (const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step))
+            GoOnFrom(*first, columns, sources);
+        else
+            for (int row = 0; row < rows; ++row)
+                for (int column = 0; column < columns; ++column)
+                    sources[size_t(row * columns + column)] = m_mapping.Find(
+                        {area.left + (column + 0.5) * m_step, area.top + (row + 0.5) * m_step}, double(m_step));
         SourcePixels pixels;
         pixels.area = AreaOf(sources);
         if (rect_width(pixels.area) * int64_t(rect_height(pixels.area)) > most_pixels && std::min(columns, rows) > 1) {
@@ -156,13 +166,28 @@ public:
             for (int column = 0; column < columns; ++column)
                 Put(WordOf(sources[size_t(row * columns + column)], pixels), row * m_step, column * m_step, area,
                     words);
-        const Rect in_database = moved_rect(area, -m_plane.to_origin.h, -m_plane.to_origin.v);
-        m_plane.to->pb_put_rect(&in_database, words.data());
+        Write(area, words);
     }
 
 private:
     static constexpr int64_t most_pixels = 1 << 21; // read at a time
     static constexpr double longest_reach = 512;    // of what one pixel averages
+
+    void Write(const Rect& area, const std::vector<uint32_t>& words) const
+    {
+        const Rect in_database = moved_rect(area, -m_plane.to_origin.h, -m_plane.to_origin.v);
+        m_plane.to->pb_put_rect(&in_database, words.data());
+    }
+
+    void GoOnFrom(const QuadMapping::Source& first, int columns, std::vector<QuadMapping::Source>& sources) const
+    {
+        const quad_point across = double(m_step) * first.across, down = double(m_step) * first.down;
+        for (size_t i = 0; i < sources.size(); ++i) {
+            const int row = int(i) / columns, column = int(i) % columns;
+            sources[i] = first;
+            sources[i].place = first.place + column * across + row * down;
+        }
+    }
 
     // Half the sides of what a pixel shows.
     quad_point ReachOf(const QuadMapping::Source& source) const
@@ -208,8 +233,8 @@ private:
             return source.coverage < 0.5f ? m_plane.outside : pixels.WordAt(source.place);
         const auto samples = [this](quad_point along) {
             constexpr double enough = 1.05; // pixels that are hardly reduced stay sharp
-            const double length = std::hypot(along.x, along.y) * m_step;
-            return length < enough ? 1 : int(std::ceil(std::min(length, 2 * longest_reach)));
+            const double squared = (along.x * along.x + along.y * along.y) * m_step * m_step;
+            return squared < enough * enough ? 1 : int(std::ceil(std::min(std::sqrt(squared), 2 * longest_reach)));
         };
         // A quick look needs no more than a few.
         const int most = m_step > 1 ? 2 : int(2 * longest_reach);

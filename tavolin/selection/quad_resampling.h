@@ -19,8 +19,9 @@ struct quad_plane {
     picture_database from;
     Point from_corner; // of the quad's starting rectangle in it
     picture_database to;
-    Point to_origin;  // of its first pixel in the document
-    uint32_t outside; // what stands around the quad
+    Point to_origin;     // of its first pixel in the document
+    uint32_t outside;    // what stands around the quad
+    bool is_new = false; // the other database holds nothing else yet
 };
 
 struct quad_resampling_options {

@@ -337,17 +337,16 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     made->flags = source.flags;
     const Point from_corner = {int16_t(quad.start.top - source.origin_v), int16_t(quad.start.left - source.origin_h)};
     const Point to_origin = {made->origin_v, made->origin_h};
-    const Rect extent = extent_of(*made);
-    if (!resample_quad(quad, {PlaneKind::Layer, source.pixels, from_corner, made->pixels, to_origin, clear_pixel},
-                       extent, options))
+    const auto reshape = [&](const picture_database& from, const picture_database& to, PlaneKind kind,
+                             const quad_resampling_options& how) {
+        to->free_database(); // of what was copied
+        return resample_quad(quad, {kind, from, from_corner, to, to_origin, to->GetConstValue(), true}, bounds, how);
+    };
+    if (!reshape(source.pixels, made->pixels, PlaneKind::Layer, options))
         return nullptr;
-    for (const Plane& plane : extra_planes) {
-        const picture_database& from = source.*plane.database;
-        if (database_ref_is_valid(from) && database_ref_is_valid((*made).*plane.database))
-            resample_quad(quad,
-                          {plane.kind, from, from_corner, (*made).*plane.database, to_origin, from->GetConstValue()},
-                          extent);
-    }
+    for (const Plane& plane : extra_planes)
+        if (database_ref_is_valid(source.*plane.database) && database_ref_is_valid((*made).*plane.database))
+            reshape(source.*plane.database, (*made).*plane.database, plane.kind, {});
     if (made->digital_wet)
         made->digital_wet->SetWetRect(made.get());
     if ((source.layer_mask && !reshape_layer_mask(document, *source.layer_mask, quad, *made)) ||
