@@ -24,55 +24,69 @@ void exchange_lists(ListLink& a, ListLink& b)
     move_all(between, b);
 }
 
+struct SelectionFlags {
+    bool active, is_rect, from_paths, is_mask, path_mode, path_mode_alt;
+    Rect op_rect, mask_bounds;
+
+    explicit SelectionFlags(const canvas& owner)
+        : active(owner.selection_active),
+          is_rect(owner.selection_is_rect),
+          from_paths(owner.selection_from_paths),
+          is_mask(owner.selection_is_mask),
+          path_mode(owner.path_mode),
+          path_mode_alt(owner.path_mode_alt),
+          op_rect(owner.op_rect),
+          mask_bounds(owner.mask_bounds)
+    {
+    }
+
+    void SetIn(canvas& document) const
+    {
+        document.selection_active = active;
+        document.selection_is_rect = is_rect;
+        document.selection_from_paths = from_paths;
+        document.selection_is_mask = is_mask;
+        document.path_mode = path_mode;
+        document.path_mode_alt = path_mode_alt;
+        document.op_rect = op_rect;
+        document.mask_bounds = mask_bounds;
+    }
+};
+
 class SelectionChange : public UndoChange
 {
 public:
-    explicit SelectionChange(canvas& document_to_keep) : document(document_to_keep), flags(FlagsOf(document_to_keep))
+    explicit SelectionChange(canvas& document_to_keep) : document(document_to_keep), flags(document_to_keep)
     {
         frisket_list_copy(friskets, document.friskets);
     }
     ~SelectionChange() override { frisket_list_dispose(friskets); }
 
-    void Swap(bool, Rect&) override;
-
-private:
-    struct Flags {
-        bool active, is_rect, from_paths, is_mask, path_mode, path_mode_alt;
-        Rect op_rect, mask_bounds;
-    };
-    static Flags FlagsOf(const canvas& owner)
+    void Swap(bool, Rect&) override
     {
-        return {owner.selection_active,  owner.selection_is_rect, owner.selection_from_paths,
-                owner.selection_is_mask, owner.path_mode,         owner.path_mode_alt,
-                owner.op_rect,           owner.mask_bounds};
+        const SelectionFlags before = std::exchange(flags, SelectionFlags(document));
+        exchange_lists(document.friskets, friskets);
+        before.SetIn(document);
+        if (document.view && before.active != flags.active)
+            set_marquee_visible(document.view, before.active);
     }
 
+private:
     canvas& document;
-    Flags flags;
+    SelectionFlags flags;
     ListHead friskets;
 };
-
-void SelectionChange::Swap(bool, Rect&)
-{
-    const Flags before = std::exchange(flags, FlagsOf(document));
-    exchange_lists(document.friskets, friskets);
-
-    recompute_selection_marquee(nullptr);
-    document.selection_active = before.active;
-    document.selection_is_rect = before.is_rect;
-    document.selection_from_paths = before.from_paths;
-    document.selection_is_mask = before.is_mask;
-    document.path_mode = before.path_mode;
-    document.path_mode_alt = before.path_mode_alt;
-    document.op_rect = before.op_rect;
-    document.mask_bounds = before.mask_bounds;
-    if (document.view && before.active != flags.active)
-        set_marquee_visible(document.view, before.active);
-}
 
 } // namespace
 
 std::unique_ptr<UndoChange> make_selection_change(canvas& document)
 {
     return std::make_unique<SelectionChange>(document);
+}
+
+void retrace_selection(canvas& document)
+{
+    const SelectionFlags flags(document);
+    recompute_selection_marquee(nullptr);
+    flags.SetIn(document);
 }

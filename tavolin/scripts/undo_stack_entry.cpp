@@ -4,12 +4,13 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
-#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/selection_change.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/marquee.h"
@@ -36,6 +37,8 @@ void undo_stack_entry::Swap()
     if (pixels)
         pixels->Swap(changed);
     SwapChanges();
+    if (selection_changes)
+        retrace_selection(*document);
     if (other_current_layer)
         ExchangeCurrentLayer(current_layer);
     in_use = false;

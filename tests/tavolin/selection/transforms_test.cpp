@@ -8,6 +8,7 @@
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/free_transform.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/marquee.h"
 #include "tavolin/selection/quad_mapping.h"
 #include "tavolin/selection/quad_resampling.h"
 #include "tavolin/selection/reshaping.h"
@@ -201,6 +202,30 @@ TEST_F(Transforms, PullWhatIsSelectedAndTheSelection)
     undo_last(false);
     EXPECT_EQ(At(*document, 60, 60) & 0xFFFFFF, green);
     EXPECT_TRUE(point_in_selection(document.get(), {60, 60}));
+}
+
+TEST_F(Transforms, BringBackTheOutlineOfTheSelection)
+{
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    Choose(add_layer({50, 50, 100, 100}, red));
+    select_rectangle(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
+    const auto outline_left = [this] {
+        Fixed left = INT32_MAX;
+        for (const marquee_segment& segment : document->marquee->outline)
+            left = std::min({left, segment.start.x, segment.end.x});
+        return left >> 16;
+    };
+    {
+        FreeTransform transform(*document, false);
+        ASSERT_TRUE(transform.Apply(moved(transform.Area(), 200, 0)));
+    }
+    EXPECT_EQ(outline_left(), 250);
+    undo_last(false);
+    EXPECT_EQ(outline_left(), 50);
+    redo_last();
+    EXPECT_EQ(outline_left(), 250);
+    EXPECT_TRUE(point_in_selection(document.get(), {60, 260}));
 }
 
 TEST_F(Transforms, TakeMasksAndChannelsOfLayersAlong)
