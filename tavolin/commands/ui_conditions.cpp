@@ -362,6 +362,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Papers);
     case kWeavesPaletteShown:
         return is_palette_shown(ClassicPalette::Weaves);
+    case kChannelsPaletteShown:
+        return is_palette_shown(ClassicPalette::Channels);
     case kSelectionsPaletteShown:
         return is_palette_shown(ClassicPalette::Selections);
     case kWeaveLoaded:

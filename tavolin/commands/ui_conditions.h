@@ -153,6 +153,7 @@ enum UiCondition : int16_t {
     kTextPaletteShown = 160,
     kSelectionsPaletteShown = 159,
     kLayersPaletteShown = 150,
+    kChannelsPaletteShown = 151,
 
     kSelectionCanLoad = 170,
     kColourSetAsRgb = 171,

@@ -14,6 +14,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/brush_selector_bar.h"
+#include "tavolin/interface/channels_palette.h"
 #include "tavolin/interface/info_palette.h"
 #include "tavolin/interface/layers_palette.h"
 #include "tavolin/interface/objects.h"
@@ -45,8 +46,9 @@ struct Palettes {
     WeavesPalette weaves;
     TextPalette text;
     SelectionsPalette selections;
+    ChannelsPalette channels;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[11] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[12] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -56,7 +58,8 @@ struct Palettes {
                                                 {"info-palette-shown", false, true},
                                                 {"weaves-palette-shown", false, true},
                                                 {"text-palette-shown", false, true},
-                                                {"selections-palette-shown", false, true}};
+                                                {"selections-palette-shown", false, true},
+                                                {"channels-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -64,7 +67,7 @@ std::unique_ptr<Palettes> palettes;
 constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
-    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections};
+    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -87,6 +90,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->text;
     case ClassicPalette::Selections:
         return palettes->selections;
+    case ClassicPalette::Channels:
+        return palettes->channels;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -173,6 +178,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->tracker, TrackerPalette::Height()});
     if (palettes->info.IsShown())
         column.push_back({&palettes->info, InfoPalette::Height()});
+    if (palettes->channels.IsShown())
+        column.push_back({&palettes->channels, ChannelsPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
@@ -184,11 +191,12 @@ RECT dock_palettes(const RECT& inside)
 void tell_what_is_shown()
 {
     constexpr std::pair<ClassicPalette, int16_t> states[] = {
-        {ClassicPalette::Toolbox, kToolboxShown},       {ClassicPalette::BrushSelector, kBrushSelectorShown},
-        {ClassicPalette::Colors, kColoursPaletteShown}, {ClassicPalette::Layers, kLayersPaletteShown},
-        {ClassicPalette::Papers, kPapersPaletteShown},  {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown},      {ClassicPalette::Weaves, kWeavesPaletteShown},
-        {ClassicPalette::Text, kTextPaletteShown},      {ClassicPalette::Selections, kSelectionsPaletteShown}};
+        {ClassicPalette::Toolbox, kToolboxShown},         {ClassicPalette::BrushSelector, kBrushSelectorShown},
+        {ClassicPalette::Colors, kColoursPaletteShown},   {ClassicPalette::Layers, kLayersPaletteShown},
+        {ClassicPalette::Papers, kPapersPaletteShown},    {ClassicPalette::Tracker, kTrackerPaletteShown},
+        {ClassicPalette::Info, kInfoPaletteShown},        {ClassicPalette::Weaves, kWeavesPaletteShown},
+        {ClassicPalette::Text, kTextPaletteShown},        {ClassicPalette::Selections, kSelectionsPaletteShown},
+        {ClassicPalette::Channels, kChannelsPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

@@ -18,6 +18,7 @@ enum class ClassicPalette : uint8_t {
     Weaves,
     Text,
     Selections,
+    Channels,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

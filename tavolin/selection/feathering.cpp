@@ -4,6 +4,7 @@
 #include "tavolin/app/dialogs/dialog_handler.h"
 #include "tavolin/app/dialogs/edit_control_helper.h"
 #include "tavolin/app/dialogs/number_items.h"
+#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
@@ -31,14 +32,18 @@ constexpr uint16_t feather_opcode = 112;
 constexpr int32_t record_length = 12;
 constexpr double greatest_radius = 127, greatest_in_dialog = 50;
 constexpr int16_t too_far = 403; // message
+constexpr int16_t interface_texts = 400;
 
 class FeatherDialog : public CDialogHandler
 {
 public:
-    explicit FeatherDialog(Fixed start) : CDialogHandler({.dialog = dialog_id})
+    FeatherDialog(int16_t title, Fixed start) : CDialogHandler({.dialog = dialog_id})
     {
         if (!IsOpen())
             return;
+        uint8_t text[256];
+        get_ind_string(text, interface_texts, title);
+        SetWTitle(Dialog(), text);
         m_fields.AddRealField(radius_item, {0, greatest_in_dialog, 0.5}, {nullptr, nullptr, 0});
         set_item_text_fixed(ItemHandle(radius_item), start / 65536.0, 2);
         SelectDialogItemText(Dialog(), radius_item, 0, whole_text);
@@ -107,6 +112,16 @@ bool feather_command(const ScriptCall& call)
 
 const ScriptCommands commands = {feather_command};
 
+void ask_and_feather(int16_t title, void (*feather)(canvas* document, Fixed radius))
+{
+    static Fixed radius = 3 * 0x10000;
+    FeatherDialog dialog(title, radius);
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    radius = dialog.Radius();
+    feather(current_document(), radius);
+}
+
 Rect whole_of(const canvas& document)
 {
     return {0, 0, document.height, document.width};
@@ -163,12 +178,14 @@ void feather_current_channel(canvas* document, Fixed radius)
 
 void feather_selection_command()
 {
-    static Fixed radius = 3 * 0x10000;
-    if (!picture_has_selection(current_document()))
-        return;
-    FeatherDialog dialog(radius);
-    if (!dialog.IsOpen() || !dialog.RunModal())
-        return;
-    radius = dialog.Radius();
-    feather_selection(current_document(), radius);
+    constexpr int16_t title = 237;
+    if (picture_has_selection(current_document()))
+        ask_and_feather(title, feather_selection);
+}
+
+void feather_channel_command()
+{
+    constexpr int16_t title = 66;
+    if (current_document() && MaskValues(*current_document()).Exist())
+        ask_and_feather(title, feather_current_channel);
 }

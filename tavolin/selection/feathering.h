@@ -9,4 +9,6 @@ struct canvas;
 void feather_selection(canvas* document, Fixed radius);       // the selection becomes a mask
 void feather_current_channel(canvas* document, Fixed radius); // the channel or layer mask that is being edited
 
-void feather_selection_command(); // asks by how much
+// They ask by how much.
+void feather_selection_command();
+void feather_channel_command();

@@ -2,6 +2,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/document_run.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_sampling.h"
 #include "tavolin/document/rects.h"
@@ -46,6 +47,22 @@ int amount(int value, bool view_masked)
 bool has_pixels(const picture& document, const mask_channel& channel)
 {
     return database_ref_is_valid(document.pixels) && database_ref_is_valid(channel.database);
+}
+
+// `read` tells how much of each pixel of a row is to be selected.
+template <class Read>
+void combine_selection(picture& document, MaskOperation operation, const Read& read)
+{
+    const int count = document.width;
+    std::vector<uint32_t> selection(static_cast<size_t>(count));
+    std::vector<uint8_t> selected(selection.size());
+    for (int v = 0; v < document.height; ++v) {
+        document.pixels->pb_get(v, 0, count, selection.data());
+        read(v, selected);
+        for (size_t i = 0; i < selected.size(); ++i)
+            selection[i] = uint32_t(255 - combined(255 - int(selection[i] >> 24), selected[i], operation)) << 24;
+        document.pixels->pb_put_alpha(v, 0, count, selection.data());
+    }
 }
 
 template <class Read>
@@ -94,31 +111,52 @@ bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperati
 {
     if (!has_pixels(document, channel))
         return false;
-    const int count = document.width;
-    std::vector<uint32_t> selection(count);
-    std::vector<uint8_t> values(count);
-    for (int v = 0; v < document.height; ++v) {
-        document.pixels->pb_get(v, 0, count, selection.data());
-        channel.database->pb_get_mask_packed(v, 0, count, values.data(), false);
-        for (int i = 0; i < count; ++i) {
-            const int before = 255 - int(selection[i] >> 24);
-            selection[i] = uint32_t(255 - combined(before, amount(values[i], channel.view_masked), operation)) << 24;
-        }
-        document.pixels->pb_put_alpha(v, 0, count, selection.data());
-    }
+    combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
+        channel.database->pb_get_mask_packed(v, 0, int(selected.size()), selected.data(), false);
+        if (channel.view_masked)
+            std::ranges::transform(selected, selected.begin(), [](uint8_t value) { return uint8_t(255 - value); });
+    });
     return true;
 }
 
-void copy_layer_mask_to_selection(canvas* document, const layer_mask_channel& mask)
+void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, MaskOperation operation)
 {
-    const int count = document->width;
-    std::vector<uint8_t> values(count);
-    std::vector<uint32_t> row(count);
-    for (int v = 0; v < document->height; ++v) {
-        read_layer_mask_block(mask, {int16_t(v), 0, int16_t(v + 1), document->width}, values.data());
-        std::ranges::transform(values, row.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
-        document->pixels->pb_put_alpha(v, 0, count, row.data());
+    combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
+        read_layer_mask_block(mask, {int16_t(v), 0, int16_t(v + 1), document.width}, selected.data());
+    });
+}
+
+void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, MaskOperation operation)
+{
+    const Rect covered = mask_channel_get_bounds(mask);
+    const Rect area = common_rect(covered, {0, 0, document.height, document.width});
+    if (is_empty_rect(area))
+        return;
+    const int count = rect_width(area), left = area.left - covered.left;
+    std::vector<uint32_t> selection(static_cast<size_t>(count));
+    std::vector<uint8_t> values(selection.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        document.pixels->pb_get(v, area.left, count, selection.data());
+        mask.database->pb_get_mask_packed(v - covered.top, left, count, values.data(), false);
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = uint8_t(combined(values[i], 255 - int(selection[i] >> 24), operation));
+        mask.database->pb_put_mask_packed(v - covered.top, left, count, values.data());
     }
+}
+
+void layer_to_selection(canvas& document, const picture& covering, MaskOperation operation)
+{
+    std::vector<uint32_t> pixels(size_t(document.width));
+    combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
+        std::ranges::fill(selected, uint8_t(0));
+        const document_run run = {v, 0, document.width};
+        const document_run::Part part = run.Inside(covering.bounds);
+        if (part.count == 0)
+            return;
+        read_painted_run(covering, run.From(part), pixels.data());
+        for (int i = 0; i < part.count; ++i)
+            selected[size_t(part.start + i)] = uint8_t(255 - (pixels[size_t(i)] >> 24));
+    });
 }
 
 void clear_channel_rect(mask_channel* channel, const Rect& rect)
@@ -138,12 +176,6 @@ void clear_channel_rect(mask_channel* channel, const Rect& rect)
     const std::vector<uint8_t> cleared(rect_width(area), 255);
     for (int v = area.top; v < area.bottom; ++v)
         channel->database->pb_put_mask_packed(v, area.left, rect_width(area), cleared.data());
-}
-
-void clear_channel_item_rect(channel_item* item, const Rect& area)
-{
-    if (item->channel && item->kind >= ChannelKind::DocumentChannel)
-        clear_channel_rect(item->channel, area);
 }
 
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y)

@@ -20,12 +20,15 @@ enum class MaskOperation { Replace = 0, Add = 1, Subtract = 2, Intersect = 3 };
 bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& area, MaskOperation operation);
 bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperation operation);
 
-// The layer mask's values become those of the selection.
-void copy_layer_mask_to_selection(canvas* document, const layer_mask_channel& mask);
+// What a layer's mask shows is what is selected, and the reverse.
+void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, MaskOperation operation);
+void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, MaskOperation operation);
+
+// What a layer covers.
+void layer_to_selection(canvas& document, const picture& covering, MaskOperation operation);
 
 // To 255; for the current layer's mask the rectangle is in coordinates of the layer.
 void clear_channel_rect(mask_channel* channel, const Rect& area);
-void clear_channel_item_rect(channel_item* item, const Rect& area);
 
 // The value in the top byte. The first takes 16.16 positions, with pixel centres at a half.
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);

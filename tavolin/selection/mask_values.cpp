@@ -6,9 +6,10 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/layer_mask.h"
 
-MaskValues::MaskValues(const canvas& document)
+MaskValues::MaskValues(const canvas& document) : MaskValues(document, document.current_channel_item) {}
+
+MaskValues::MaskValues(const canvas& document, const channel_item* item)
 {
-    const channel_item* const item = document.current_channel_item;
     if (!item || item->kind < ChannelKind::DocumentChannel)
         return;
     if (item->kind == ChannelKind::LayerMask) {
@@ -36,13 +37,18 @@ void MaskValues::Write(int row, int column, int count, const uint8_t* values) co
 
 void prepare_undo_of_mask(canvas& document, const Rect& area, int16_t name_id)
 {
-    const bool of_document = document.current_channel_item->kind == ChannelKind::DocumentChannel;
+    prepare_undo_of_mask(document, *document.current_channel_item, area, name_id);
+}
+
+void prepare_undo_of_mask(canvas& document, const channel_item& item, const Rect& area, int16_t name_id)
+{
+    const bool of_document = item.kind == ChannelKind::DocumentChannel;
     // Layers without pixels have masks, too.
     auto* const layer_pixels = of_document ? nullptr : dynamic_cast<picture*>(document.current_layer);
     picture* const target = layer_pixels ? layer_pixels : &document;
     if (of_document)
-        prepare_undo(&document, true, name_id);
+        prepare_undo(&document, true, name_id, &item);
     else
-        prepare_undo_layer(&document, target, true, name_id);
+        prepare_undo_layer(&document, target, true, name_id, &item);
     undo_entry_alias_rect(moved_rect(area, -target->origin_h, -target->origin_v));
 }

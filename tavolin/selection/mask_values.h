@@ -8,11 +8,12 @@ struct canvas;
 struct channel_item;
 struct mask_channel;
 
-// The values of the mask or channel that a document is editing in place of its colours.
+// The values of a mask or channel, by default of the one that a document is editing in place of its colours.
 class MaskValues
 {
 public:
-    explicit MaskValues(const canvas& document); // of its current channel item
+    explicit MaskValues(const canvas& document);
+    MaskValues(const canvas& document, const channel_item* item);
 
     bool Exist() const { return m_channel != nullptr; }
     const Rect& Place() const { return m_place; } // in the document; so are the rows and columns below
@@ -26,3 +27,4 @@ private:
 
 // Begins a change of them, inside a rectangle of the document.
 void prepare_undo_of_mask(canvas& document, const Rect& area, int16_t name_id);
+void prepare_undo_of_mask(canvas& document, const channel_item& item, const Rect& area, int16_t name_id);

@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/selection.h"
@@ -47,6 +48,17 @@ void select_all()
         return;
     select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
     update_last_effect_items();
+}
+
+void select_visible_area()
+{
+    canvas* const document = current_document();
+    if (!document || !document->GetView() || document->view_state.rotation != 0)
+        return;
+    const Rect shown = common_rect(document->WindowToPictureRect(document->view_state.visible_rect),
+                                   {0, 0, document->height, document->width});
+    if (!is_empty_rect(shown))
+        select_rectangle(document, shown, SelectionMode::Replace);
 }
 
 void deselect()

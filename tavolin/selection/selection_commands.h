@@ -3,6 +3,7 @@
 // The Select menu, on the current document. Each command makes one undo step, and scripts know it.
 
 void select_all();
+void select_visible_area(); // what the window shows of the picture; not of a turned one
 void deselect(); // the selection can come back
 void reselect();
 void invert_selection();

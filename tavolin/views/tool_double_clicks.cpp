@@ -1,7 +1,7 @@
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/picture_queries.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tool_options.h"
@@ -21,10 +21,9 @@ void show_brush_selector()
     show_palette(ClassicPalette::BrushSelector, true);
 }
 
-void drop_selection()
+void drop_or_make_selection()
 {
-    if (canvas* const document = current_document(); document && picture_has_selection(document))
-        clear_document_selection(document);
+    picture_has_selection(current_document()) ? deselect() : select_visible_area();
 }
 
 void show_actual_size()
@@ -57,8 +56,8 @@ struct DoubleClick {
 };
 constexpr DoubleClick double_clicks[] = {
     {ToolKind::Brush, "Brush", show_brush_selector},
-    {ToolKind::RectangularSelection, "Rectangular Select Tool", drop_selection},
-    {ToolKind::OvalSelection, "Oval Select Tool", drop_selection},
+    {ToolKind::RectangularSelection, "Rectangular Select Tool", drop_or_make_selection},
+    {ToolKind::OvalSelection, "Oval Select Tool", drop_or_make_selection},
     {ToolKind::Magnifier, "Zoom Tool", show_actual_size},
     {ToolKind::Hand, "Pan Tool", show_whole_picture},
     {ToolKind::RotatePage, "Rotate Tool", turn_back},

@@ -4,11 +4,13 @@
 #include "tavolin/document/layer_attributes.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/channel_dialogs.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/floating.h"
+#include "tavolin/selection/generated_masks.h"
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/path_commands.h"
@@ -54,7 +56,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending).titled(undo_menu_text)},
 
     {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
-    {"MenuSelect|Auto_Select", 25, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuSelect|Auto_Select", 25, run<generate_selection_command>, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Convert_To_Shape", 75, run<convert_paths_to_shapes>,
      when(kHasSelection, unless(kAlternateView), !kTransformTool)},
@@ -62,10 +64,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Float", 138, run_with<float_selection_to_layer, float_selection>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuSelect|Invert", 169, run<invert_selection>, when(kHasSelection)},
-    {"MenuSelect|Load_Selection", 183, not_yet, when(kDocumentOpen, kSelectionCanLoad)},
+    {"MenuSelect|Load_Selection", 183, run<load_selection_dialog>, when(kDocumentOpen, kSelectionCanLoad)},
     {"MenuSelect|None", 103, run<deselect>, when(kHasSelection)},
     {"MenuSelect|Reselect", 271, run<reselect>, when(kDocumentOpen, kSelectionCanReturn)},
-    {"MenuSelect|Save_Selection", 290, not_yet, when(kDocumentOpen, kHasSelection)},
+    {"MenuSelect|Save_Selection", 290, run<save_selection_dialog>, when(kDocumentOpen, kHasSelection)},
     {"MenuSelect|Select_Group_Content", 845, run<select_layer_content_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, !kTransformTool)},
     {"MenuSelect|Select_Layer_Content", 846, run<select_layer_content_command>,

@@ -9,9 +9,14 @@
 #include "tavolin/document/new_layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/channel_commands.h"
+#include "tavolin/selection/channel_dialogs.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
+#include "tavolin/selection/generated_masks.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/mask_commands.h"
 #include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_blends.h"
@@ -105,15 +110,16 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Wet_Entire_WC_Layer", 615, run<wet_entire_water_color_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
 
-    {"MenuMasksPal|Channel_Attributes", 196, not_yet,
+    {"MenuMasksPal|Channel_Attributes", 196, run<edit_current_channel_attributes>,
      when(kDocumentOpen, kHasChannels, kChannelIsTarget, unless(kTransparencyIsTarget))},
-    {"MenuMasksPal|Clear", 58, not_yet, when(kDocumentOpen, kChannelIsTarget)},
-    {"MenuMasksPal|Delete", 100, not_yet, when(kDocumentOpen, kChannelIsTarget, unless(kTransparencyIsTarget))},
-    {"MenuMasksPal|Duplicate", 120, not_yet, when(kDocumentOpen, kChannelIsTarget)},
-    {"MenuMasksPal|Feather", 132, not_yet, when(kDocumentOpen, kChannelIsTarget)},
-    {"MenuMasksPal|Invert", 168, not_yet, when(kDocumentOpen, kChannelIsTarget)},
-    {"MenuMasksPal|New", 219, not_yet, when(kDocumentOpen)},
-    {"MenuMasksPal|New_From", 24, not_yet,
+    {"MenuMasksPal|Clear", 58, run<clear_current_mask>, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Delete", 100, run<delete_current_channel>,
+     when(kDocumentOpen, kChannelIsTarget, unless(kTransparencyIsTarget))},
+    {"MenuMasksPal|Duplicate", 120, run<copy_mask_dialog>, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Feather", 132, run<feather_channel_command>, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|Invert", 168, run<invert_current_mask>, when(kDocumentOpen, kChannelIsTarget)},
+    {"MenuMasksPal|New", 219, run<new_alpha_channel>, when(kDocumentOpen)},
+    {"MenuMasksPal|New_From", 24, run<generate_mask_command>,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
     {"MenuMasksPal|New_From_Color_Range", 67, not_yet,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},

@@ -7,6 +7,7 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/selection/channel_dialogs.h"
 
 namespace
 {
@@ -98,7 +99,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuUnknown|CommitPluginFloater", 70, not_yet, when(kCanPaint, kHasCurrentLayer, kPluginLayer, kPluginChosen)},
     {"MenuUnknown|DeleteStroke", 819, not_yet, always.adjusted(adjust_delete_stroke)},
-    {"MenuUnknown|FloaterLayerMaskAttr", 689, not_yet, when(!kNoLayerMask)},
+    {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
     {"MenuUnknown|InvokeCurrentPlugin", 173, not_yet,
      when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
     {"MenuUnknown|OpenBrushLooksLibrary", 223},

@@ -43,7 +43,7 @@ constexpr CommandTableRow rows[] = {
      when(unless(kDocumentOpen)).titled(brush_creator_menu_text)},
     {"MenuWindow|ShowHide_Brush_Selector", 525, run<switch_palette, ClassicPalette::BrushSelector>,
      always.checked(kBrushSelectorShown)},
-    {"MenuWindow|ShowHide_Channels", 660, not_yet, always.palette(151)},
+    {"MenuWindow|ShowHide_Channels", 660, run<switch_palette, ClassicPalette::Channels>, always.palette(151)},
     {"MenuWindow|ShowHide_Cloning", no_number, brush_section<139>, always.palette(139)},
     {"MenuWindow|ShowHide_Color_Expression", 657, brush_section<148>, always.palette(148)},
     {"MenuWindow|ShowHide_Color_Info", 655, not_yet, always.palette(129)},

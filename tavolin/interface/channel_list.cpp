@@ -1,0 +1,157 @@
+#include "tavolin/interface/channel_list.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/interface/icons.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/selection/channel_commands.h"
+#include "tavolin/selection/channel_dialogs.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int eye_width = 24, gap = 6, row_margin = 3, least_row = 18;
+
+int rows_in_sight = 1; // of the list that was drawn last
+
+int scaled(int pixels)
+{
+    return theme::scaled(pixels);
+}
+
+int thumbnail_size()
+{
+    return scaled(channel_thumbnail_size());
+}
+
+int row_height()
+{
+    return std::max(thumbnail_size(), scaled(least_row)) + 2 * scaled(row_margin);
+}
+
+std::wstring name_of(const channel_item& item)
+{
+    constexpr int16_t list_texts = 400, composite_name = 102;
+    if (item.kind != ChannelKind::Composite)
+        return item.name.GetWide();
+    std::wstring name;
+    get_ind_string_w(name, list_texts, composite_name);
+    return name;
+}
+
+const NativeBitmap* thumbnail_of(canvas& document, const channel_item& item)
+{
+    const auto size = int16_t(thumbnail_size());
+    if (item.kind == ChannelKind::LayerMask)
+        return get_layer_mask_thumbnail(document, static_cast<const layer_mask_channel&>(*item.channel), size);
+    return item.channel ? get_user_mask_thumbnail(document, *item.channel, size)
+                        : get_document_thumbnail(document, size);
+}
+
+void draw_thumbnail(Graphics& graphics, const NativeBitmap& picture, const RECT& place)
+{
+    const int left = place.left + (place.right - place.left - picture.Width()) / 2;
+    const int top = place.top + (place.bottom - place.top - picture.Height()) / 2;
+    graphics.DrawBitmap(picture, float(left), float(top));
+    graphics.FrameRect({left - 1, top - 1, left + picture.Width() + 1, top + picture.Height() + 1}, theme::soft_border);
+}
+
+void draw_row(Graphics& graphics, canvas& document, const channel_item& item, const RECT& row)
+{
+    const int eye_right = row.left + scaled(eye_width);
+    if (item.selected)
+        graphics.FillRect({eye_right, row.top, row.right, row.bottom}, theme::accent);
+    graphics.FillRect({row.left, row.bottom - 1, row.right, row.bottom}, theme::soft_border);
+    draw_icon(graphics, channel_item_is_shown(&item) ? "Visible" : "Hidden",
+              {row.left + scaled(4), row.top, eye_right - scaled(2), row.bottom});
+    int left = eye_right + scaled(gap);
+    if (const int size = thumbnail_size()) {
+        if (const NativeBitmap* const picture = thumbnail_of(document, item))
+            draw_thumbnail(graphics, *picture, {left, row.top, left + size, row.bottom});
+        left += size + scaled(gap);
+    }
+    graphics.SetFont({{}, float(scaled(theme::text_size))});
+    graphics.DrawString(
+        name_of(item),
+        {float(left), float(row.top), float(row.right - left - scaled(gap)), float(row.bottom - row.top)},
+        item.selected ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
+}
+
+} // namespace
+
+int visible_channel_rows()
+{
+    return rows_in_sight;
+}
+
+int CMaskThumbList::RowsIn(const RECT& place)
+{
+    return std::max(1, int(place.bottom - place.top) / row_height());
+}
+
+void CMaskThumbList::Draw(Graphics& graphics, const RECT& place)
+{
+    graphics.FillRect(place, theme::field);
+    rows_in_sight = RowsIn(place);
+    sync_channels_palette();
+    if (canvas* const document = current_document()) {
+        const int last = std::max(0, channel_item_count(document) - rows_in_sight);
+        document->first_visible_channel_row = int16_t(std::clamp(int(document->first_visible_channel_row), 0, last));
+        RECT row = {place.left, place.top, place.right, place.top + row_height()};
+        for (int i = document->first_visible_channel_row; row.top < place.bottom; ++i) {
+            const channel_item* const item = channel_item_at_row(document, i);
+            if (!item)
+                break;
+            draw_row(graphics, *document, *item, row);
+            row = moved(row, 0, row_height());
+        }
+    }
+    graphics.FrameRect(place, theme::border);
+}
+
+bool CMaskThumbList::IsSecondClick(const EventRecord& event, int row)
+{
+    constexpr int nearby = 3;
+    const bool second = row == last_row && event.when - last_click.when <= GetDblTime() &&
+                        std::abs(event.where.h - last_click.where.h) <= nearby &&
+                        std::abs(event.where.v - last_click.where.v) <= nearby;
+    last_click = event;
+    last_row = second ? -1 : row;
+    return second;
+}
+
+void CMaskThumbList::Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const int row = document->first_visible_channel_row + (event.where.v - place.top) / row_height();
+    channel_item* const item = channel_item_at_row(document, row);
+    if (!item)
+        return;
+    const bool on_eye = event.where.h < place.left + scaled(eye_width);
+    const bool second = !on_eye && IsSecondClick(event, row);
+    click_channel_item(item, on_eye);
+    redraw();
+    if (second)
+        edit_channel_item_attributes(item);
+    document->UpdateView();
+    update_last_effect_items();
+}
+
+void CMaskThumbList::Scroll(int rows, const RECT&)
+{
+    if (canvas* const document = current_document()) // drawing keeps it in range
+        document->first_visible_channel_row = int16_t(document->first_visible_channel_row + rows);
+    RedrawObjects(channel_list_object, true); // the scroll bar, too
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "tavolin/interface/panel.h"
+
+struct canvas;
+struct channel_item;
+
+// The channels of the current document and layer: which are shown, and which one is painted on. The scroll position
+// stands in the document.
+class CMaskThumbList : public CPalettedBuddy
+{
+public:
+    void Draw(Graphics& graphics, const RECT& place) override;
+    void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
+    void Scroll(int rows, const RECT& place) override;
+
+    static int RowsIn(const RECT& place);
+
+private:
+    bool IsSecondClick(const EventRecord& event, int row);
+
+    EventRecord last_click{};
+    int last_row = -1;
+};

@@ -1,0 +1,124 @@
+#include "tavolin/interface/channels_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/commands/ui_bindings.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/channel_list.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/selection/channels.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int margin = 8, button_size = 30, usual_height = 190;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Channels Palette", key);
+}
+
+class ChannelScrollBar : public ScrollBarItem
+{
+public:
+    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(channel_list_object), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const canvas* const document = current_document();
+        if (!document)
+            return {};
+        return {channel_item_count(document), CMaskThumbList::RowsIn(list.Place()),
+                document->first_visible_channel_row};
+    }
+
+    void MoveTo(int first_row) override
+    {
+        if (canvas* const document = current_document())
+            document->first_visible_channel_row = int16_t(first_row);
+        RedrawObjects(channel_list_object, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+struct ChannelCommand {
+    const char* icon;
+    const wchar_t* help;
+    const char* name;
+    const char* key;
+};
+constexpr ChannelCommand channel_commands[] = {
+    {"NewLayer", L"New Channel", "New Mask", "MenuMasksPal|New"},
+    {"SaveSelection", L"Save Selection", "Save Selection", "MenuSelect|Save_Selection"},
+    {"LoadSelection", L"Load Selection", "Load Selection", "MenuSelect|Load_Selection"},
+    {"DeleteLayer", L"Delete Channel", "Delete Mask", "MenuMasksPal|Delete"},
+};
+
+// Grey while its command is.
+class ChannelButton : public ButtonItem
+{
+public:
+    explicit ChannelButton(const ChannelCommand& command)
+        : ButtonItem(command.icon, palette_text(command.help),
+                     [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }),
+          binding(*this, command.name)
+    {
+    }
+
+    void SetEnabled(bool on) override
+    {
+        ButtonItem::SetEnabled(on);
+        Redraw(false);
+    }
+
+private:
+    const CommandBinding binding;
+};
+
+} // namespace
+
+ChannelsPalette::ChannelsPalette()
+{
+    list = Add(std::make_unique<PanelItem>(channel_list_object, std::make_unique<CMaskThumbList>()));
+    scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
+    for (const ChannelCommand& command : channel_commands)
+        buttons.push_back(Add(std::make_unique<ChannelButton>(command)));
+    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
+}
+
+int ChannelsPalette::Height()
+{
+    return theme::scaled(usual_height);
+}
+
+MenuHandle ChannelsPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 176;
+    return get_palette_menu(palette_kind);
+}
+
+void ChannelsPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
+    const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
+    const int list_bottom = std::max(edge, buttons_top - edge / 2);
+    list->SetPlace({edge, edge, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
+    int left = edge;
+    for (PaletteItem* const button : buttons) {
+        button->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
+    }
+    menu_button->SetPlace({right - size, buttons_top, right, buttons_top + size});
+}

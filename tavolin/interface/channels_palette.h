@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The channels, and what can be done with them and the selection.
+class ChannelsPalette : public PaletteWindow
+{
+public:
+    ChannelsPalette();
+
+    static int Height();
+    MenuHandle Menu() const override;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* list;
+    PaletteItem* scroll_bar;
+    std::vector<PaletteItem*> buttons;
+    PaletteItem* menu_button;
+};
