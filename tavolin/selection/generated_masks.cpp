@@ -1,38 +1,21 @@
 #include "tavolin/selection/generated_masks.h"
 
 #include "bristlon/store/clone.h"
-#include "riplib/picture_database.h"
 #include "tavolin/app/dialogs/dialog_handler.h"
 #include "tavolin/app/dialogs/popup_control.h"
 #include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/progress.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer.h"
-#include "tavolin/document/layer_attributes.h"
-#include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/thumbnail_cache.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/materials/paper_grain.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/channel_commands.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/mask_values.h"
-#include "tavolin/selection/selection.h"
-#include "tavolin/selection/selection_paths.h"
-#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/computed_masks.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <optional>
+#include <string>
 #include <vector>
 
 namespace
@@ -81,112 +64,46 @@ MaskSource source_at_hand(MaskSource wanted)
     return wanted;
 }
 
-// Computes runs of values; places are those of the document.
-class GeneratedValues
+void compute_values(const ComputedRun& run, MaskSource source)
 {
-public:
-    GeneratedValues(const picture& target, MaskSource source, bool inverted)
-        : m_target(target), m_source(source_at_hand(source)), m_inverted(inverted)
-    {
+    const auto v = to_short(run.row), h = to_short(run.column), count = to_short(int(run.values.size()));
+    const uint32_t colour = current_colors().main.rgb;
+    std::vector<uint32_t> other(run.values.size());
+    switch (source) {
+    case MaskSource::Paper:
+        get_grain_run(v, h, count, run.values.data());
+        break;
+    case MaskSource::CloneDifference:
+        clone_get(v, h, count, other.data());
+        std::ranges::transform(run.pixels, other, run.values.begin(),
+                               [](uint32_t a, uint32_t b) { return uint8_t(distance(a, b) / 3); });
+        break;
+    case MaskSource::CloneMask:
+        clone_get(v, h, count, other.data());
+        std::ranges::transform(other, run.values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+        break;
+    case MaskSource::CloneLuminance:
+        clone_get_lum(v, h, count, other.data());
+        std::ranges::transform(other, run.values.begin(), luminance);
+        break;
+    case MaskSource::ColourDistance:
+        std::ranges::transform(run.pixels, run.values.begin(), [colour](uint32_t pixel) {
+            return uint8_t(std::min(255, 10 * distance(pixel, colour)));
+        });
+        break;
+    case MaskSource::Luminance:
+        std::ranges::transform(run.pixels, run.values.begin(), luminance);
+        break;
     }
-
-    void Read(int row, int column, std::vector<uint8_t>& values)
-    {
-        const int count = int(values.size());
-        m_pixels.resize(values.size());
-        m_target.pixels->pb_get(row - m_target.origin_v, column - m_target.origin_h, count, m_pixels.data());
-        Compute(row, column, values);
-        if (m_inverted)
-            std::ranges::transform(values, values.begin(), [](uint8_t value) { return uint8_t(255 - value); });
-    }
-
-    const std::vector<uint32_t>& Pixels() const { return m_pixels; } // of the target, in the last run
-
-private:
-    void Compute(int row, int column, std::vector<uint8_t>& values)
-    {
-        const auto v = to_short(row), h = to_short(column), count = to_short(int(values.size()));
-        const uint32_t colour = current_colors().main.rgb;
-        m_other.assign(values.size(), 0);
-        switch (m_source) {
-        case MaskSource::Paper:
-            get_grain_run(v, h, count, values.data());
-            break;
-        case MaskSource::CloneDifference:
-            clone_get(v, h, count, m_other.data());
-            std::ranges::transform(m_pixels, m_other, values.begin(),
-                                   [](uint32_t a, uint32_t b) { return uint8_t(distance(a, b) / 3); });
-            break;
-        case MaskSource::CloneMask:
-            clone_get(v, h, count, m_other.data());
-            std::ranges::transform(m_other, values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
-            break;
-        case MaskSource::CloneLuminance:
-            clone_get_lum(v, h, count, m_other.data());
-            std::ranges::transform(m_other, values.begin(), luminance);
-            break;
-        case MaskSource::ColourDistance:
-            std::ranges::transform(m_pixels, values.begin(), [colour](uint32_t pixel) {
-                return uint8_t(std::min(255, 10 * distance(pixel, colour)));
-            });
-            break;
-        case MaskSource::Luminance:
-            std::ranges::transform(m_pixels, values.begin(), luminance);
-            break;
-        }
-    }
-
-    const picture& m_target;
-    const MaskSource m_source;
-    const bool m_inverted;
-    std::vector<uint32_t> m_pixels, m_other;
-};
-
-// Calls `change` for each row; false, when the painter stops it.
-template <class Change>
-bool for_each_row(const Rect& area, const Change& change)
-{
-    constexpr int16_t messages = 1, generating = 228;
-    TNxStringUTF8 title;
-    get_ind_string_utf8(title, messages, generating);
-    const busy_cursor busy;
-    progress_begin(title.GetUTF8());
-    bool stopped = false;
-    for (int v = area.top; v < area.bottom && !stopped; ++v) {
-        change(v);
-        stopped = progress_update(float(v - area.top) / float(rect_height(area)), true);
-    }
-    progress_end();
-    return !stopped;
 }
 
-// --- What they are computed from, and for
-
-// Null: the current layer has no pixels, or keeps them from being changed.
-picture* generating_target(canvas& document)
+ComputeValues values_from(MaskSource source, bool inverted)
 {
-    cruiser* const current = document.current_layer;
-    if (!current)
-        return &document;
-    if (current->type == CruiserType::Group || !confirm_commit_dynamic_layer(current))
-        return nullptr;
-    return as_painted_layer(document.current_layer);
-}
-
-channel_item* current_channel(const canvas& document)
-{
-    channel_item* const item = document.current_channel_item;
-    return item && item->kind >= ChannelKind::DocumentChannel ? item : nullptr;
-}
-
-// Where less is selected, more of the old value stays.
-void keep_protected(const canvas& document, int row, int column, const std::vector<uint8_t>& old,
-                    std::vector<uint8_t>& values)
-{
-    std::vector<uint32_t> selection(values.size());
-    document.pixels->pb_get(row, column, int(values.size()), selection.data());
-    for (size_t i = 0; i < values.size(); ++i)
-        values[i] = uint8_t(values[i] + (old[i] - values[i]) * int(selection[i] >> 24) / 255);
+    return [source = source_at_hand(source), inverted](const ComputedRun& run) {
+        compute_values(run, source);
+        if (inverted)
+            std::ranges::transform(run.values, run.values.begin(), [](uint8_t value) { return uint8_t(255 - value); });
+    };
 }
 
 void record_generate(bool of_mask, MaskSource source, bool inverted)
@@ -307,79 +224,19 @@ void ask_and_generate(int16_t title, void (*generate)(MaskSource source, bool in
 void generate_mask(MaskSource source, bool inverted)
 {
     canvas* const document = current_document();
-    picture* const target = document ? generating_target(*document) : nullptr;
-    if (!target)
-        return;
-    const bool merges = !get_operation_target(document, true).rect_only;
-    const Rect whole = {0, 0, document->height, document->width};
-    channel_item* item = current_channel(*document);
-    const Rect place = item ? MaskValues(*document, item).Place() : whole;
-    const Rect area = common_rect(common_rect(document->op_rect, whole), place);
-    if (is_empty_rect(area))
-        return;
-    if (item) {
-        prepare_undo_of_mask(*document, *item, area, int16_t(generate_opcode));
-    } else {
-        item = add_alpha_channel(*document, {}, int16_t(generate_opcode));
-        if (!item)
-            return;
-        select_channel_item(document, item);
-        set_channel_item_shown(document, item, true);
-    }
-    const MaskValues mask(*document, item);
-    GeneratedValues generated(*target, source, inverted);
-    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area))), old(values.size());
-    const bool complete = for_each_row(area, [&](int v) {
-        generated.Read(v, area.left, values);
-        if (merges) {
-            mask.Read(v, area.left, int(old.size()), old.data());
-            keep_protected(*document, v, area.left, old, values);
-        }
-        mask.Write(v, area.left, int(values.size()), values.data());
-    });
-    if (!complete) {
-        undo_last(true);
-        return;
-    }
-    {
-        const ScriptRecordingPause one_record;
-        clear_selection(document);
-    }
-    record_generate(true, source, inverted);
-    forget_thumbnails(item->channel);
-    show_channel_change(*document);
+    const picture* const computed_from = document ? source_of_computed_mask(*document) : nullptr;
+    if (computed_from && compute_channel(*document, *computed_from, int16_t(generate_opcode),
+                                         ChannelTarget::CurrentOrNew, values_from(source, inverted)))
+        record_generate(true, source, inverted);
 }
 
 void generate_selection(MaskSource source, bool inverted)
 {
     canvas* const document = current_document();
-    picture* const target = document ? generating_target(*document) : nullptr;
-    const Rect area =
-        target ? common_rect({0, 0, document->height, document->width}, get_layer_bounds(*target)) : Rect{};
-    if (is_empty_rect(area))
-        return;
-    prepare_undo_with_selection(document, nullptr, int16_t(generate_opcode));
-    forget_selection(document);
-    document->selection_is_rect = false;
-    GeneratedValues generated(*target, source, inverted);
-    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
-    std::vector<uint32_t> selection(values.size());
-    const bool complete = for_each_row(area, [&](int v) {
-        generated.Read(v, area.left, values);
-        for (size_t i = 0; i < values.size(); ++i) {
-            const uint32_t uncovered = target == document ? 0 : generated.Pixels()[i] >> 24;
-            selection[i] = std::max<uint32_t>(values[i], uncovered) << 24;
-        }
-        document->pixels->pb_put_alpha(v, area.left, int(selection.size()), selection.data());
-    });
-    if (!complete) {
-        undo_last(true);
-        return;
-    }
-    show_new_selection(document);
-    mark_document_modified(document, true);
-    record_generate(false, source, inverted);
-    update_last_effect_items();
+    const picture* const computed_from = document ? source_of_computed_mask(*document) : nullptr;
+    if (computed_from &&
+        compute_selection(*document, *computed_from, int16_t(generate_opcode), values_from(source, inverted)))
+        record_generate(false, source, inverted);
 }
 
 void generate_mask_command()

@@ -4,6 +4,6 @@
 
 void select_all();
 void select_visible_area(); // what the window shows of the picture; not of a turned one
-void deselect(); // the selection can come back
+void deselect();            // the selection can come back
 void reselect();
 void invert_selection();

@@ -6,6 +6,7 @@
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/channel_dialogs.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/colour_select.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/flipping.h"
@@ -57,7 +58,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuSelect|All", 298, run<select_all>, when(kDocumentOpen)},
     {"MenuSelect|Auto_Select", 25, run<generate_selection_command>, when(kDocumentOpen, !kTransformTool)},
-    {"MenuSelect|Color_Select", 69, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuSelect|Color_Select", 69, run<select_colour_range_command>, when(kDocumentOpen, !kTransformTool)},
     {"MenuSelect|Convert_To_Shape", 75, run<convert_paths_to_shapes>,
      when(kHasSelection, unless(kAlternateView), !kTransformTool)},
     {"MenuSelect|Feather", 133, run<feather_selection_command>, when(kHasSelection, !kTransformTool)},

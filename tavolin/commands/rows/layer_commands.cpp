@@ -11,6 +11,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/channel_commands.h"
 #include "tavolin/selection/channel_dialogs.h"
+#include "tavolin/selection/colour_select.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/floaters.h"
 #include "tavolin/selection/floating.h"
@@ -121,7 +122,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuMasksPal|New", 219, run<new_alpha_channel>, when(kDocumentOpen)},
     {"MenuMasksPal|New_From", 24, run<generate_mask_command>,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
-    {"MenuMasksPal|New_From_Color_Range", 67, not_yet,
+    {"MenuMasksPal|New_From_Color_Range", 67, run<mask_colour_range_command>,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
 
     {"MenuShapes|Average_Points", 28, run<average_points_command>, when(surely(kSeveralPoints)).even_modal()},

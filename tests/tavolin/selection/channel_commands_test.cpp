@@ -4,6 +4,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/channels.h"
+#include "tavolin/selection/colour_select.h"
 #include "tavolin/selection/generated_masks.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/mask_commands.h"
@@ -163,6 +164,26 @@ TEST_F(ChannelCommands, MakeMasksFromWhatPicturesLookLike)
     EXPECT_EQ(Count(), 0);
 }
 
+TEST_F(ChannelCommands, SelectColoursNearAnother)
+{
+    fill(*document, {0, 0, 100, 100}, 0x00C02010);
+    fill(*document, {0, 100, 100, 200}, 0x00C03010); // a little further round the circle of hues
+    fill(*document, {0, 200, 100, 300}, 0x001020C0);
+    ColourRange range;
+    range.colour = 0xC02010;
+    range.hue = {0x10000 / 10, 0};
+    select_colour_range(range, false);
+    EXPECT_EQ(MaskAt(50, 50), 0);
+    EXPECT_EQ(MaskAt(150, 50), 0);
+    EXPECT_EQ(MaskAt(250, 50), 255);
+    select_colour_range(range, true);
+    EXPECT_EQ(MaskAt(50, 50), 255);
+    EXPECT_EQ(MaskAt(250, 50), 0);
+    mask_colour_range(range, false);
+    EXPECT_EQ(ChannelAt(50, 50), 0);
+    EXPECT_EQ(ChannelAt(250, 50), 255);
+}
+
 TEST_F(ChannelCommands, NeverSelectWhereALayerIsClear)
 {
     layer* const target = add_layer({20, 10, 60, 90}, 0x00000000);
@@ -184,6 +205,8 @@ TEST_F(ChannelCommands, AreKeptInScripts)
         "mask_attributes \"A\" mask_type 2 index 1 red 255 green 0 blue 0 opacity 16384 visibility 1 viewMasked 0 "
         "enabled 1",
         "generate_selection 4 inverted",
+        "color_mask hf    0.20000 he    1.00000 sf    1.00000 se    0.50000 vf    1.00000 ve    1.00000 red 1 green 2 "
+        "blue 3 inv 1",
         "paste left -20 top 30",
     };
     for (const char* const line : lines)

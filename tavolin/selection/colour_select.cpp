@@ -1,0 +1,290 @@
+#include "tavolin/selection/colour_select.h"
+
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/effect_preview.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/colour_blending.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/computed_masks.h"
+#include "tavolin/selection/mask_colour.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <memory>
+
+namespace
+{
+
+constexpr uint16_t range_opcode = 109;
+constexpr Fixed one = 0x10000;
+
+uint8_t value_of(const ColourRangeWeights& weights, uint32_t pixel, bool inverted)
+{
+    const Fixed weight = weights.Of(pixel);
+    return uint8_t(std::min(inverted ? weight : one - weight, 0xFFFF) >> 8);
+}
+
+ComputeValues values_of(const ColourRange& range, bool inverted)
+{
+    const auto weights = std::make_shared<ColourRangeWeights>(range);
+    return [weights, inverted](const ComputedRun& run) {
+        std::ranges::transform(run.pixels, run.values.begin(),
+                               [&](uint32_t pixel) { return value_of(*weights, pixel, inverted); });
+    };
+}
+
+// --- Script commands: "color_select" and "color_mask"
+
+struct RangeKey {
+    const char* word;
+    Fixed& (*field)(ColourRange& range);
+};
+constexpr RangeKey range_keys[] = {
+    {"hf", [](ColourRange& range) -> Fixed& { return range.hue.width; }},
+    {"he", [](ColourRange& range) -> Fixed& { return range.hue.feather; }},
+    {"sf", [](ColourRange& range) -> Fixed& { return range.saturation.width; }},
+    {"se", [](ColourRange& range) -> Fixed& { return range.saturation.feather; }},
+    {"vf", [](ColourRange& range) -> Fixed& { return range.lightness.width; }},
+    {"ve", [](ColourRange& range) -> Fixed& { return range.lightness.feather; }},
+};
+
+constexpr int32_t record_length = 38;
+
+void record_range(bool of_mask, ColourRange range, bool inverted)
+{
+    record_script_header({range_opcode, of_mask, record_length});
+    for (const RangeKey& key : range_keys)
+        record_script_long(key.field(range));
+    record_script_long(int32_t(range.colour));
+    record_script_short(inverted);
+}
+
+bool parse_range(const ScriptCall& call)
+{
+    ColourRange range;
+    int16_t red = 0, green = 0, blue = 0, inverted = 0;
+    for (const RangeKey& key : range_keys)
+        if (!call.text->ReadFixed(key.word, key.field(range), 0, 1))
+            return false;
+    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
+        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ReadShort("inv", inverted, 0, 255) ||
+        !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {range_opcode, call.first_mark, record_length});
+    for (const RangeKey& key : range_keys)
+        session_put_long(*call.session, key.field(range));
+    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    session_put_short(*call.session, inverted);
+    return true;
+}
+
+bool print_range(bool of_mask, ColourRange range, int16_t inverted)
+{
+    std::string line = of_mask ? "color_mask" : "color_select";
+    char part[80];
+    for (const RangeKey& key : range_keys) {
+        std::snprintf(part, sizeof part, " %s %10.5f", key.word, key.field(range) / 65536.0);
+        line += part;
+    }
+    std::snprintf(part, sizeof part, " red %d green %d blue %d inv %d", int(range.colour >> 16 & 0xFF),
+                  int(range.colour >> 8 & 0xFF), int(range.colour & 0xFF), inverted);
+    return script_print_line(line + part);
+}
+
+// A record may hold any numbers.
+void keep_in_range(ColourRange& range)
+{
+    for (ColourBand* const band : {&range.hue, &range.saturation, &range.lightness}) {
+        band->width = std::clamp(band->width, 0, 2 * one);
+        band->feather = std::clamp(band->feather, 0, one);
+    }
+}
+
+bool range_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword_unique("color_select", range_command, false);
+        register_script_keyword_unique("color_mask", range_command, true);
+        register_script_opcode(range_opcode, range_command, ScriptNeeds::Picture);
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        return parse_range(call);
+    if (call.mode == ScriptMode::Describe)
+        return session_skip_record(*call.session, call.header);
+    ColourRange range;
+    int32_t colour = 0;
+    int16_t inverted = 0;
+    const bool complete =
+        std::ranges::all_of(range_keys,
+                            [&](const RangeKey& key) { return session_get_long(*call.session, key.field(range)); }) &&
+        session_get_long(*call.session, colour) && session_get_short(*call.session, inverted);
+    if (!complete)
+        return false;
+    range.colour = uint32_t(colour) & 0xFFFFFF;
+    const bool of_mask = call.header.word2 & 1;
+    if (call.mode == ScriptMode::PrintText)
+        return print_range(of_mask, range, inverted);
+    keep_in_range(range);
+    (of_mask ? mask_colour_range : select_colour_range)(range, inverted != 0);
+    return true;
+}
+
+const ScriptCommands commands = {range_command};
+
+// --- The dialog
+
+class RangeDialog : public CDialogHandler
+{
+public:
+    RangeDialog(int16_t title, canvas& document, picture& source, ColourRange& range, bool& inverted)
+        : CDialogHandler({.dialog = dialog_id, .secondary = document.window}),
+          m_document(document),
+          m_range(range),
+          m_inverted(inverted)
+    {
+        if (!IsOpen())
+            return;
+        uint8_t text[256];
+        get_ind_string(text, interface_texts, title);
+        SetWTitle(Dialog(), text);
+        SetControlValue(kInverted, m_inverted);
+        InstallUserItem(kPreview);
+        for (size_t i = 0; i < m_sliders.size(); ++i)
+            AddSlider(i);
+        Rect place = {};
+        GetDialogItem(Dialog(), kPreview, nullptr, nullptr, &place);
+        const Rect whole = {0, 0, source.height, source.width};
+        preview_begin({Dialog(), place, &document, &source, whole, false});
+    }
+    ~RangeDialog() override { preview_end(); }
+
+private:
+    static constexpr int16_t dialog_id = 139, interface_texts = 400;
+    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kLastSlider = 9, kInverted = 10 };
+
+    // Widths and their soft parts take turns.
+    void AddSlider(size_t index)
+    {
+        const Fixed most = index % 2 ? one : 2 * one;
+        m_sliders[index] = std::make_unique<DialogSlider>(Dialog(), int16_t(kFirstSlider + index),
+                                                          DialogSlider::Range{0, most, one / 256},
+                                                          range_keys[index].field(m_range), slider_text_percent);
+        m_sliders[index]->changed = [this] { ShowPreview(); };
+    }
+
+    void ShowPreview() const
+    {
+        const busy_cursor busy;
+        const PreviewPixels work = preview_compute();
+        const ColourRangeWeights weights(m_range);
+        const uint32_t protecting = mask_display_colour();
+        std::for_each(work.pixels, work.pixels + ptrdiff_t(work.width) * work.height, [&](uint32_t& pixel) {
+            const int value = value_of(weights, pixel, m_inverted);
+            pixel = blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
+        });
+        preview_show(work.height);
+    }
+
+    void DrawItem(int16_t item) override
+    {
+        if (item == kPreview)
+            ShowPreview();
+    }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        if (item == kPreview) {
+            preview_track_drag(event);
+            ShowPreview();
+        } else if (item >= kFirstSlider && item <= kLastSlider) {
+            m_sliders[size_t(item - kFirstSlider)]->TrackClick(place);
+        } else if (item == kInverted) {
+            SetControlValue(kInverted, m_inverted = !m_inverted);
+            ShowPreview();
+        }
+        return Request::GoOn;
+    }
+
+    void SecondaryMouseOver(const EventRecord&, Point) override { set_cursor(colour_cursor); }
+
+    Request SecondaryMouseDown(const EventRecord&, Point place) override
+    {
+        const Point picked = m_document.WindowToPicturePoint(place);
+        m_range.colour = get_composited_pixel(&m_document, picked.h, picked.v) & 0xFFFFFF;
+        set_selected_color_rgb(m_range.colour);
+        ShowPreview();
+        return Request::GoOn;
+    }
+
+    static constexpr int16_t colour_cursor = 204;
+
+    canvas& m_document;
+    ColourRange& m_range;
+    bool& m_inverted;
+    std::array<std::unique_ptr<DialogSlider>, std::size(range_keys)> m_sliders;
+};
+
+void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inverted))
+{
+    static ColourRange last_range;
+    static bool last_inverted = false;
+    canvas* const document = current_document();
+    picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    if (!source)
+        return;
+    ColourRange range = last_range;
+    bool inverted = last_inverted;
+    range.colour = current_colors().main.rgb;
+    {
+        RangeDialog dialog(title, *document, *source, range, inverted);
+        if (!dialog.IsOpen() || !dialog.RunModal())
+            return;
+    }
+    last_range = range;
+    last_inverted = inverted;
+    use(range, inverted);
+}
+
+} // namespace
+
+void select_colour_range(const ColourRange& range, bool inverted)
+{
+    canvas* const document = current_document();
+    const picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    if (source && compute_selection(*document, *source, int16_t(range_opcode), values_of(range, inverted)))
+        record_range(false, range, inverted);
+}
+
+void mask_colour_range(const ColourRange& range, bool inverted)
+{
+    canvas* const document = current_document();
+    const picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    if (source &&
+        compute_channel(*document, *source, int16_t(range_opcode), ChannelTarget::New, values_of(range, inverted)))
+        record_range(true, range, inverted);
+}
+
+void select_colour_range_command()
+{
+    constexpr int16_t title = 65;
+    ask_for_range(title, select_colour_range);
+}
+
+void mask_colour_range_command()
+{
+    constexpr int16_t title = 64;
+    ask_for_range(title, mask_colour_range);
+}

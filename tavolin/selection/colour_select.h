@@ -1,0 +1,11 @@
+#pragma once
+
+#include "tavolin/effects/colour_range.h"
+
+// Selecting by colour, or making a channel so; the darkest values stand for the middle of the range.
+void select_colour_range(const ColourRange& range, bool inverted);
+void mask_colour_range(const ColourRange& range, bool inverted); // a new channel
+
+// They ask for the range, and let the painter pick its colour from the picture.
+void select_colour_range_command();
+void mask_colour_range_command();
