@@ -141,7 +141,7 @@ std::optional<Cloth::Threads> Cloth::Prepare(const WeavingDraft& draft, const We
 {
     const SequenceLanguage shafts(shaft_symbols), colors(draft.color_symbols);
     const std::optional<std::string> order = shafts.Evaluate(threads.order), dyed = colors.Evaluate(threads.colors);
-    if (!order || !dyed || draft.colors.empty())
+    if (!order || order->empty() || !dyed || dyed->empty() || draft.colors.empty())
         return {};
     Threads prepared = {threads.width, threads.width + threads.gap, {}, {}};
     for (const char symbol : *order)
