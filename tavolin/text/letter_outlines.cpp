@@ -19,8 +19,8 @@ public:
         TNxCharacterMetrics metrics;
         const int32_t result =
             font.BuildOutlineWith({MoveTo, LineTo, QuadraticTo, CubicTo, Close}, letter, metrics, this);
-        m_outline.is_missing = result != kNxGood;
         m_outline.advance = metrics.horizontalAdvance * m_scale;
+        m_outline.is_missing = result != kNxGood || (m_outline.contours.empty() && m_outline.advance == 0);
         for (const letter_contour& contour : m_outline.contours) {
             m_outline.bounds.Add(contour.start);
             for (const outline_piece& piece : contour.pieces)

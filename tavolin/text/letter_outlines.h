@@ -22,7 +22,7 @@ struct letter_outline {
     std::vector<letter_contour> contours; // none for a blank
     text_rect bounds;                     // of all points, control points too
     double advance = 0;
-    bool is_missing = false; // the font cannot draw letters
+    bool is_missing = false; // the font does not have it
 };
 
 // Traced once for each font. Valid for as long as the program runs.

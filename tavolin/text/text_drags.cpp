@@ -1,5 +1,6 @@
 #include "tavolin/text/text_drags.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
@@ -24,8 +25,8 @@ namespace
 {
 
 constexpr double full_turn = 2 * std::numbers::pi;
-constexpr int least_distance = 4;   // window pixels, before a press is a drag
-constexpr double handle_reach = 10; // window pixels
+constexpr int least_distance = 4; // window pixels, before a press is a drag
+constexpr int handle_reach = 10;  // window pixels at scale 1
 constexpr int16_t curve_point_step = 12;
 
 enum DragCursor : int16_t { kSkewUpright = 122, kSkewLevel = 123, kRotate = 217 };
@@ -146,7 +147,7 @@ void finish_curve_change(text_cruiser& layer)
 
 int curve_handle_at(const text_block& text, text_point place)
 {
-    return text.curve.FindHandleAt(place, handle_reach * view_pixel(text));
+    return text.curve.FindHandleAt(place, theme::scaled(handle_reach) * view_pixel(text));
 }
 
 // Shift keeps both arms of a joint alike; Command or Control, pressed or let go, makes a corner of it or a smooth
@@ -338,7 +339,7 @@ bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
     int added;
     {
         const TextRedraw redraw(text);
-        added = text.curve.InsertCurvePoint(place, handle_reach * view_pixel(text));
+        added = text.curve.InsertCurvePoint(place, theme::scaled(handle_reach) * view_pixel(text));
         text.curve.SelectCurveNode(added);
         lay_text_out(text);
     }

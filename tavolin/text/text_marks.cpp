@@ -1,5 +1,6 @@
 #include "tavolin/text/text_marks.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
@@ -22,6 +23,13 @@ constexpr double cross_arm = 0.15; // of a line's height
 constexpr int straight_parts = 16; // that a line on a curve is drawn with
 
 using Chain = std::vector<text_point>;
+
+// Marks are as large as everything else on the screen.
+double mark_scale()
+{
+    constexpr int unit = 64;
+    return double(theme::scaled(unit)) / unit;
+}
 
 // A flat line of the text's own units, as it lies in the document.
 void add_line(Chain& chain, const text_block& text, text_point from, text_point to)
@@ -137,13 +145,14 @@ public:
     {
         for (size_t i = 1; i < chain.size(); ++i) {
             const text_point from = transformed(m_transform, chain[i - 1]), to = transformed(m_transform, chain[i]);
-            m_lines.Add(from.x, from.y, to.x, to.y, width);
+            m_lines.Add(from.x, from.y, to.x, to.y, width * mark_scale());
         }
     }
     void Add(const CurveHandle& handle)
     {
         const text_point at = transformed(m_transform, handle.place);
-        m_lines.Add(at.x - handle.half_size, at.y, at.x + handle.half_size, at.y, 2 * handle.half_size + 1);
+        const double half = handle.half_size * mark_scale();
+        m_lines.Add(at.x - half, at.y, at.x + half, at.y, 2 * half + 1);
     }
     void Draw(uint32_t colour) { m_lines.Draw(colour); }
 
@@ -244,7 +253,7 @@ text_rect text_damage_bounds(const text_block& text)
     if (text.style.curve_mode != CurveMode::Straight) {
         add_bounds(bounds, {text.curve.Vertices(), text.curve.SelectedControls()});
     }
-    const double margin = 4 * view_pixel(text);
+    const double margin = 4 * mark_scale() * view_pixel(text);
     return bounds.Grown(margin, margin);
 }
 
@@ -280,7 +289,7 @@ bool blink_caret(text_block& text)
         return false;
     text_rect area;
     add_bounds(area, {caret_of(text)});
-    const double margin = 3 * view_pixel(text);
+    const double margin = 3 * mark_scale() * view_pixel(text);
     const Rect pixels = area.Grown(margin, margin).Pixels();
     const bool shown = !text.caret_shown;
     restart_caret_blink(text);

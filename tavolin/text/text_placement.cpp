@@ -18,7 +18,7 @@ void CTextPlacement::SetSpacing(const Spacing& spacing)
     if (m_spacing == spacing)
         return;
     if (m_spacing.font != spacing.font)
-        m_missing_letter = m_missing_is_told = false;
+        m_missing_is_told = false;
     m_spacing = spacing;
     Layout();
 }
@@ -67,6 +67,7 @@ void CTextPlacement::Layout()
 {
     text_point pen;
     wchar_t before = line_break;
+    m_missing_letter = false;
     for (placed_letter& letter : m_letters) {
         if (before != line_break && !letter.IsBreak() && m_spacing.font)
             pen.x += kerning_between(*m_spacing.font, before, letter.code) * units_per_em;

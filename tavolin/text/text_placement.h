@@ -48,7 +48,7 @@ public:
     void Insert(size_t at, std::wstring_view codes);
     void Erase(size_t from, size_t to);
 
-    // True once after letters came that the font cannot draw, until there is another font.
+    // True once when there are letters that the font does not have, until there is another font.
     bool TellMissingLetter();
 
     // --- Caret and selection

@@ -1,5 +1,6 @@
 #include "tavolin/text/text_settings.h"
 
+#include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
@@ -16,6 +17,7 @@ namespace
 {
 
 constexpr int16_t first_text_object = 308, last_text_object = 322, text_colour_object = 380;
+constexpr int16_t missing_letters_message = 164;
 
 struct TextTool {
     text_style style;
@@ -61,6 +63,8 @@ void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeSta
     mark_document_modified(layer.text->document, true);
     if (stage == ChangeStage::Final)
         record_text_parameter_change(layer);
+    if (layer.text->placement.TellMissingLetter())
+        show_alert_message(missing_letters_message);
 }
 
 } // namespace

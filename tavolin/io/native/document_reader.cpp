@@ -372,6 +372,8 @@ private:
         TNxStringUTF8 text;
         if (read_text_resource(*record_, resource_type("utxt"), 0, text))
             text_set_string(*made->text, text);
+        read_layer_parameters(*record_, *made);
+        made->link_url = read_note_resources(*record_);
         name_layer_from_text(*made);
         const std::vector<uint8_t> level = record_->ReadResource(resource_type("TXGL"));
         Append(std::move(made), level.size() < 2 ? 1 : big_endian_reader(level).Get<int16_t>(), nullptr);

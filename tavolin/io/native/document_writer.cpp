@@ -235,6 +235,8 @@ private:
         big_endian_writer nesting;
         nesting.Add(int16_t(level));
         writer.WriteResource(resource_type("TXGL"), 0, "", nesting.bytes());
+        write_layer_parameters(writer, object, level, document_.current_layer == &object); // hidden or locked
+        write_note_resources(writer, object.link_url);
         return true;
     }
 

@@ -121,9 +121,10 @@ TEST_F(TextLayers, AreNamedByTheirBeginning)
 
 TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
 {
+    document->resolution = 150;
     Type(L"Gr\u00FC\u00DFe \u0416\rzwei");
     Change([](text_style& style) {
-        style.point_size = 30;
+        style.point_size = 15;
         style.ratio = 0.6f;
         style.angle = 0.3f;
         style.Justify(1);
@@ -137,6 +138,7 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
     Text().curve.RotateCurve(0.2);
     lay_text_out(Text());
     const auto before = Pixels();
+    layer->flags |= cruiser_flag::locked;
     std::stringstream stream;
     ASSERT_EQ(write_riff_document(stream, *document, {}), 0);
     const Owned<canvas> opened(read_riff_document(stream, L"", {}));
@@ -145,6 +147,7 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
     EXPECT_EQ(same.text->placement.Text(), Text().placement.Text());
     EXPECT_EQ(same.text->style, Text().style);
     EXPECT_EQ(same.name, layer->name);
+    EXPECT_EQ(same.flags, layer->flags);
     const auto after = Pixels(*opened);
     for (size_t i = 0; i < before.size(); ++i)
         for (int shift = 0; shift < 24; shift += 8)
