@@ -166,18 +166,23 @@ private:
     {
         if (item.type == CruiserType::Shape || item.type == CruiserType::Text) {
             if (document_ && current_masked_copy(*document_, item))
-                DrawItem(*item.masked_copy, dragged);
+                DrawLayer(static_cast<layer&>(*item.masked_copy), dragged, ShowsMask(item));
             else
                 draw_shape_or_text(item, dragged, visible_, band_);
             return;
         }
-        DrawLayer(static_cast<layer&>(item), dragged);
+        DrawLayer(static_cast<layer&>(item), dragged, ShowsMask(item));
     }
 
-    void DrawLayer(layer& object, Point dragged)
+    // The mask itself in place of what it covers, while it is edited.
+    bool ShowsMask(const cruiser& item) const
     {
-        const bool shows_mask = document_ && &object == document_->current_layer && object.layer_mask &&
-                                object.layer_mask->shown && current_item_is_layer_mask(&object, document_);
+        return document_ && &item == document_->current_layer && item.layer_mask && item.layer_mask->shown &&
+               current_item_is_layer_mask(&item, document_);
+    }
+
+    void DrawLayer(layer& object, Point dragged, bool shows_mask)
+    {
         const Rect extent = moved_rect(shows_mask ? shown_.bounds : DrawnBounds(object), dragged.h, dragged.v);
         const Rect seen = common_rect(extent, visible_);
         if (is_empty_rect(seen))

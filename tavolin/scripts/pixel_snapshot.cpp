@@ -3,6 +3,7 @@
 #include "bristlon/host/channel.h"
 #include "riplib/rip.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/selection/layer_mask.h"
 
 namespace
@@ -159,6 +160,7 @@ void PixelSnapshot::ExchangeDatabases()
 
 void PixelSnapshot::Swap(Rect& changed)
 {
+    forget_thumbnails(mask ? static_cast<const void*>(mask) : &target);
     const Extent now = ExtentOf(target);
     const bool same_size = now.height == extent.height && now.width == extent.width;
     if (tiles_only || same_size || mask) {

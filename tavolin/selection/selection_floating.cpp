@@ -11,6 +11,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/script_text.h"
@@ -206,6 +207,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;
             erase_selected_area(*document, *source, lifted, left_behind,
                                 floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
+            forget_thumbnails(source);
         }
         list_append(&source->members, floater);
         if (options.with_undo)

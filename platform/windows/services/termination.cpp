@@ -4,6 +4,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdint>
 #include <thread>
 
@@ -15,8 +16,10 @@ int told = -1;
 
 void wake(int)
 {
+    const int error_of_interrupted_code = errno;
     const uint64_t one = 1;
     [[maybe_unused]] const ssize_t written = write(told, &one, sizeof one);
+    errno = error_of_interrupted_code;
 }
 } // namespace
 

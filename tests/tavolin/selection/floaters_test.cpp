@@ -3,6 +3,7 @@
 #include "tavolin/document/layer_flattening.h"
 #include "tavolin/document/layer_options.h"
 #include "tavolin/document/row_compositing.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
@@ -79,6 +80,24 @@ TEST_F(Floaters, AreCutOutOfTheDocumentAndDroppedBackWithoutATrace)
     EXPECT_TRUE(list_is_empty(&document->members));
     EXPECT_EQ(ColourAt(60, 60), 0xFF0000u);
     EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(Floaters, ChangeTheThumbnailOfWhatTheyLeave)
+{
+    const auto is_out_of_date = [&] {
+        constexpr int16_t size = 32;
+        const bool missing = thumbnail_is_missing(*document->thumbnails, document.get(), size);
+        EXPECT_TRUE(get_layer_thumbnail(*document, *document, size));
+        return missing;
+    };
+    is_out_of_date();
+    Select({20, 20, 100, 100});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), document.get(), {}));
+    EXPECT_TRUE(is_out_of_date());
+    undo_last(false);
+    EXPECT_TRUE(is_out_of_date());
+    redo_last();
+    EXPECT_TRUE(is_out_of_date());
 }
 
 TEST_F(Floaters, TakeHalfOfHalfSelectedPixels)

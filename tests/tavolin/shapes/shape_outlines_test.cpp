@@ -1,8 +1,10 @@
 #include "tavolin/shapes/shape_outline.h"
 
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/document/vector_output.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -188,6 +190,25 @@ TEST_F(ShapeLayers, GoOutAsVectorsWhenNothingCoversThem)
         EXPECT_EQ(PixelAt(350, 250), 0xFFFFFFu);
     }
     EXPECT_FALSE(free.rendered);
+}
+
+TEST_F(ShapeLayers, ShowTheirMaskWhileItIsEdited)
+{
+    shape& box = new_shape_from_rect(*document, {0, 0, 100, 100}, ShapeKind::Rectangle);
+    ASSERT_TRUE(set_current_layer(document.get(), &box));
+    ASSERT_TRUE(create_layer_mask_covering(&box, document->bounds, 128));
+    refresh_channels_palette();
+    for (int row = 0; row < channel_item_count(document.get()); ++row)
+        if (channel_item* const item = channel_item_at_row(document.get(), row); item->channel == box.layer_mask) {
+            select_channel_item(document.get(), item);
+            set_channel_item_shown(document.get(), item, true);
+        }
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    const uint32_t inside = shown.At(50, 50), outside = shown.At(300, 300);
+    EXPECT_EQ(inside, outside);
+    EXPECT_EQ(inside & 0xFF, inside >> 16 & 0xFF) << "it is grey";
+    EXPECT_NE(inside & 0xFFFFFF, 0xFFFFFFu);
 }
 
 TEST_F(ShapeLayers, LookTheSameInTheWindowAndFlattened)
