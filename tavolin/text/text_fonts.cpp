@@ -3,7 +3,6 @@
 #include "nxcore/fonts/font_list.h"
 #include "tavolin/app/binding/data_source.h"
 #include "tavolin/app/localization/string_lists.h"
-#include "tavolin/text/letter_outlines.h"
 
 #include <algorithm>
 
@@ -12,12 +11,7 @@ namespace
 
 constexpr int16_t never_default_list = 3006;
 
-bool has_letters(TNxFont& font)
-{
-    return !outline_of_letter(font, L'a').contours.empty();
-}
-
-std::vector<TNxFont*> find_text_fonts()
+std::vector<TNxFont*> installed_fonts()
 {
     const TFontList& installed = *TFontList::GetFontList();
     std::vector<TNxFont*> fonts;
@@ -27,8 +21,7 @@ std::vector<TNxFont*> find_text_fonts()
         if (!font)
             continue;
         font->Release();
-        if (has_letters(*font))
-            fonts.push_back(font);
+        fonts.push_back(font);
     }
     return fonts;
 }
@@ -91,7 +84,7 @@ FontMenu& menu()
 
 const std::vector<TNxFont*>& text_fonts()
 {
-    static const std::vector<TNxFont*> fonts = find_text_fonts();
+    static const std::vector<TNxFont*> fonts = installed_fonts();
     return fonts;
 }
 

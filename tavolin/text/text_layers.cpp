@@ -19,8 +19,6 @@
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place)
 {
-    if (text_cruiser* const left = current_text_layer(&document))
-        const TextRedraw without_marks(*left->text, false);
     unselect_all_layers(&document);
     clear_current_layer(&document, true);
     text_cruiser* const made = new_text_layer(place, &document);
@@ -47,12 +45,9 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place)
 void text_marks_changed(canvas* document)
 {
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
+    refresh_text_marks(document);
     const text_cruiser* const layer = current_text_layer(document);
-    if (!layer)
-        return;
-    if (document->view)
-        document->view->Invalidate();
-    if (shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
+    if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
         return;
     if (caution_alert(empty_text_alert) == remove_button)
         delete_selected_layers();

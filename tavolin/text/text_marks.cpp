@@ -192,32 +192,31 @@ private:
     SegmentDrawer m_lines;
 };
 
-} // namespace
-
-text_cruiser* current_text_layer(const canvas* document)
+void collect_marked(const cruiser_group& holder, std::vector<const text_cruiser*>& texts)
 {
-    cruiser* const current = document ? document->current_layer : nullptr;
-    if (!current || current->type != CruiserType::Text)
-        return nullptr;
-    auto* const layer = static_cast<text_cruiser*>(current);
-    return layer->text ? layer : nullptr;
+    for (const cruiser& item : list_members<const cruiser>(holder.members)) {
+        if (item.type == CruiserType::Group)
+            collect_marked(static_cast<const cruiser_group&>(item), texts);
+        else if (item.type == CruiserType::Text) {
+            const auto& layer = static_cast<const text_cruiser&>(item);
+            if (layer.text && shows_text_marks(*layer.text))
+                texts.push_back(&layer);
+        }
+    }
 }
 
-bool shows_text_marks(const text_block& text)
+std::vector<const text_cruiser*> marked_texts(const canvas& document)
 {
-    return edits_texts(current_tool_kind()) && text.layer->selected && !text.layer->IsHidden() &&
-           current_text_layer(text.document) == text.layer;
+    std::vector<const text_cruiser*> texts;
+    if (edits_texts(current_tool_kind()))
+        collect_marked(document, texts);
+    return texts;
 }
 
-void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
+void draw_marks_of(const text_block& text, bool is_current, MarkDrawer& drawer)
 {
-    const text_cruiser* const layer = current_text_layer(&document);
-    if (!layer || !shows_text_marks(*layer->text))
-        return;
-    const text_block& text = *layer->text;
-    MarkDrawer drawer(document, pixels, area);
     const CTextPlacement::Selection& selection = text.placement.Selected();
-    for (size_t i = selection.First(); i < selection.Last(); ++i)
+    for (size_t i = selection.First(); is_current && i < selection.Last(); ++i)
         if (!text.placement.Letters()[i].IsBreak())
             drawer.Highlight(outline_of_cell(text, i));
 
@@ -235,10 +234,46 @@ void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
             drawer.Add(handle);
         drawer.Draw(curve_colour);
     }
-    if (selection.IsCaret() && text.caret_shown && current_tool_kind() == ToolKind::Text) {
+    if (is_current && selection.IsCaret() && text.caret_shown && current_tool_kind() == ToolKind::Text) {
         drawer.Add(caret_of(text), 2);
         drawer.Draw(mark_colour);
     }
+}
+
+} // namespace
+
+text_cruiser* current_text_layer(const canvas* document)
+{
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (!current || current->type != CruiserType::Text)
+        return nullptr;
+    auto* const layer = static_cast<text_cruiser*>(current);
+    return layer->text ? layer : nullptr;
+}
+
+bool shows_text_marks(const text_block& text)
+{
+    return edits_texts(current_tool_kind()) && text.layer->selected && !text.layer->IsHidden();
+}
+
+void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    const std::vector<const text_cruiser*> texts = marked_texts(document);
+    if (texts.empty())
+        return;
+    MarkDrawer drawer(document, pixels, area);
+    for (const text_cruiser* const layer : texts)
+        draw_marks_of(*layer->text, layer == document.current_layer, drawer);
+}
+
+void refresh_text_marks(const canvas* document)
+{
+    static std::vector<const text_cruiser*> shown;
+    std::vector<const text_cruiser*> now;
+    if (document)
+        now = marked_texts(*document);
+    if (now != std::exchange(shown, now) && document && document->view)
+        document->view->Invalidate();
 }
 
 text_rect text_damage_bounds(const text_block& text)

@@ -12,10 +12,13 @@ struct text_cruiser;
 // handles of its curve.
 
 text_cruiser* current_text_layer(const canvas* document); // null: another layer is current
-bool shows_text_marks(const text_block& text);            // a tool that edits it is at hand
+bool shows_text_marks(const text_block& text);            // it is selected, and a tool that edits it at hand
 
 // `pixels` are those of `area`, in window coordinates.
 void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area);
+
+// After other layers were selected, or another tool.
+void refresh_text_marks(const canvas* document);
 
 // Everything that the text and its marks may cover, in pixels of the document.
 text_rect text_damage_bounds(const text_block& text);

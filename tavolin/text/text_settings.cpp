@@ -157,6 +157,7 @@ void load_text_controls(const text_cruiser& layer)
 
 void show_text_controls()
 {
+    refresh_text_marks(current_document());
     if (const text_cruiser* const layer = current_text_layer(current_document()))
         load_text_controls(*layer);
 }
