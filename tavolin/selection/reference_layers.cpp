@@ -9,6 +9,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layer_flattening.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/layers_panel.h"
@@ -214,29 +215,48 @@ bool is_plain_layer(const cruiser& object)
     return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
 }
 
-// What the document looks like. Its first channel may tell what is transparent.
-layer* layer_of_document(canvas& document, bool with_mask)
+// What the document looks like. It is clear where its layers are, if its own pixels are hidden.
+layer* look_of_document(canvas& document)
 {
-    OwnedLayer made(new_layer(document.height, document.width, clear_pixel));
+    if (document.IsHidden()) {
+        std::vector<cruiser*> shown;
+        for (cruiser& item : list_members<cruiser>(document.members))
+            if (!item.IsHidden())
+                shown.push_back(&item);
+        if (layer* const made = flatten_to_layer(document, shown)) {
+            made->bounds = document.bounds;
+            return made;
+        }
+    }
+    layer* const made = new_layer(document.height, document.width, clear_pixel);
     if (!made)
         return nullptr;
     made->bounds = {0, 0, document.height, document.width};
-    const auto* const mask = with_mask && !list_is_empty(&document.mask_channels)
-                                 ? static_cast<mask_channel*>(document.mask_channels.next)
-                                 : nullptr;
     std::vector<uint32_t> row(static_cast<size_t>(document.width));
-    std::vector<uint8_t> values(row.size());
+    reset_impasto_row_cache();
     for (int v = 0; v < document.height; ++v) {
         composite_row(&document, v, 0, document.width, row.data());
         set_transparency_bytes(row.data(), 0, document.width);
-        if (mask) {
-            channel_get_mask_packed(mask, v, 0, document.width, values.data());
-            for (size_t i = 0; i < row.size(); ++i)
-                row[i] |= uint32_t(mask->view_masked ? values[i] : 255 - values[i]) << 24;
-        }
         made->pixels->pb_put(v, 0, document.width, row.data());
     }
-    return made.release();
+    return made;
+}
+
+// Takes away what a channel does not select.
+void mask_by_channel(const mask_channel& mask, const layer& look)
+{
+    const int width = rect_width(look.bounds);
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    std::vector<uint8_t> values(row.size());
+    for (int v = 0; v < rect_height(look.bounds); ++v) {
+        channel_get_mask_packed(&mask, v, 0, width, values.data());
+        look.pixels->pb_get(v - look.origin_v, -look.origin_h, width, row.data());
+        for (size_t i = 0; i < row.size(); ++i) {
+            const uint32_t unselected = mask.view_masked ? values[i] : 255 - values[i];
+            row[i] = (row[i] & 0xFFFFFF) | std::max(row[i] >> 24, unselected) << 24;
+        }
+        look.pixels->pb_put(v - look.origin_v, -look.origin_h, width, row.data());
+    }
 }
 
 } // namespace
@@ -375,7 +395,9 @@ bool place_image_reference(canvas* source, const placement& where, const TNxStri
     canvas* const document = current_document();
     TNxStringUTF8 name = source->file_name;
     const busy_cursor busy;
-    OwnedLayer pixels(layer_of_document(*source, where.retain_mask));
+    OwnedLayer pixels(look_of_document(*source));
+    if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
+        mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
     release_cruiser(source);
     layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
     if (!made) {

@@ -105,3 +105,18 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
     EXPECT_FALSE(reference_frame(*document->current_layer));
     EXPECT_EQ(pixel(150, 119), blue);
 }
+
+TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
+{
+    canvas* const placed = new_document(100, 100, L"", red, false);
+    placed->flags |= cruiser_flag::hidden;
+    layer* const drawn = new_layer_in_rect(placed, {0, 0, 100, 100}, {.with_undo = false, .select = false});
+    fill_picture_rect(drawn,
+                      {int16_t(-drawn->origin_v), int16_t(-drawn->origin_h), int16_t(50 - drawn->origin_v),
+                       int16_t(100 - drawn->origin_h)},
+                      blue, true, false);
+    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {0, 0})}, ""));
+    const auto& object = static_cast<const layer&>(*document->current_layer);
+    EXPECT_EQ(object.pixels->GetPixel(20 - object.origin_v, 20 - object.origin_h), blue);
+    EXPECT_EQ(object.pixels->GetPixel(80 - object.origin_v, 20 - object.origin_h) >> 24, 255u);
+}
