@@ -79,8 +79,18 @@ struct PartInBuffer {
         return is_empty_rect(letters) ? Rect{} : common_rect(grown_rect(letters, margins.h, margins.v), clip);
     }
 
-    // What lies beside the area still reaches into it.
+    // What lies beside the area still reaches into it. Wide blurs leave nothing that needs every pixel.
     CoverageBitmap Mask(const Rect& area) const
+    {
+        constexpr double widest = 64;
+        int step = 1;
+        while (blur / step > widest)
+            step *= 2;
+        return step > 1 ? CoarseMask(area, step) : FineMask(area);
+    }
+
+private:
+    CoverageBitmap FineMask(const Rect& area) const
     {
         const int reach = blur > 1 ? blur_reach(blur) : 0;
         CoverageBitmap mask(grown_rect(area, reach, reach));
@@ -91,6 +101,32 @@ struct PartInBuffer {
             mask.BlurAlong(blur, direction);
         else if (blur > 1)
             mask.Blur(blur);
+        return mask;
+    }
+
+    CoverageBitmap CoarseMask(const Rect& area, int step) const
+    {
+        PartInBuffer coarse = *this;
+        for (double* const value : {&coarse.transform.a, &coarse.transform.b, &coarse.transform.c, &coarse.transform.d,
+                                    &coarse.transform.tx, &coarse.transform.ty, &coarse.blur})
+            *value /= step;
+        const auto below = [step](int place) { return to_short(int(std::floor(double(place) / step)) - 1); };
+        const CoverageBitmap source = coarse.FineMask(
+            {below(area.top), below(area.left), to_short(below(area.bottom) + 3), to_short(below(area.right) + 3)});
+        CoverageBitmap mask(area);
+        for (int v = area.top; v < area.bottom; ++v) {
+            const double y = (v + 0.5) / step - 0.5;
+            const int top = int(std::floor(y));
+            const std::span<uint8_t> row = mask.Row(v);
+            for (int h = area.left; h < area.right; ++h) {
+                const double x = (h + 0.5) / step - 0.5;
+                const int left = int(std::floor(x));
+                const auto level = [&](int line) {
+                    return source.At(line, left) + (source.At(line, left + 1) - source.At(line, left)) * (x - left);
+                };
+                row[size_t(h - area.left)] = uint8_t(level(top) + (level(top + 1) - level(top)) * (y - top) + 0.5);
+            }
+        }
         return mask;
     }
 };

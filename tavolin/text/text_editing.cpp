@@ -24,7 +24,7 @@ void replace_letters(text_cruiser& layer, size_t start, size_t end, const std::w
     }
     if (!letters.empty()) {
         text.placement.Insert(start, letters);
-        undo_entry_add_text_insert(layer, start, letters);
+        undo_entry_add_text_insert(layer, start, text.placement.Text(start, text.placement.Selected().start));
     }
     lay_text_out(text);
     restart_caret_blink(text);

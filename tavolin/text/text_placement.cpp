@@ -34,6 +34,7 @@ std::wstring CTextPlacement::Text(size_t from, size_t to) const
 void CTextPlacement::Insert(size_t at, std::wstring_view codes)
 {
     at = std::min(at, Count());
+    codes = codes.substr(0, most_letters - std::min(Count(), most_letters));
     std::vector<placed_letter> added(codes.size());
     for (size_t i = 0; i < codes.size(); ++i)
         added[i].code = codes[i] == L'\n' ? line_break : codes[i];

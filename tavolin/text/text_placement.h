@@ -44,7 +44,8 @@ public:
     std::wstring Text(size_t from, size_t to) const;
     std::wstring Text() const { return Text(0, Count()); }
 
-    // Both lay the text out anew and leave the caret where the change was.
+    // Both lay the text out anew and leave the caret where the change was. What makes the text too long is left out.
+    static constexpr size_t most_letters = 32767; // that scripts can count
     void Insert(size_t at, std::wstring_view codes);
     void Erase(size_t from, size_t to);
 

@@ -93,6 +93,16 @@ TEST_F(TextLayers, ReplaceWhatIsSelected)
     EXPECT_EQ(Text().placement.Text(), L"one two three");
 }
 
+TEST_F(TextLayers, TakeNoMoreLettersThanScriptsCount)
+{
+    Type(L"ab");
+    select_in_text(*layer, 1, 1);
+    paste_text_string(*layer, std::wstring(40000, L' '));
+    EXPECT_EQ(Text().placement.Count(), 32767u);
+    undo_last(false);
+    EXPECT_EQ(Text().placement.Text(), L"ab");
+}
+
 TEST_F(TextLayers, SelectWithShiftAndArrows)
 {
     Type(L"abcd");
@@ -221,6 +231,24 @@ TEST_F(TextLayers, ShowInTheWindowWhatIsFlattened)
     for (int v = 60; v < 130; ++v)
         for (int h = 0; h < 250; ++h)
             ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, flat[size_t(v) * 600 + size_t(h)]) << h << ' ' << v;
+}
+
+// A blur that is as wide as the view comes from fewer pixels.
+TEST_F(TextLayers, BlurAlikeAtAnyWidth)
+{
+    Type(L"MMMM");
+    Change([](text_style& style) { style.point_size = 150; });
+    const auto darkest = [&](float blur) {
+        Change([=](text_style& style) { style.fill.blur = blur; });
+        int least = 255;
+        for (const uint32_t pixel : Pixels())
+            least = std::min(least, int(pixel & 0xFF));
+        return least;
+    };
+    const int narrower = darkest(63), wider = darkest(66);
+    EXPECT_GT(narrower, 60);
+    EXPECT_NEAR(narrower, wider, 6);
+    EXPECT_GT(darkest(100000), 250);
 }
 
 TEST_F(TextLayers, AreCopiedWhole)
