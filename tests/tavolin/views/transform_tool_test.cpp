@@ -75,6 +75,14 @@ TEST_F(TransformTool, AsksBeforeItIsPutAway)
     EXPECT_EQ(Bounds().left, 200);
 }
 
+TEST_F(TransformTool, LetsGoOfADocumentThatCloses)
+{
+    Drag({110, 110}, {110, 210});
+    close_all_documents(false);
+    const Tools::CTransformTool* const left = Tools::current_transform_tool();
+    EXPECT_TRUE(!left || !left->CanTransform());
+}
+
 TEST_F(TransformTool, RecordsWhatItDidForScripts)
 {
     const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
