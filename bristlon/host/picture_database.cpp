@@ -50,8 +50,12 @@ void dispose_database_ref(picture_database& handle)
 bool adopt_database(picture_database& handle, picture_record* owner, IPictureDatabase* database, uint8_t flag)
 {
     release_database_ref(handle);
-    if (!database || !database->IsValid())
+    if (!database)
         return false;
+    if (!database->IsValid()) {
+        database->dispose_database();
+        return false;
+    }
     handle.holder_ = std::make_shared<picture_database::Holder>(database);
     handle.owner = owner;
     handle.flag = flag;

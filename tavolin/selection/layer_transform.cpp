@@ -10,20 +10,27 @@ namespace
 
 constexpr Fixed one = 0x10000, quarter_turn = 102944;
 
+// Points that are enlarged again and again stay at the edge of the numbers.
+Fixed saturated(int64_t value)
+{
+    constexpr int64_t last = 0x7FFFFFFF;
+    return Fixed(std::clamp(value, -last, last));
+}
+
 } // namespace
 
 TNxPoint transform_map_point(const layer_transform& t, TNxPoint point)
 {
-    const Fixed dx = point.x - t.source_x, dy = point.y - t.source_y;
-    return {FixMul(dy, t.forwards_xy) + FixMul(dx, t.forwards_xx) + t.dest_x,
-            FixMul(dy, t.forwards_yy) + FixMul(dx, t.forwards_yx) + t.dest_y};
+    const Fixed dx = saturated(int64_t(point.x) - t.source_x), dy = saturated(int64_t(point.y) - t.source_y);
+    return {saturated(int64_t(FixMul(dy, t.forwards_xy)) + FixMul(dx, t.forwards_xx) + t.dest_x),
+            saturated(int64_t(FixMul(dy, t.forwards_yy)) + FixMul(dx, t.forwards_yx) + t.dest_y)};
 }
 
 TNxPoint transform_unmap_point(const layer_transform& t, TNxPoint point)
 {
-    const Fixed dx = point.x - t.dest_x, dy = point.y - t.dest_y;
-    return {FixMul(dy, t.backwards_xy) + FixMul(dx, t.backwards_xx) + t.source_x,
-            FixMul(dy, t.backwards_yy) + FixMul(dx, t.backwards_yx) + t.source_y};
+    const Fixed dx = saturated(int64_t(point.x) - t.dest_x), dy = saturated(int64_t(point.y) - t.dest_y);
+    return {saturated(int64_t(FixMul(dy, t.backwards_xy)) + FixMul(dx, t.backwards_xx) + t.source_x),
+            saturated(int64_t(FixMul(dy, t.backwards_yy)) + FixMul(dx, t.backwards_yx) + t.source_y)};
 }
 
 bool transform_is_singular(const layer_transform& t)

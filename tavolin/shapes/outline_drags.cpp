@@ -33,7 +33,7 @@ constexpr NumberScriptCommand corner_record = {"corner_click", corner_opcode, Sc
 
 TNxPoint delta_between(TNxPoint from, TNxPoint to)
 {
-    return {to.x - from.x, to.y - from.y};
+    return moved_point(to, {-from.x, -from.y});
 }
 
 // One control point of an anchor, and the one on its other side. Numbers count the points of the outline.

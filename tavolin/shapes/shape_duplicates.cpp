@@ -43,8 +43,9 @@ layer_transform transform_about(const Rect& bounds)
     layer_transform transform = duplicate_transform();
     transform.source_x = (bounds.left + bounds.right) * 0x8000;
     transform.source_y = (bounds.top + bounds.bottom) * 0x8000;
-    transform.dest_x += transform.source_x;
-    transform.dest_y += transform.source_y;
+    const TNxPoint middle = moved_point({transform.source_x, transform.source_y}, {transform.dest_x, transform.dest_y});
+    transform.dest_x = middle.x;
+    transform.dest_y = middle.y;
     return transform;
 }
 

@@ -8,6 +8,7 @@
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/free_transform.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/selection/layer_transform.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/quad_mapping.h"
 #include "tavolin/selection/quad_resampling.h"
@@ -152,6 +153,17 @@ TEST_F(Transforms, MapPlacesAsTheyMapPixels)
         EXPECT_NEAR(back.place.x + 10, place.x, 1e-6);
         EXPECT_NEAR(back.place.y + 10, place.y, 1e-6);
     }
+}
+
+TEST(LayerTransforms, KeepFarPlacesOnTheirSide)
+{
+    layer_transform transform = {};
+    transform.forwards_xx = transform.forwards_yy = 3 << 16;
+    transform.dest_x = 30000 << 16;
+    transform.dest_y = -30000 * 65536;
+    const TNxPoint place = transform_map_point(transform, {20000 << 16, -20000 * 65536});
+    EXPECT_GT(place.x, 30000 << 16);
+    EXPECT_LT(place.y, -30000 * 65536);
 }
 
 TEST_F(Transforms, ShowWithoutATraceUntilTheyAreApplied)
