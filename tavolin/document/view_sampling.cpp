@@ -53,6 +53,7 @@ using Lanes [[gnu::vector_size(lanes * sizeof(uint32_t))]] = uint32_t;
                 std::memcpy(&pixels, first_row + v * stride + from, sizeof pixels);
             else
                 std::memcpy(&pixels, first_row + v * stride, size_t(together) * sizeof(uint32_t));
+            __builtin_prefetch(first_row + (v + rows) * stride + from); // the next squares down
             const Lanes clear = pixels >> 24;
             const Lanes weight = 255 - (clear & ~always_opaque);
             transparency += clear;
