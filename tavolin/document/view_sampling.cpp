@@ -38,8 +38,35 @@ struct ChannelSums {
 
 constexpr int lanes = 8;
 using Lanes [[gnu::vector_size(lanes * sizeof(uint32_t))]] = uint32_t;
+using HalfLanes [[gnu::vector_size(lanes * sizeof(uint32_t))]] = uint16_t;
 
-// Adds up each of `count` columns of pixels.
+// Both factors are below 256; for such ones half the lanes' width is enough, and faster.
+inline void add_product(Lanes& sum, const Lanes& a, const Lanes& b)
+{
+    sum += Lanes(HalfLanes(a) * HalfLanes(b));
+}
+
+// Of eight columns.
+inline void store_sums(const Lanes& blue, const Lanes& green, const Lanes& red, const Lanes& transparency,
+                       ChannelSums* sums)
+{
+    constexpr Lanes pairs = {0, 8, 1, 9, 4, 12, 5, 13}, next_pairs = {2, 10, 3, 11, 6, 14, 7, 15};
+    constexpr Lanes fours = {0, 1, 8, 9, 4, 5, 12, 13}, next_fours = {2, 3, 10, 11, 6, 7, 14, 15};
+    const Lanes colours = __builtin_shuffle(blue, green, pairs),
+                next_colours = __builtin_shuffle(blue, green, next_pairs);
+    const Lanes others = __builtin_shuffle(red, transparency, pairs),
+                next_others = __builtin_shuffle(red, transparency, next_pairs);
+    // Each holds a column, and the one four further.
+    const Lanes columns[] = {__builtin_shuffle(colours, others, fours), __builtin_shuffle(colours, others, next_fours),
+                             __builtin_shuffle(next_colours, next_others, fours),
+                             __builtin_shuffle(next_colours, next_others, next_fours)};
+    for (int i = 0; i < lanes / 2; ++i) {
+        std::memcpy(&sums[i], &columns[i], sizeof *sums);
+        std::memcpy(&sums[i + lanes / 2], reinterpret_cast<const ChannelSums*>(&columns[i]) + 1, sizeof *sums);
+    }
+}
+
+// Adds up each of `count` columns of pixels. There is room for seven sums more.
 [[FOR_WIDE_VECTORS]] void add_columns(const uint32_t* first_row, int stride, int rows, int count,
                                       uint32_t always_opaque, ChannelSums* sums)
 {
@@ -57,12 +84,11 @@ using Lanes [[gnu::vector_size(lanes * sizeof(uint32_t))]] = uint32_t;
             const Lanes clear = pixels >> 24;
             const Lanes weight = 255 - (clear & ~always_opaque);
             transparency += clear;
-            red += weight * (pixels >> 16 & 0xFF);
-            green += weight * (pixels >> 8 & 0xFF);
-            blue += weight * (pixels & 0xFF);
+            add_product(red, weight, pixels >> 16 & 0xFF);
+            add_product(green, weight, pixels >> 8 & 0xFF);
+            add_product(blue, weight, pixels & 0xFF);
         }
-        for (int i = 0; i < together; ++i)
-            sums[from + i] = {blue[i], green[i], red[i], transparency[i]};
+        store_sums(blue, green, red, transparency, sums + from);
     }
 }
 
@@ -112,18 +138,12 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
     }
 }
 
-// `scaled` is a position times the squares per pixel.
-int ViewSampler::SquareOf(uint64_t scaled, int length) const
-{
-    const int index = int(scaled >> 48);
-    const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
-    return std::min(square, std::max(length - side_, 0));
-}
-
 // A row of squares, from left to right: what they share is added up once.
 void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
 {
+    if (count <= 0)
+        return;
     int columns[longest_run];
     uint64_t scaled = uint64_t(x) * squares_per_pixel_;
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
@@ -131,7 +151,7 @@ void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan,
     const int width = columns[count - 1] - columns[0] + side_;
     const uint32_t* const row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + columns[0];
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
-    ChannelSums down[longest_run], squares[longest_run];
+    ChannelSums down[longest_run + lanes], squares[longest_run];
     add_columns(row, tile.stride, side_, width, always_opaque, down);
     add_squares(down, columns, side_, count, squares);
     take_means(squares, side_ * side_, always_opaque, count, out);
@@ -143,7 +163,7 @@ void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan
 {
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
     uint32_t columns[longest_side * longest_side][lanes];
-    ChannelSums squares[longest_run];
+    ChannelSums squares[longest_run + lanes];
     for (int done = 0; done < count; done += lanes) {
         const int together = std::min(lanes, count - done);
         for (int i = 0; i < together; ++i, x += scan.across_x, y += scan.across_y) {

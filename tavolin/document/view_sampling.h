@@ -3,6 +3,7 @@
 #include "riplib/tile.h"
 #include "tavolin/document/view_scan.h"
 
+#include <algorithm>
 #include <cstdint>
 
 // Pixels in memory that a view shows: a tile, or rows that stand for one.
@@ -40,7 +41,13 @@ private:
     {
         return SquareOf(uint64_t(position) * squares_per_pixel_, length);
     }
-    int SquareOf(uint64_t scaled, int length) const;
+    // `scaled` is a position times the squares per pixel.
+    int SquareOf(uint64_t scaled, int length) const
+    {
+        const int index = int(scaled >> 48);
+        const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
+        return std::min(square, std::max(length - side_, 0));
+    }
     void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                         uint32_t* out) const;
     void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
