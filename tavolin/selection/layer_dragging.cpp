@@ -279,7 +279,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     if (options.copy && !floated)
         copy_dragged_layers(document, picked.layer);
     if (picked.text_shadow)
-        return drag_text_shadow(document, static_cast<text_cruiser&>(*picked.layer), press);
+        return drag_text_shadow(static_cast<text_cruiser&>(*picked.layer), press);
 
     DropPlace place;
     canvas* target;

@@ -40,4 +40,4 @@ struct text_hit {
 text_hit text_hit_test(const text_block& text, TNxPoint point);
 
 // Moves the shadow away from its letters, from the press until the release, as an undo step.
-void drag_text_shadow(canvas* document, text_cruiser& object, const EventRecord& press);
+void drag_text_shadow(text_cruiser& object, const EventRecord& press);

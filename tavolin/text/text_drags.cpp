@@ -279,7 +279,7 @@ void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         finish_style_drag(layer);
 }
 
-void drag_text_shadow(canvas*, text_cruiser& layer, const EventRecord& press)
+void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);

@@ -104,10 +104,3 @@ inline double scale_of(const drawing_transform& transform)
 {
     return std::sqrt(std::abs(transform.a * transform.d - transform.b * transform.c));
 }
-
-inline drawing_transform moved_transform(drawing_transform transform, double dx, double dy)
-{
-    transform.tx += dx;
-    transform.ty += dy;
-    return transform;
-}

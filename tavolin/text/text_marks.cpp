@@ -292,10 +292,7 @@ text_rect text_damage_bounds(const text_block& text)
     return bounds.Grown(margin, margin);
 }
 
-TextRedraw::TextRedraw(text_block& changed, bool at_once)
-    : m_text(changed), m_at_once(at_once), m_before(text_damage_bounds(changed))
-{
-}
+TextRedraw::TextRedraw(text_block& changed) : m_text(changed), m_before(text_damage_bounds(changed)) {}
 
 TextRedraw::~TextRedraw()
 {
@@ -304,12 +301,8 @@ TextRedraw::~TextRedraw()
     if (!document || m_before.IsEmpty())
         return;
     const Rect area = common_rect(m_before.Pixels(), {0, 0, document->height, document->width});
-    if (is_empty_rect(area))
-        return;
-    if (m_at_once)
+    if (!is_empty_rect(area))
         canvas_render_rect(document, &area);
-    else
-        invalidate_picture_rect(document, &area);
 }
 
 void restart_caret_blink(text_block& text)

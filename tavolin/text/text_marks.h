@@ -27,14 +27,13 @@ text_rect text_damage_bounds(const text_block& text);
 class TextRedraw
 {
 public:
-    explicit TextRedraw(text_block& changed, bool at_once = true);
+    explicit TextRedraw(text_block& changed);
     ~TextRedraw();
     TextRedraw(const TextRedraw&) = delete;
     TextRedraw& operator=(const TextRedraw&) = delete;
 
 private:
     text_block& m_text;
-    const bool m_at_once;
     text_rect m_before;
 };
 
