@@ -362,6 +362,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Papers);
     case kWeavesPaletteShown:
         return is_palette_shown(ClassicPalette::Weaves);
+    case kMixerPaletteShown:
+        return is_palette_shown(ClassicPalette::Mixer);
     case kChannelsPaletteShown:
         return is_palette_shown(ClassicPalette::Channels);
     case kSelectionsPaletteShown:

@@ -146,6 +146,7 @@ enum UiCondition : int16_t {
     kFirstPaletteShown = 126,
     kLastPaletteShown = 169,
     kColoursPaletteShown = 126,
+    kMixerPaletteShown = 127,
     kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,

@@ -42,7 +42,7 @@ struct PaletteWindow::Record : WindowKindRec {
     static void AdjustCursor(WindowKindRec& record, const EventRecord& event)
     {
         const PaletteItem* const item = PaletteOf(record).ItemAt(event.where);
-        set_cursor(item ? item->CursorAt(event.where) : cursor_arrow);
+        set_cursor(item ? item->CursorAt(event.where) : cursor_arrow, true);
     }
 };
 

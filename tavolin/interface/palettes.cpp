@@ -9,6 +9,7 @@
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/colour/colours_palette.h"
+#include "tavolin/colour/mixer_palette.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/layers_panel.h"
@@ -47,8 +48,9 @@ struct Palettes {
     TextPalette text;
     SelectionsPalette selections;
     ChannelsPalette channels;
+    MixerPalette mixer;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[12] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[13] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -59,7 +61,8 @@ struct Palettes {
                                                 {"weaves-palette-shown", false, true},
                                                 {"text-palette-shown", false, true},
                                                 {"selections-palette-shown", false, true},
-                                                {"channels-palette-shown", false, true}};
+                                                {"channels-palette-shown", false, true},
+                                                {"mixer-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -67,7 +70,8 @@ std::unique_ptr<Palettes> palettes;
 constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
-    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels};
+    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
+    ClassicPalette::Mixer};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -92,6 +96,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->selections;
     case ClassicPalette::Channels:
         return palettes->channels;
+    case ClassicPalette::Mixer:
+        return palettes->mixer;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -183,20 +189,24 @@ RECT dock_palettes(const RECT& inside)
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     docking.AtRight(column, width);
+    column.clear();
+    if (palettes->mixer.IsShown())
+        column.push_back({&palettes->mixer, MixerPalette::Height()});
     if (palettes->brush_controls.IsShown())
-        docking.AtRight({{&palettes->brush_controls, 0}}, theme::scaled(least_column));
+        column.push_back({&palettes->brush_controls, 0});
+    docking.AtRight(column, theme::scaled(least_column));
     return docking.free;
 }
 
 void tell_what_is_shown()
 {
     constexpr std::pair<ClassicPalette, int16_t> states[] = {
-        {ClassicPalette::Toolbox, kToolboxShown},         {ClassicPalette::BrushSelector, kBrushSelectorShown},
-        {ClassicPalette::Colors, kColoursPaletteShown},   {ClassicPalette::Layers, kLayersPaletteShown},
-        {ClassicPalette::Papers, kPapersPaletteShown},    {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown},        {ClassicPalette::Weaves, kWeavesPaletteShown},
-        {ClassicPalette::Text, kTextPaletteShown},        {ClassicPalette::Selections, kSelectionsPaletteShown},
-        {ClassicPalette::Channels, kChannelsPaletteShown}};
+        {ClassicPalette::Toolbox, kToolboxShown},          {ClassicPalette::BrushSelector, kBrushSelectorShown},
+        {ClassicPalette::Colors, kColoursPaletteShown},    {ClassicPalette::Layers, kLayersPaletteShown},
+        {ClassicPalette::Papers, kPapersPaletteShown},     {ClassicPalette::Tracker, kTrackerPaletteShown},
+        {ClassicPalette::Info, kInfoPaletteShown},         {ClassicPalette::Weaves, kWeavesPaletteShown},
+        {ClassicPalette::Text, kTextPaletteShown},         {ClassicPalette::Selections, kSelectionsPaletteShown},
+        {ClassicPalette::Channels, kChannelsPaletteShown}, {ClassicPalette::Mixer, kMixerPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

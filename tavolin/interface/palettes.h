@@ -19,6 +19,7 @@ enum class ClassicPalette : uint8_t {
     Text,
     Selections,
     Channels,
+    Mixer,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

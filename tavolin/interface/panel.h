@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palette_item.h"
 
 #include <functional>
@@ -21,6 +22,7 @@ public:
     virtual void Scroll(int /*rows*/, const RECT& /*place*/) {}
     virtual bool Key(const EventRecord& /*event*/, const RECT& /*place*/) { return false; } // true: taken
     virtual std::wstring HelpText() const { return {}; }
+    virtual int16_t Cursor() const { return cursor_arrow; }
 };
 
 class PanelItem : public PaletteItem
@@ -35,6 +37,7 @@ public:
 
     void Draw(Graphics& graphics) override { panel->Draw(graphics, Place()); }
     std::wstring HelpText() const override { return panel->HelpText(); }
+    int16_t CursorAt(Point) const override { return panel->Cursor(); }
     void Click(const EventRecord& event) override
     {
         panel->Click(event, Place(), [this] { Redraw(true); });

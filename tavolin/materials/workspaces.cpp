@@ -7,6 +7,7 @@
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/toolbox/zip_archive.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/colour/mixer_files.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/materials/contents_manager.h"
@@ -87,6 +88,7 @@ bool switch_workspace(const std::wstring& name)
     close_workspace_contents();
     DataSourceSerializer::DestroyAll();
     const bool switched = contents.SwitchWorkspace(name);
+    mixer_reset_for_workspace();
     load_everything();
     return switched;
 }

@@ -11,6 +11,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/scripts/script_playback.h"
@@ -99,6 +100,7 @@ bool save_application_state()
     run_if_built([] { save_last_brush(); });
     run_if_built([] { write_brush_tracker_lists(); });
     save_picker_colors();
+    mixer_save_on_quit();
     save_undo_max_level();
     save_preference_record();
     return true;

@@ -1,6 +1,10 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colours_form.h"
+#include "tavolin/colour/mixer_commands.h"
+#include "tavolin/colour/mixer_files.h"
+#include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 
@@ -28,6 +32,16 @@ void adjust_color_info(CommandState& state)
 std::wstring wheel_tooltips_menu_text()
 {
     return wheel_text(wheel_tells_numbers() ? L"Hide Tooltip" : L"Show Tooltip");
+}
+
+void check_dirty_brush(CommandState& state)
+{
+    state.checked = dirty_brush_mode();
+}
+
+void check_subtractive_mixing(CommandState& state)
+{
+    state.checked = CColorMixerPad::Instance().MixesSubtractively();
 }
 
 constexpr CommandTableRow rows[] = {
@@ -66,16 +80,17 @@ constexpr CommandTableRow rows[] = {
     {"MenuColorSort|Saved", 357},
 
     {"MenuMixerPal|Add_Swatch_to_Color_Set", 9},
-    {"MenuMixerPal|Change_Mixer_Background", 50},
-    {"MenuMixerPal|Clear_Mixer_Pad", 199},
-    {"MenuMixerPal|Dirty_Brush_Mode", 723},
-    {"MenuMixerPal|Load_Mixer_Colors", 179},
+    {"MenuMixerPal|Change_Mixer_Background", 50, run<change_mixer_background>},
+    {"MenuMixerPal|Clear_Mixer_Pad", 199, run<clear_mixer_pad>},
+    {"MenuMixerPal|Dirty_Brush_Mode", 723, run<switch_dirty_brush>, always.adjusted(check_dirty_brush)},
+    {"MenuMixerPal|Load_Mixer_Colors", 179, run<load_mixer_colors>},
     {"MenuMixerPal|New_Color_Set_Mixer_Pad", 188},
-    {"MenuMixerPal|Open_Mixer_Pad", 180},
-    {"MenuMixerPal|Reset_Mixer_Colors", 272},
-    {"MenuMixerPal|Save_Mixer_Colors", 287},
-    {"MenuMixerPal|Save_Mixer_Pad", 288},
-    {"MenuMixerPal|Use_Subtractive_Mixing", 514},
+    {"MenuMixerPal|Open_Mixer_Pad", 180, run<open_mixer_pad>},
+    {"MenuMixerPal|Reset_Mixer_Colors", 272, run<reset_mixer_colors>},
+    {"MenuMixerPal|Save_Mixer_Colors", 287, run<save_mixer_colors_as>},
+    {"MenuMixerPal|Save_Mixer_Pad", 288, run<save_mixer_pad_as>},
+    {"MenuMixerPal|Use_Subtractive_Mixing", 514, run<switch_subtractive_mixing>,
+     always.adjusted(check_subtractive_mixing)},
 };
 
 } // namespace

@@ -59,7 +59,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Layers", 659, run<switch_palette, ClassicPalette::Layers>,
      always.adjusted(adjust_layers_palette)},
     {"MenuWindow|ShowHide_Liquid_Ink", no_number, brush_section<144>, always.palette(144)},
-    {"MenuWindow|ShowHide_Mixer", 653, not_yet, always.palette(127)},
+    {"MenuWindow|ShowHide_Mixer", 653, run<switch_palette, ClassicPalette::Mixer>, always.palette(127)},
     {"MenuWindow|ShowHide_Mouse", no_number, brush_section<138>, always.palette(138)},
     {"MenuWindow|ShowHide_Papers", 662, run<switch_palette, ClassicPalette::Papers>, always.palette(154)},
     {"MenuWindow|ShowHide_Patterns", 664, not_yet, always.palette(156)},

@@ -1,0 +1,132 @@
+#include "tavolin/colour/mixer_pad.h"
+
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/interface/objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+namespace
+{
+
+enum MixerObject : int16_t { kMixerPad = 225, kMixerTools = 227 };
+constexpr float first_brush_size = 24;
+
+float within(float value, float least, float greatest, float otherwise)
+{
+    return std::isfinite(value) ? std::clamp(value, least, greatest) : otherwise;
+}
+
+// Layouts choose the tool by this source.
+struct ToolListener : DataBinding::IDataListener {
+    void OnDataChanged(DataBinding::IDataSource*) override
+    {
+        const auto tool = MixerTool(DataBinding::find_source<int16_t>("current-mixer-tool")->GetValue());
+        if (CColorMixerPad::Instance().Tool() != tool)
+            CColorMixerPad::Instance().SetTool(tool);
+    }
+};
+
+void follow_tool_source()
+{
+    static ToolListener listener;
+    if (auto* const source = DataBinding::find_source<int16_t>("current-mixer-tool"))
+        source->Connect(&listener, false);
+}
+
+} // namespace
+
+CColorMixerPad& CColorMixerPad::Instance()
+{
+    static CColorMixerPad pad;
+    return pad;
+}
+
+CColorMixerPad::CColorMixerPad()
+{
+    SetBrushSize(first_brush_size);
+}
+
+bool CColorMixerPad::Create()
+{
+    if (IsCreated())
+        return true;
+    try {
+        pixels.assign(size_t(side) * side, 0);
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+    const auto first_tool = int16_t(ApplicationDefaults::Instance().GetInt("Default-Mixer-Tool", 0));
+    SetTool(MixerTool(first_tool));
+    DataBinding::set_source_value<int16_t>("current-mixer-tool", first_tool);
+    follow_tool_source();
+    return true;
+}
+
+void CColorMixerPad::Clear()
+{
+    if (!Create())
+        return;
+    std::ranges::fill(pixels, 0);
+    view.scale = 1;
+    Changed();
+}
+
+void CColorMixerPad::Changed()
+{
+    DataBinding::set_source_value<bool>("mixer-needs-update", true);
+    RedrawObjects(kMixerPad, true);
+}
+
+void CColorMixerPad::SetTool(MixerTool new_tool)
+{
+    tool = new_tool >= MixerTool::Oil && new_tool <= MixerTool::Pan ? new_tool : MixerTool::None;
+    SetObjectsShortValue(kMixerTools, int16_t(tool), true);
+}
+
+CColorMixToolBase* CColorMixerPad::PaintingTool()
+{
+    switch (tool) {
+    case MixerTool::Oil:
+        return &oil;
+    case MixerTool::Smear:
+        return &smear;
+    default:
+        return nullptr;
+    }
+}
+
+void CColorMixerPad::SetBrushSize(float size)
+{
+    oil.SetBrushSize(size);
+    smear.SetBrushSize(size);
+}
+
+void CColorMixerPad::ToggleSubtractive()
+{
+    oil.ToggleSubtractive();
+    smear.ToggleSubtractive();
+}
+
+void CColorMixerPad::SetView(const MixerView& new_view)
+{
+    view.scale = within(new_view.scale, least_scale, greatest_scale, 1);
+    view.pan_x = within(new_view.pan_x, 0, 1, 0.5f);
+    view.pan_y = within(new_view.pan_y, 0, 1, 0.5f);
+    view.background = new_view.background;
+    RedrawObjects(kMixerPad, true);
+}
+
+void CColorMixerPad::ZoomIn()
+{
+    view.scale = std::min(view.scale * 2, greatest_scale);
+    RedrawObjects(kMixerPad, true);
+}
+
+void CColorMixerPad::ZoomOut()
+{
+    view.scale = std::max(view.scale / 2, least_scale);
+    RedrawObjects(kMixerPad, true);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "tavolin/colour/mixer_bristles.h"
+
+#include <cstdint>
+#include <vector>
+
+enum class MixerTool : int16_t {
+    None = -1,
+    Oil = 0,        // lays the current colour
+    Smear = 1,      // mixes what lies on the pad
+    PickColour = 2, // makes it the current colour
+    PickMany = 3,   // loads the brush with the colours of a small field
+    Zoom = 4,
+    Pan = 5,
+};
+
+// Where the pad is looked at.
+struct MixerView {
+    float scale = 1;                  // pixels of the view for each of the pad
+    float pan_x = 0.5f, pan_y = 0.5f; // share of what the view can be moved to the right and down
+    uint32_t background = 0xFFFFFFFB; // seen where there is no paint
+};
+
+// The pad on which colours are mixed. There is one; its pixels are made when they are first needed.
+class CColorMixerPad
+{
+public:
+    static constexpr int side = 1600;
+    static constexpr float least_scale = 0.25f, greatest_scale = 8;
+
+    static CColorMixerPad& Instance();
+
+    bool Create(); // false: no memory. The first time it takes the tool that the program's defaults name
+    bool IsCreated() const { return !pixels.empty(); }
+
+    std::span<uint32_t> Pixels() { return pixels; } // rows of `side`, see mixer_pixels.h
+    uint32_t PixelAt(int x, int y) const { return pixels[size_t(y) * side + size_t(x)]; }
+    void Clear();   // and shows it at its own size
+    void Changed(); // shows its pixels anew
+
+    MixerTool Tool() const { return tool; }
+    void SetTool(MixerTool new_tool);
+    CColorMixToolBase* PaintingTool(); // null while the tool doesn't paint
+    float BrushSize() const { return oil.BrushSize(); }
+    void SetBrushSize(float size); // pixels of the pad
+    bool MixesSubtractively() const { return oil.IsSubtractive(); }
+    void ToggleSubtractive();
+
+    const MixerView& View() const { return view; }
+    void SetView(const MixerView& new_view); // values out of range are brought into it
+    void ZoomIn();
+    void ZoomOut();
+
+private:
+    CColorMixerPad();
+
+    std::vector<uint32_t> pixels;
+    MixerTool tool = MixerTool::None;
+    MixerView view;
+    CColorMixOilPaint oil;
+    CColorMixSmearTool smear;
+};

@@ -1,0 +1,184 @@
+#include "tavolin/colour/mixer_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_colours.h"
+#include "tavolin/colour/mixer_commands.h"
+#include "tavolin/colour/mixer_files.h"
+#include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_panel.h"
+#include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/slider_item.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum MixerObject : int16_t {
+    kBrushSize = 60,
+    kPad = 225,
+    kTools = 227,
+    kDirtyBrush = 395,
+    kColours = 480,
+};
+
+constexpr int margin = 10, gap = 6, button_size = 26, menu_size = 22, slider_height = 34, usual_height = 290;
+
+std::wstring mixer_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Mixer Palette", key);
+}
+
+// A click takes a colour; with Ctrl it puts the painter's there.
+class ColourRow : public PaletteItem
+{
+public:
+    ColourRow() : PaletteItem(kColours) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const MixerRow row = Row();
+        const int size = theme::scaled(MixerRow::square), line = theme::scaled(1);
+        for (int i = 0; i < row.count; ++i) {
+            const int left = place.left + int(std::lround(float(i) * row.pitch * float(theme::scale())));
+            const RECT square = {left, place.top, left + size, place.top + size};
+            const int colour = row.colours[size_t(i)];
+            graphics.FillRect(square, 0xFF000000 | mixer_colours()[size_t(colour)]);
+            if (colour == selected_mixer_colour()) {
+                graphics.FrameRect(square, 0xFF000000, 2 * line);
+                graphics.FrameRect({square.left + line, square.top + line, square.right - line, square.bottom - line},
+                                   0xFFFFFFFF, line);
+            } else
+                graphics.FrameRect(square, theme::border, line);
+        }
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        const int colour = Row().ColourAt(float(event.where.h - Place().left) / float(theme::scale()));
+        if (colour < 0)
+            return;
+        if (event.modifiers & cmdKey) {
+            note_mixer_change();
+            mixer_color_store(colour, current_colors().selected->rgb);
+        } else
+            set_selected_color_rgb(mixer_colours()[size_t(colour)]);
+        mixer_color_select(colour);
+    }
+
+    std::wstring HelpText() const override { return mixer_text(L"Colors"); }
+
+private:
+    MixerRow Row() const { return mixer_row(int(float(Place().right - Place().left) / float(theme::scale()))); }
+};
+
+class ToolButton : public ButtonItem
+{
+public:
+    ToolButton(const char* icon, const wchar_t* help, MixerTool tool)
+        : ButtonItem(
+              icon, mixer_text(help), [tool](const EventRecord&) { CColorMixerPad::Instance().SetTool(tool); }, kTools),
+          tool(tool)
+    {
+    }
+    void SetShortValue(int16_t value) override { SetState(MixerTool(value) == tool); }
+
+private:
+    const MixerTool tool;
+};
+
+class BrushSizeSlider : public SliderItem
+{
+public:
+    BrushSizeSlider() : SliderItem(mixer_text(L"Size"), kBrushSize) {}
+
+protected:
+    float Position() const override
+    {
+        return (CColorMixerPad::Instance().BrushSize() - least_mixer_brush) /
+               (greatest_mixer_brush - least_mixer_brush);
+    }
+    std::wstring ValueText() const override
+    {
+        return std::to_wstring(std::lround(CColorMixerPad::Instance().BrushSize()));
+    }
+    void MoveTo(float position) override
+    {
+        CColorMixerPad::Instance().SetBrushSize(
+            std::round(least_mixer_brush + position * (greatest_mixer_brush - least_mixer_brush)));
+    }
+    void Finish() override { record_mixer_brush_size(); }
+};
+
+class DirtyBrushButton : public ButtonItem
+{
+public:
+    DirtyBrushButton()
+        : ButtonItem(
+              "DirtyBrush", mixer_text(L"Dirty Brush"), [](const EventRecord&) { switch_dirty_brush(); }, kDirtyBrush)
+    {
+        SetState(dirty_brush_mode());
+    }
+};
+
+} // namespace
+
+MixerPalette::MixerPalette()
+{
+    colours = Add(std::make_unique<ColourRow>());
+    menu_button = Add(std::make_unique<PaletteMenuButton>(mixer_text(L"Menu")));
+    pad = Add(std::make_unique<PanelItem>(kPad, std::make_unique<CColorMixerBuddy>()));
+    const auto add_tool = [this](const char* icon, const wchar_t* help, MixerTool tool) {
+        tools.push_back(Add(std::make_unique<ToolButton>(icon, help, tool)));
+    };
+    add_tool("Brush", L"Oil", MixerTool::Oil);
+    add_tool("PaletteKnife", L"Smear", MixerTool::Smear);
+    add_tool("Dropper", L"Pick Color", MixerTool::PickColour);
+    add_tool("PickColors", L"Pick Many", MixerTool::PickMany);
+    add_tool("Magnifier", L"Zoom", MixerTool::Zoom);
+    add_tool("Hand", L"Pan", MixerTool::Pan);
+    dirty_brush = Add(std::make_unique<DirtyBrushButton>());
+    clear = Add(std::make_unique<ButtonItem>("DeleteLayer", mixer_text(L"Clear"),
+                                             [](const EventRecord&) { clear_mixer_pad(); }));
+    brush_size = Add(std::make_unique<BrushSizeSlider>());
+}
+
+int MixerPalette::Height()
+{
+    return theme::scaled(usual_height);
+}
+
+MenuHandle MixerPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 35;
+    return get_palette_menu(palette_kind);
+}
+
+void MixerPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap), right = width - edge;
+    const int menu = theme::scaled(menu_size), button = theme::scaled(button_size);
+    const int square = theme::scaled(MixerRow::square), row = edge + (menu - square) / 2;
+    colours->SetPlace({edge, row, right - menu - between, row + square});
+    menu_button->SetPlace({right - menu, edge, right, edge + menu});
+
+    const int slider_top = height - edge - theme::scaled(slider_height), tools_top = slider_top - between - button;
+    const int pad_top = edge + menu + between;
+    pad->SetPlace({edge, pad_top, right, std::max(pad_top, tools_top - between)});
+    int left = edge;
+    for (PaletteItem* const tool : tools) {
+        tool->SetPlace({left, tools_top, left + button, tools_top + button});
+        left += button;
+    }
+    clear->SetPlace({right - button, tools_top, right, tools_top + button});
+    dirty_brush->SetPlace({right - 2 * button, tools_top, right - button, tools_top + button});
+    brush_size->SetPlace({edge, slider_top, right, height - edge});
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+#include <vector>
+
+// The pad for mixing colours, a row of ready colours above it, and its tools below.
+class MixerPalette : public PaletteWindow
+{
+public:
+    MixerPalette();
+
+    static int Height();
+    MenuHandle Menu() const override;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* colours;
+    PaletteItem* menu_button;
+    PaletteItem* pad;
+    std::vector<PaletteItem*> tools;
+    PaletteItem* dirty_brush;
+    PaletteItem* clear;
+    PaletteItem* brush_size;
+};

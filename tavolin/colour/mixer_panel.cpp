@@ -1,0 +1,284 @@
+#include "tavolin/colour/mixer_panel.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/windows/messages.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_files.h"
+#include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/colour/mixer_pixels.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/pen_tracker.h"
+#include "tavolin/views/space_bar.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum MixerCursor : int16_t {
+    kPickCursor = 204,
+    kPanCursor = 205,
+    kOilCursor = 206,
+    kZoomInCursor = 208,
+    kZoomOutCursor = 209,
+    kSmearCursor = 215,
+    kPickManyCursor = 255,
+};
+
+CColorMixerPad& mixer()
+{
+    return CColorMixerPad::Instance();
+}
+
+bool panning = false; // the pad is drawn coarsely then
+
+int16_t mixer_cursor_for_tool()
+{
+    switch (mixer().Tool()) {
+    case MixerTool::Oil:
+        return kOilCursor;
+    case MixerTool::Smear:
+        return kSmearCursor;
+    case MixerTool::PickColour:
+        return kPickCursor;
+    case MixerTool::PickMany:
+        return kPickManyCursor;
+    case MixerTool::Zoom:
+        return current_key_modifiers() & cmdKey ? kZoomOutCursor : kZoomInCursor;
+    case MixerTool::Pan:
+        return kPanCursor;
+    case MixerTool::None:
+        break;
+    }
+    return cursor_arrow;
+}
+
+// Alt picks colours, Ctrl exchanges the two brushes, the space bar moves the pad. The tool that was current before is
+// back when the keys are let go.
+int16_t mixer_adjust_cursor()
+{
+    static MixerTool before = MixerTool::None; // none: no key chose the tool
+    const uint16_t keys = current_key_modifiers();
+    MixerTool wanted = before;
+    if (keys & optionKey)
+        wanted = MixerTool::PickColour;
+    if (keys & cmdKey) {
+        const MixerTool own = before != MixerTool::None ? before : mixer().Tool();
+        if (own == MixerTool::Oil)
+            wanted = MixerTool::Smear;
+        else if (own == MixerTool::Smear)
+            wanted = MixerTool::Oil;
+    }
+    const bool space = space_bar_is_down();
+    if (space)
+        wanted = keys & cmdKey ? MixerTool::Zoom : MixerTool::Pan;
+    if (wanted != MixerTool::None && wanted != mixer().Tool()) {
+        if (before == MixerTool::None)
+            before = mixer().Tool();
+        mixer().SetTool(wanted);
+        if (wanted == before)
+            before = MixerTool::None;
+    }
+    if (space && keys & cmdKey)
+        return keys & optionKey ? kZoomOutCursor : kZoomInCursor;
+    return mixer_cursor_for_tool();
+}
+
+// The pen or mouse, from the press to the release; places in the window.
+class Pointer
+{
+public:
+    explicit Pointer(const EventRecord& event) : mouse(event.where)
+    {
+        Point on_screen = mouse;
+        LocalToGlobal(&on_screen);
+        corner = {float(on_screen.h - mouse.h), float(on_screen.v - mouse.v)};
+        PenTracker::Instance().Begin(on_screen, GetMessageTime());
+        point.place = {float(mouse.h), float(mouse.v)};
+        Next();
+    }
+
+    const PenPoint& Where() const { return point; }
+
+    // Waits for a move and hands all samples of it on; false at the release.
+    template <class Act>
+    bool Follow(Act&& act)
+    {
+        if (!follow_mouse(mouse))
+            return false;
+        bool sampled = false;
+        while (Next()) {
+            act(point);
+            sampled = true;
+        }
+        if (!sampled) {
+            point.place = {float(mouse.h), float(mouse.v)};
+            act(point);
+        }
+        return true;
+    }
+
+private:
+    bool Next()
+    {
+        BrushSavePnt sample;
+        if (!PenTracker::Instance().NextSample(sample))
+            return false;
+        point = {PadPoint{float(sample.x) / 65536, float(sample.y) / 65536} - corner, float(sample.pressure) / 65536};
+        return true;
+    }
+
+    Point mouse;
+    PadPoint corner; // of the window on the screen
+    PenPoint point;
+};
+
+} // namespace
+
+bool is_on_pad(PadPoint place)
+{
+    return place.x >= 0 && place.y >= 0 && place.x < mixer_side && place.y < mixer_side;
+}
+
+MixerPadView::MixerPadView(const RECT& place) : place(place), scale(mixer().View().scale * float(theme::scale())) {}
+
+PadPoint MixerPadView::Range() const
+{
+    return {mixer_side - float(place.right - place.left) / scale, mixer_side - float(place.bottom - place.top) / scale};
+}
+
+PadPoint MixerPadView::ToPad(PadPoint in_window) const
+{
+    const PadPoint range = Range();
+    const MixerView& view = mixer().View();
+    return {(in_window.x - float(place.left)) / scale + range.x * view.pan_x,
+            (in_window.y - float(place.top)) / scale + range.y * view.pan_y};
+}
+
+uint32_t MixerPadView::ColourAt(PadPoint on_pad, bool fast) const
+{
+    const int x = int(on_pad.x), y = int(on_pad.y);
+    const uint32_t background = mixer().View().background;
+    if (scale >= 1 || fast)
+        return blend_over_background(mixer().PixelAt(x, y), background) & 0xFFFFFF;
+    const int box = std::max(int(1 / scale), 1);
+    const size_t width = size_t(std::min(box, mixer_side - x));
+    PaintAverage mean;
+    for (int row = y; row < std::min(y + box, mixer_side); ++row)
+        mean.Add(mixer().Pixels().subspan(size_t(row) * mixer_side + size_t(x), width));
+    return blend_over_background(mean.Colour(), background) & 0xFFFFFF;
+}
+
+void CColorMixerBuddy::Draw(Graphics& graphics, const RECT& place)
+{
+    constexpr uint32_t frame = 0xFF666666, beyond_pad = 0xFF606060;
+    if (!mixer().Create())
+        return;
+    mixer_load_saved();
+    const MixerPadView view(place);
+    const RECT seen = intersection(place, graphics.ClipBox());
+    const int width = seen.right - seen.left;
+    std::vector<uint32_t> row(size_t(std::max(width, 0)));
+    for (int y = seen.top; y < seen.bottom; ++y) {
+        for (int x = seen.left; x < seen.right; ++x) {
+            const PadPoint on_pad = view.ToPad({float(x), float(y)});
+            row[size_t(x - seen.left)] = is_on_pad(on_pad) ? 0xFF000000 | view.ColourAt(on_pad, panning) : beyond_pad;
+        }
+        graphics.CopyPixels(seen.left, y, width, 1, row.data(), width);
+    }
+    graphics.FrameRect(place, frame);
+}
+
+int16_t CColorMixerBuddy::Cursor() const
+{
+    return mixer_adjust_cursor();
+}
+
+void CColorMixerBuddy::Click(const EventRecord& event, const RECT& place, const std::function<void()>& /*redraw*/)
+{
+    if (!mixer().Create())
+        return;
+    mixer_adjust_cursor();
+    note_mixer_change();
+    switch (mixer().Tool()) {
+    case MixerTool::Oil:
+    case MixerTool::Smear:
+        return Paint(event, place);
+    case MixerTool::PickColour:
+    case MixerTool::PickMany:
+        return PickColours(event, place);
+    case MixerTool::Zoom:
+        // With the space bar Ctrl is what chose the tool.
+        return event.modifiers & (space_bar_is_down() ? optionKey : cmdKey) ? mixer().ZoomOut() : mixer().ZoomIn();
+    case MixerTool::Pan:
+        return Pan(event, place);
+    case MixerTool::None:
+        break;
+    }
+}
+
+void CColorMixerBuddy::Paint(const EventRecord& event, const RECT& place)
+{
+    CColorMixToolBase& brush = *mixer().PaintingTool();
+    const MixerPadView view(place);
+    const auto on_pad = [&view](const PenPoint& point) { return PenPoint{view.ToPad(point.place), point.pressure}; };
+    Pointer pointer(event);
+    PenPoint last = on_pad(pointer.Where());
+    if (!is_on_pad(last.place))
+        return;
+    if (brush.StrokeDown(mixer().Pixels(), last))
+        mixer().Changed();
+    bool changed = false;
+    while (pointer.Follow([&](const PenPoint& point) {
+        const PenPoint next = on_pad(point);
+        if (!is_on_pad(next.place))
+            return;
+        last = next;
+        changed |= brush.StrokeMove(mixer().Pixels(), last);
+    }))
+        if (std::exchange(changed, false))
+            mixer().Changed();
+    if (brush.StrokeUp(mixer().Pixels(), last))
+        mixer().Changed();
+}
+
+void CColorMixerBuddy::PickColours(const EventRecord& event, const RECT& place)
+{
+    const MixerPadView view(place);
+    const auto pick = [&view](const PenPoint& point) {
+        const PadPoint on_pad = view.ToPad(point.place);
+        if (!is_on_pad(on_pad))
+            return;
+        if (mixer().Tool() == MixerTool::PickColour)
+            set_selected_color_rgb(view.ColourAt(on_pad));
+        else
+            sample_pad_grid(on_pad, mixer().BrushSize() / 2);
+    };
+    Pointer pointer(event);
+    pick(pointer.Where());
+    while (pointer.Follow(pick))
+        ;
+}
+
+void CColorMixerBuddy::Pan(const EventRecord& event, const RECT& place)
+{
+    panning = true;
+    Point mouse = event.where, before = mouse;
+    while (follow_mouse(mouse)) {
+        const MixerPadView seen(place);
+        const PadPoint range = seen.Range();
+        MixerView view = mixer().View();
+        // Where the whole pad is seen there is nowhere to go.
+        if (range.x > 0)
+            view.pan_x += float(before.h - mouse.h) / seen.Scale() / range.x;
+        if (range.y > 0)
+            view.pan_y += float(before.v - mouse.v) / seen.Scale() / range.y;
+        before = mouse;
+        mixer().SetView(view);
+    }
+    panning = false;
+    mixer().SetView(mixer().View());
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+// Paint on the mixer's pad: 0xAARRGGBB, AA = 255 opaque, and colours that alpha has not been multiplied into.
+
+constexpr uint32_t alpha_of(uint32_t paint)
+{
+    return paint >> 24;
+}
+
+// What is seen of the paint where it lies on a background.
+uint32_t blend_over_background(uint32_t paint, uint32_t background);
+
+// A layer of paint on another one.
+uint32_t paint_over(uint32_t below, uint32_t above);
+
+// Between four neighbours; the fractions, 0 to 1, tell how near the right ones and the lower ones are.
+struct PaintCorners {
+    uint32_t top_left, top_right, bottom_left, bottom_right;
+};
+uint32_t bilinear_sample(const PaintCorners& corners, float across, float down);
+
+// The mean of many pixels; what has more paint counts more.
+class PaintAverage
+{
+public:
+    void Add(std::span<const uint32_t> pixels);
+    uint32_t Colour() const; // 0 where there is no paint
+
+private:
+    uint64_t red = 0, green = 0, blue = 0, alpha = 0, count = 0;
+};

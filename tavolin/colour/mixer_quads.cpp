@@ -1,0 +1,146 @@
+#include "tavolin/colour/mixer_strokes.h"
+
+#include <algorithm>
+#include <optional>
+
+// Paint between two places of the brush.
+
+namespace
+{
+
+float cross(PadPoint a, PadPoint b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+std::optional<PadPoint> crossing(const BrushSection& one, const BrushSection& other)
+{
+    const PadPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
+    const float area = cross(a, b);
+    if (area == 0)
+        return {};
+    const float on_one = cross(between, b) / area, on_other = cross(between, a) / area;
+    if (on_one < 0 || on_one > 1 || on_other < 0 || on_other > 1)
+        return {};
+    return one.left + a * on_one;
+}
+
+// Where a row of pixels meets the outline.
+struct Meeting {
+    float x, along, across;
+};
+
+// The pixel's distance from the line through a side, level or upright, whichever is shorter.
+class SideDistance
+{
+public:
+    SideDistance(PadPoint from, PadPoint to) : from(from), way(to - from)
+    {
+        const float longer = std::max(std::abs(way.x), std::abs(way.y));
+        factor = longer > 0 ? 1 / longer : 0;
+    }
+    float Coverage(PadPoint pixel) const
+    {
+        return factor > 0 ? std::min(std::abs(cross(way, pixel - from)) * factor, 1.0f) : 1;
+    }
+
+private:
+    PadPoint from, way;
+    float factor;
+};
+
+// Four corners; the brush moves from `from` to `to`.
+class Quad
+{
+public:
+    Quad(const BrushSection& from, const BrushSection& to)
+        : from(from), to(to), left_side(from.left, to.left), right_side(from.right, to.right)
+    {
+    }
+
+    // False: the row passes by.
+    bool Meet(float y, Meeting& first, Meeting& last) const
+    {
+        bool met = false;
+        const auto note = [&](PadPoint start, PadPoint end, auto&& place) {
+            if (start.y == end.y || y < std::min(start.y, end.y) || y > std::max(start.y, end.y))
+                return;
+            const float t = (y - start.y) / (end.y - start.y);
+            Meeting meeting = place(t);
+            meeting.x = start.x + t * (end.x - start.x);
+            if (!met || meeting.x < first.x)
+                first = meeting;
+            if (!met || meeting.x > last.x)
+                last = meeting;
+            met = true;
+        };
+        note(from.left, from.right, [](float t) { return Meeting{0, 0, t}; });
+        note(to.left, to.right, [](float t) { return Meeting{0, 1, t}; });
+        note(from.left, to.left, [](float t) { return Meeting{0, t, 0}; });
+        note(from.right, to.right, [](float t) { return Meeting{0, t, 1}; });
+        return met;
+    }
+
+    float WidthAt(float along) const
+    {
+        return length(from.right - from.left + (to.right - to.left - from.right + from.left) * along);
+    }
+    float CoverageAt(PadPoint pixel) const { return std::min(left_side.Coverage(pixel), right_side.Coverage(pixel)); }
+
+    const BrushSection from, to;
+
+private:
+    const SideDistance left_side, right_side;
+};
+
+// The first whole number above `edge`, within the pad: quads that share an edge share no pixel.
+int first_above(float edge)
+{
+    return int(std::clamp(std::floor(edge) + 1, 0.0f, float(mixer_side)));
+}
+
+} // namespace
+
+bool CColorMixToolBase::FillQuad(Pad pad, const BrushSection& from, const BrushSection& to)
+{
+    const Quad quad(from, to);
+    const auto [top, bottom] = std::minmax({from.left.y, from.right.y, to.left.y, to.right.y});
+    bool changed = false;
+    for (int y = first_above(top), end = first_above(bottom); y < end; ++y) {
+        Meeting first, last;
+        if (!quad.Meet(float(y), first, last))
+            continue;
+        const float run = last.x - first.x;
+        for (int x = first_above(first.x), row_end = first_above(last.x); x < row_end; ++x) {
+            const float t = run < 0.0005f ? 0 : (float(x) - first.x) / run;
+            const float along = std::clamp(first.along + t * (last.along - first.along), 0.0f, 1.0f);
+            const float across = std::clamp(first.across + t * (last.across - first.across), 0.0f, 1.0f);
+            DepositPixel(pad[size_t(y) * mixer_side + size_t(x)],
+                         {along, across, quad.WidthAt(along), quad.CoverageAt({float(x), float(y)})});
+            changed = true;
+        }
+    }
+    return changed;
+}
+
+bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
+{
+    constexpr float turning = 1.99f, sliver = 0.0001f;
+    const BrushSection from = section_before;
+    section_before = to;
+    const std::optional<PadPoint> meeting = crossing(from, to);
+    if (!meeting)
+        return FillQuad(pad, from, to);
+    const bool left_inside = cross(from.right - to.right, *meeting - to.right) < 0;
+    if (Straightness() < turning) // a fan about the end that hardly moves
+        return left_inside ? FillQuad(pad, {to.left, from.right}, {from.left, to.right})
+                           : FillQuad(pad, {from.left, to.right}, {to.left, from.right});
+    if (left_inside) {
+        section_before = {(from.left + to.left) * 0.5f, from.right};
+        const PadPoint moved = section_before.left - from.left;
+        return FillQuad(pad, from, {section_before.left, from.right + moved * sliver});
+    }
+    section_before = {from.left, (from.right + to.right) * 0.5f};
+    const PadPoint moved = section_before.right - from.right;
+    return FillQuad(pad, from, {from.left + moved * sliver, section_before.right});
+}

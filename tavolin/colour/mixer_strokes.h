@@ -1,0 +1,94 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <span>
+
+// Strokes on the mixer's pad, with a flat brush that lies across them. All places are in pixels of the pad.
+
+inline constexpr int mixer_side = 1600; // of the pad
+
+struct PadPoint {
+    float x = 0, y = 0;
+
+    friend constexpr PadPoint operator+(PadPoint a, PadPoint b) { return {a.x + b.x, a.y + b.y}; }
+    friend constexpr PadPoint operator-(PadPoint a, PadPoint b) { return {a.x - b.x, a.y - b.y}; }
+    friend constexpr PadPoint operator*(PadPoint a, float factor) { return {a.x * factor, a.y * factor}; }
+    friend constexpr bool operator==(const PadPoint&, const PadPoint&) = default;
+};
+inline float length(PadPoint way)
+{
+    return std::hypot(way.x, way.y);
+}
+
+struct PenPoint {
+    PadPoint place;
+    float pressure = 0;
+};
+
+// One place of the brush. Seen along the stroke, "left" is where its last bristle is.
+struct BrushSection {
+    PadPoint left, right;
+
+    BrushSection Moved(PadPoint way) const { return {left + way, right + way}; }
+};
+
+// How the pointer's way becomes sections of the brush, and paint between them. Subclasses know the paint.
+class CColorMixToolBase
+{
+public:
+    using Pad = std::span<uint32_t>; // rows of mixer_side
+
+    virtual ~CColorMixToolBase() = default;
+
+    // A stroke; true: it changed the pad.
+    bool StrokeDown(Pad pad, const PenPoint& point);
+    bool StrokeMove(Pad pad, const PenPoint& point);
+    bool StrokeUp(Pad pad, const PenPoint& point);
+
+    float BrushSize() const { return size; }
+    void SetBrushSize(float new_size) { size = new_size; }
+    bool IsSubtractive() const { return subtractive; }
+    void ToggleSubtractive() { subtractive = !subtractive; }
+
+protected:
+    // A pixel between two sections.
+    struct Deposit {
+        float along;    // 0 at the first section, 1 at the second
+        float across;   // 0 at the left end, 1 at the right one
+        float width;    // of the brush there
+        float coverage; // 0 to 1
+    };
+
+    virtual bool BeginStroke(Pad pad, const PenPoint& point) = 0;
+    virtual bool LaySegment(Pad pad, const PenPoint& point) = 0;
+    virtual bool FinishStroke(Pad pad, const PenPoint& point) = 0;
+    virtual void DepositPixel(uint32_t& pixel, const Deposit& deposit) = 0;
+
+    // Paints from the section before to this one, which then is the section before.
+    bool LayQuad(Pad pad, const BrushSection& to);
+
+    BrushSection SectionAt(PadPoint place, PadPoint towards) const;
+    float Straightness() const { return length(previous_direction + direction); } // 2 straight on, 0 back
+
+    PenPoint last, previous;
+    PadPoint direction = {1, 0}, previous_direction = {1, 0}; // of length 1
+    PadPoint start_direction = {1, 0};                        // that the sections stand across
+    BrushSection section_before;
+    int segments = 0;      // of this stroke
+    bool reversed = false; // turns with every stroke that runs back on itself
+
+private:
+    void Approach(const PenPoint& point);
+    void AddInputPoint(PadPoint point);
+    void Remember(PadPoint point);
+    void TurnAlong(PadPoint way);
+    void StepBack();
+    bool FillQuad(Pad pad, const BrushSection& from, const BrushSection& to);
+
+    float size = 40;
+    bool subtractive = false;
+    std::array<PadPoint, 4> history; // of the pointer, the newest first
+    bool has_history = false;
+};
