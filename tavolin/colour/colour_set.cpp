@@ -1,5 +1,133 @@
 #include "tavolin/colour/colour_set.h"
 
+#include "bristlon/host/color_set_entry.h"
+#include "bristlon/shared/pixels.h"
+#include "platform/toolbox/memory.h"
+#include "tavolin/interface/objects.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+namespace
+{
+
+constexpr int16_t color_set_list = 112;
+
+int red(uint32_t rgb)
+{
+    return int(rgb >> 16 & 0xFF);
+}
+int green(uint32_t rgb)
+{
+    return int(rgb >> 8 & 0xFF);
+}
+int blue(uint32_t rgb)
+{
+    return int(rgb & 0xFF);
+}
+
+int distance(uint32_t a, uint32_t b)
+{
+    const int r = red(a) - red(b), g = green(a) - green(b), bl = blue(a) - blue(b);
+    return r * r + g * g + bl * bl;
+}
+
+std::array<int, 3> sorting_key(const ColourSquare& square, ColourOrder order)
+{
+    const uint32_t hls = rgb_to_hls(square.rgb);
+    const int hue = int(hls >> 24), lightness = int(hls >> 16 & 0xFF), saturation = int(hls >> 8 & 0xFF);
+    const int luminance = 30 * red(square.rgb) + 59 * green(square.rgb) + 11 * blue(square.rgb);
+    switch (order) {
+    case ColourOrder::HueFirst:
+        return {hue, luminance, lightness};
+    case ColourOrder::LightFirst:
+        return {luminance, hue, saturation};
+    case ColourOrder::SaturationFirst:
+        return {saturation, hue, luminance};
+    case ColourOrder::Saved:
+        break;
+    }
+    return {square.order, 0, 0};
+}
+
+// The engine reads a block of entries.
+void hand_to_brushes(const ColorSet& set)
+{
+    CurrentColourSet& shared = current_colour_set();
+    shared.count = 0;
+    if (shared.entries)
+        DisposeHandle(shared.entries);
+    shared.entries = NewHandle(int32_t(set.squares.size() * sizeof(ColorSetEntry)));
+    if (!shared.entries)
+        return;
+    auto* entry = reinterpret_cast<ColorSetEntry*>(*shared.entries);
+    for (const ColourSquare& square : set.squares)
+        *entry++ = {square.order, square.rgb, square.second_rgb, 0, square.hue, square.saturation, square.value};
+    shared.count = int16_t(set.squares.size());
+}
+
+} // namespace
+
+int ColorSet::IndexOf(uint32_t rgb) const
+{
+    const auto found = std::ranges::find(squares, rgb & 0xFFFFFF, &ColourSquare::rgb);
+    return found == squares.end() ? -1 : int(found - squares.begin());
+}
+
+int ColorSet::Nearest(uint32_t rgb) const
+{
+    const auto found = std::ranges::min_element(squares, {}, [rgb](const auto& one) { return distance(one.rgb, rgb); });
+    return found == squares.end() ? -1 : int(found - squares.begin());
+}
+
+int ColorSet::Named(const std::string& part) const
+{
+    int found = -1;
+    for (size_t i = 0; i < squares.size(); ++i)
+        if (squares[i].name.find(part) != std::string::npos &&
+            (found < 0 || squares[i].name.size() < squares[size_t(found)].name.size()))
+            found = int(i);
+    return found;
+}
+
+void ColorSet::Sort(ColourOrder order)
+{
+    sort_type = order;
+    std::ranges::stable_sort(squares, {}, [order](const ColourSquare& square) { return sorting_key(square, order); });
+}
+
+void ColorSet::FitLayout()
+{
+    const int count = int(squares.size());
+    if (rows == 1 && cols >= count - 1)
+        cols = std::max(count, 1);
+    else if (cols == 1 && rows >= count - 1)
+        rows = std::max(count, 1);
+    else if (int64_t(rows) * cols < count)
+        rows = (count + cols - 1) / cols;
+}
+
+ColorSet& color_set()
+{
+    static ColorSet set;
+    return set;
+}
+
+void color_set_changed()
+{
+    color_set().modified = true;
+    hand_to_brushes(color_set());
+    RedrawObjects(color_set_list, true);
+}
+
+void use_color_set(ColorSet set)
+{
+    color_set() = std::move(set);
+    hand_to_brushes(color_set());
+    RedrawObjects(color_set_list, true);
+}
+
 CurrentColourSet& current_colour_set()
 {
     static CurrentColourSet set;

@@ -11,6 +11,7 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/selected_layers.h"
@@ -362,6 +363,15 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Papers);
     case kWeavesPaletteShown:
         return is_palette_shown(ClassicPalette::Weaves);
+    case kColourSetPaletteShown:
+    case kColourSetShown:
+        return is_palette_shown(ClassicPalette::ColourSet);
+    case kColourSetLocked:
+        return color_set().locked;
+    case kColourSetGrid:
+        return color_set().GridShown();
+    case kColourSetNames:
+        return color_set().NamesShown();
     case kMixerPaletteShown:
         return is_palette_shown(ClassicPalette::Mixer);
     case kChannelsPaletteShown:

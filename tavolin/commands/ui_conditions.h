@@ -147,6 +147,7 @@ enum UiCondition : int16_t {
     kLastPaletteShown = 169,
     kColoursPaletteShown = 126,
     kMixerPaletteShown = 127,
+    kColourSetPaletteShown = 128,
     kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
+#include "tavolin/colour/colour_set_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/colour/mixer_palette.h"
 #include "tavolin/commands/interface_state.h"
@@ -49,8 +50,9 @@ struct Palettes {
     SelectionsPalette selections;
     ChannelsPalette channels;
     MixerPalette mixer;
+    ColourSetPalette colour_set;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[13] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[14] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -62,7 +64,8 @@ struct Palettes {
                                                 {"text-palette-shown", false, true},
                                                 {"selections-palette-shown", false, true},
                                                 {"channels-palette-shown", false, true},
-                                                {"mixer-palette-shown", false, true}};
+                                                {"mixer-palette-shown", false, true},
+                                                {"color-set-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -71,7 +74,7 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
-    ClassicPalette::Mixer};
+    ClassicPalette::Mixer,   ClassicPalette::ColourSet};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -98,6 +101,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->channels;
     case ClassicPalette::Mixer:
         return palettes->mixer;
+    case ClassicPalette::ColourSet:
+        return palettes->colour_set;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -192,6 +197,8 @@ RECT dock_palettes(const RECT& inside)
     column.clear();
     if (palettes->mixer.IsShown())
         column.push_back({&palettes->mixer, MixerPalette::Height()});
+    if (palettes->colour_set.IsShown())
+        column.push_back({&palettes->colour_set, ColourSetPalette::Height()});
     if (palettes->brush_controls.IsShown())
         column.push_back({&palettes->brush_controls, 0});
     docking.AtRight(column, theme::scaled(least_column));
@@ -201,12 +208,13 @@ RECT dock_palettes(const RECT& inside)
 void tell_what_is_shown()
 {
     constexpr std::pair<ClassicPalette, int16_t> states[] = {
-        {ClassicPalette::Toolbox, kToolboxShown},          {ClassicPalette::BrushSelector, kBrushSelectorShown},
-        {ClassicPalette::Colors, kColoursPaletteShown},    {ClassicPalette::Layers, kLayersPaletteShown},
-        {ClassicPalette::Papers, kPapersPaletteShown},     {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown},         {ClassicPalette::Weaves, kWeavesPaletteShown},
-        {ClassicPalette::Text, kTextPaletteShown},         {ClassicPalette::Selections, kSelectionsPaletteShown},
-        {ClassicPalette::Channels, kChannelsPaletteShown}, {ClassicPalette::Mixer, kMixerPaletteShown}};
+        {ClassicPalette::Toolbox, kToolboxShown},           {ClassicPalette::BrushSelector, kBrushSelectorShown},
+        {ClassicPalette::Colors, kColoursPaletteShown},     {ClassicPalette::Layers, kLayersPaletteShown},
+        {ClassicPalette::Papers, kPapersPaletteShown},      {ClassicPalette::Tracker, kTrackerPaletteShown},
+        {ClassicPalette::Info, kInfoPaletteShown},          {ClassicPalette::Weaves, kWeavesPaletteShown},
+        {ClassicPalette::Text, kTextPaletteShown},          {ClassicPalette::Selections, kSelectionsPaletteShown},
+        {ClassicPalette::Channels, kChannelsPaletteShown},  {ClassicPalette::Mixer, kMixerPaletteShown},
+        {ClassicPalette::ColourSet, kColourSetPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

@@ -20,6 +20,7 @@ enum class ClassicPalette : uint8_t {
     Selections,
     Channels,
     Mixer,
+    ColourSet,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

@@ -5,6 +5,7 @@
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/effects/canvas_grid.h"
@@ -33,6 +34,7 @@ bool open_content_libraries()
     use_last_libraries(MaterialKind::Nozzles);
     open_last_weave_library();
     open_last_path_library();
+    open_current_color_set();
     return open_default_paper_library() && settings;
 }
 

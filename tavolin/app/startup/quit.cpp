@@ -5,11 +5,13 @@
 #include "platform/toolbox/events.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/preferences/preference_record.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
@@ -94,6 +96,10 @@ bool quit_was_agreed()
 
 bool save_application_state()
 {
+    if (!save_current_color_set()) {
+        message_box_by_key("Color Set Not Kept");
+        return false;
+    }
     put_current_tool_away();
     export_clipboard_to_scrap();
     run_if_built([] { save_current_variant(); });

@@ -1,4 +1,5 @@
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
@@ -24,7 +25,7 @@ template <int dh, int dv>
 constexpr CommandAction arrow_key = run<[](const CommandRequest& request) { move_selection(request, dh, dv); }>;
 
 constexpr CommandTableRow rows[] = {
-    {"MenuOther|Add_Color_to_Color_Set", 5, not_yet, when(!kColourSetLocked)},
+    {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
     {"MenuOther|Add_Nozzle_To_Library", 8, not_yet, when(kDocumentOpen)},
     {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOther|Check_Out_Nozzle"},

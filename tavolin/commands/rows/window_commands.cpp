@@ -71,7 +71,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Size", no_number, brush_section<131>, always.palette(131)},
     {"MenuWindow|ShowHide_Sketch_Pad", no_number, not_yet, always.titled(sketch_pad_menu_text)},
     {"MenuWindow|ShowHide_Spacing", no_number, brush_section<132>, always.palette(132)},
-    {"MenuWindow|ShowHide_Swatches", 654, not_yet, always.palette(128)},
+    {"MenuWindow|ShowHide_Swatches", 654, run<switch_palette, ClassicPalette::ColourSet>, always.palette(128)},
     {"MenuWindow|ShowHide_Text", 668, run<switch_palette, ClassicPalette::Text>, always.palette(160)},
     {"MenuWindow|ShowHide_Toolbox", 592, run<switch_palette, ClassicPalette::Toolbox>, always.checked(kToolboxShown)},
     {"MenuWindow|ShowHide_Tracker", 651, run<switch_palette, ClassicPalette::Tracker>, always.palette(153)},

@@ -1,0 +1,394 @@
+#include "tavolin/colour/colour_set_commands.h"
+
+#include "bristlon/host/brush_variant.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/colour_histogram.h"
+#include "tavolin/colour/colour_set_file.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_colours.h"
+#include "tavolin/colour/mixer_pad.h"
+#include "tavolin/colour/mixer_pixels.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum ScriptOpcodes : uint16_t { kNewColorSet = 118, kAddColor = 119, kSquareStore = 133 };
+enum VariabilityControl : uint16_t { kValueVariability = 34, kHueVariability = 35, kSaturationVariability = 36 };
+constexpr int16_t color_set_list = 112;
+constexpr OSType file_type = 'PCST';
+
+int selected = -1;
+
+bool may_edit()
+{
+    if (!color_set().locked || is_script_playing())
+        return true;
+    message_box_by_key("Color Set Locked");
+    return false;
+}
+
+ColourSquare square_of_brush(uint32_t rgb)
+{
+    const BrushVariant& brush = current_variant();
+    const auto share = [](float value) { return Fixed(std::lround(value * 65536)); };
+    ColourSquare square;
+    square.rgb = rgb & 0xFFFFFF;
+    square.hue = share(brush.h_jitter);
+    square.saturation = share(brush.s_jitter);
+    square.value = share(brush.v_jitter);
+    return square;
+}
+
+void append(ColourSquare square)
+{
+    square.order = int(color_set().squares.size());
+    color_set().squares.push_back(std::move(square));
+}
+
+std::optional<std::wstring> ask_for_file(bool save, const wchar_t* title)
+{
+    file_choice choice;
+    choice.types = {file_type};
+    choice.title = StringTable::Instance().Lookup(L"Color Set Palette", title);
+    if (save)
+        choice.name = StringTable::Instance().Lookup(L"Color Set Palette", L"File Name");
+    const file_dialog_location& place = dialog_location("SupportFolder");
+    if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
+        return {};
+    return choice.folder + choice.name;
+}
+
+bool save_to_chosen_file()
+{
+    const std::optional<std::wstring> path = ask_for_file(true, L"Save");
+    if (!path)
+        return false;
+    ColorSet saved = color_set();
+    saved.modified = false;
+    if (!write_color_set_file(saved, *path)) {
+        message_box_by_key("Color Set Not Written");
+        return false;
+    }
+    save_current_color_set();
+    color_set().modified = false;
+    return true;
+}
+
+// Before another set takes its place. False: it stays.
+bool may_replace()
+{
+    enum { Yes = 1, No = 2 };
+    if (!color_set().modified || color_set().squares.empty() || is_script_playing())
+        return true;
+    const int answer = message_box_by_key("Color Set Changed", MessageBoxType::YesNoCancel);
+    return answer == No || (answer == Yes && save_to_chosen_file());
+}
+
+std::optional<ColorSet> read_chosen_file(const wchar_t* title)
+{
+    const std::optional<std::wstring> path = ask_for_file(false, title);
+    if (!path)
+        return {};
+    std::optional<ColourSetText> read = read_color_set_file(*path);
+    if (read && read->wrong_line == 0)
+        return std::move(read->set);
+    message_box_by_key("Color Set Not Read");
+    return {};
+}
+
+constexpr size_t palette_size = 256;
+
+void new_color_set_from_rect(canvas& document, const Rect& area)
+{
+    const busy_cursor busy;
+    const int left = std::clamp<int>(area.left, 0, document.width), top = std::clamp<int>(area.top, 0, document.height);
+    const int width = std::clamp<int>(area.right, left, document.width) - left;
+    ColourHistogram histogram;
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int y = top; y < std::min<int>(area.bottom, document.height); ++y) {
+        composite_row(&document, y, left, width, row.data());
+        histogram.Add(row);
+    }
+    new_color_set_from_colors(histogram.Palette(palette_size));
+}
+
+// --- Script commands
+
+bool add_color_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, {"add_color", kAddColor}, add_color_command, add_current_color_to_set);
+}
+
+bool new_color_set_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, {"new_color_set", kNewColorSet}, new_color_set_command,
+                                   [] { new_empty_color_set(); });
+}
+
+const ScriptCommands commands = {add_color_command, new_color_set_command};
+
+} // namespace
+
+bool new_empty_color_set()
+{
+    if (!may_replace())
+        return false;
+    ColorSet empty;
+    empty.rows = empty.cols = 1;
+    empty.square_width = empty.square_height = 32;
+    empty.text_height = 0;
+    empty.spacing = 1;
+    selected = -1;
+    use_color_set(std::move(empty));
+    color_set_changed();
+    record_script_opcode(kNewColorSet);
+    return true;
+}
+
+void new_color_set_from_colors(std::span<const uint32_t> colours)
+{
+    if (!new_empty_color_set())
+        return;
+    constexpr int small = 16, longest_row = 32;
+    ColorSet& set = color_set();
+    set.square_width = set.square_height = small;
+    for (const uint32_t rgb : colours)
+        if (set.IndexOf(rgb) < 0) {
+            ColourSquare square;
+            square.rgb = rgb & 0xFFFFFF;
+            append(std::move(square));
+        }
+    const int count = int(set.squares.size());
+    set.cols = std::clamp(count, 1, longest_row);
+    set.rows = std::max((count + longest_row - 1) / longest_row, 1);
+    color_set_changed();
+}
+
+void new_color_set_from_image()
+{
+    if (canvas* const document = current_document())
+        new_color_set_from_rect(*document, {0, 0, int16_t(document->height), int16_t(document->width)});
+}
+
+void new_color_set_from_selection()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    get_operation_target(document, true);
+    new_color_set_from_rect(*document, document->op_rect);
+}
+
+void new_color_set_from_layer()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const auto* const layer = dynamic_cast<const picture*>(document->current_layer);
+    if (!layer)
+        return new_color_set_from_image();
+    const busy_cursor busy;
+    ColourHistogram histogram;
+    for (int y = 0; y < layer->height; ++y)
+        for (int x = 0; x < layer->width; ++x)
+            if (const uint32_t pixel = picture_get_wet_pixel(layer, x, y); pixel >> 24 != 0xFF)
+                histogram.Add({&pixel, 1});
+    new_color_set_from_colors(histogram.Palette(palette_size));
+}
+
+void new_color_set_from_mixer()
+{
+    CColorMixerPad& pad = CColorMixerPad::Instance();
+    if (!pad.Create())
+        return;
+    ColourHistogram histogram;
+    std::vector<uint32_t> seen(pad.Pixels().begin(), pad.Pixels().end());
+    for (uint32_t& pixel : seen)
+        pixel = blend_over_background(pixel, pad.View().background);
+    histogram.Add(seen);
+    new_color_set_from_colors(histogram.Palette(palette_size));
+}
+
+void open_color_set()
+{
+    if (!may_replace())
+        return;
+    std::optional<ColorSet> set = read_chosen_file(L"Open");
+    if (!set)
+        return;
+    selected = -1;
+    use_color_set(std::move(*set));
+    color_set_changed(); // the workspace's file is another one
+    save_current_color_set();
+    color_set().modified = false;
+}
+
+void append_color_set()
+{
+    if (!may_edit())
+        return;
+    std::optional<ColorSet> more = read_chosen_file(L"Append");
+    if (!more)
+        return;
+    if (color_set().squares.size() + more->squares.size() > ColorSet::most_squares) {
+        message_box_by_key("Color Set Full");
+        return;
+    }
+    for (ColourSquare& square : more->squares)
+        append(std::move(square));
+    color_set().FitLayout();
+    color_set_changed();
+}
+
+void save_color_set()
+{
+    save_to_chosen_file();
+}
+
+void add_color_to_set(uint32_t rgb)
+{
+    ColorSet& set = color_set();
+    if (!may_edit())
+        return;
+    if (set.IndexOf(rgb) >= 0 || set.squares.size() >= ColorSet::most_squares) {
+        SysBeep(1);
+        select_square(set.IndexOf(rgb));
+        return;
+    }
+    append(square_of_brush(rgb));
+    set.FitLayout();
+    color_set_changed();
+    select_square(int(set.squares.size()) - 1);
+    record_script_opcode(kAddColor);
+}
+
+void add_current_color_to_set()
+{
+    add_color_to_set(current_colors().selected->rgb);
+}
+
+void add_mixer_color_to_set()
+{
+    if (selected_mixer_colour() >= 0)
+        add_color_to_set(mixer_colours()[size_t(selected_mixer_colour())]);
+}
+
+void store_square(int index)
+{
+    ColorSet& set = color_set();
+    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit())
+        return;
+    ColourSquare& square = set.squares[size_t(index)];
+    ColourSquare stored = square_of_brush(current_colors().main.rgb);
+    stored.name = square.name;
+    stored.order = square.order;
+    square = std::move(stored);
+    color_set_changed();
+}
+
+void take_square(int index)
+{
+    const ColorSet& set = color_set();
+    if (index < 0 || size_t(index) >= set.squares.size())
+        return;
+    const ColourSquare& square = set.squares[size_t(index)];
+    for (const auto& [control, value] : {std::pair{kHueVariability, square.hue},
+                                         {kSaturationVariability, square.saturation},
+                                         {kValueVariability, square.value}}) {
+        set_brush_control(control, value);
+        commit_brush_control(control);
+    }
+    set_selected_color_rgb(square.rgb);
+}
+
+void rename_square(int index)
+{
+    ColorSet& set = color_set();
+    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit())
+        return;
+    if (const auto name = name_entry_dialog(set.squares[size_t(index)].name, NameKind::Long)) {
+        set.squares[size_t(index)].name = *name;
+        color_set_changed();
+    }
+}
+
+void delete_selected_square()
+{
+    constexpr int agreed = 1;
+    ColorSet& set = color_set();
+    if (selected < 0 || size_t(selected) >= set.squares.size() || !may_edit() ||
+        message_box_by_key("Delete Color", MessageBoxType::OkCancel) != agreed)
+        return;
+    set.squares.erase(set.squares.begin() + selected);
+    selected = -1;
+    color_set_changed();
+}
+
+int selected_square()
+{
+    return selected;
+}
+
+void select_square(int index)
+{
+    selected = index >= 0 && size_t(index) < color_set().squares.size() ? index : -1;
+    RedrawObjects(color_set_list, true);
+}
+
+void sort_color_set(ColourOrder order)
+{
+    if (!may_edit())
+        return;
+    color_set().Sort(order);
+    selected = -1;
+    color_set_changed();
+}
+
+void set_square_size(int width, int height)
+{
+    color_set().square_width = width;
+    color_set().square_height = height;
+    color_set_changed();
+}
+
+void toggle_color_set_grid()
+{
+    constexpr int with_grid = 1, without = 0;
+    if (!may_edit())
+        return;
+    color_set().spacing = color_set().GridShown() ? without : with_grid;
+    color_set_changed();
+}
+
+void toggle_color_set_names()
+{
+    constexpr int with_names = 18, without = 0;
+    if (!may_edit())
+        return;
+    color_set().text_height = color_set().NamesShown() ? without : with_names;
+    color_set_changed();
+}
+
+void toggle_color_set_lock()
+{
+    constexpr int16_t color_set_lock = 118;
+    color_set().locked = !color_set().locked;
+    SetObjectsState(color_set_lock, color_set().locked, true);
+}

@@ -1,0 +1,222 @@
+#include "tavolin/colour/colour_set_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/colour/colour_set_commands.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/scroll_bar_item.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int16_t color_set_list = 112, color_set_lock = 118;
+constexpr int margin = 8, button_size = 28, usual_height = 210, name_row = 20, name_square = 32;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Color Set Palette", key);
+}
+
+int first_row = 0; // in sight
+
+// How the squares stand in the list.
+struct SquareGrid {
+    explicit SquareGrid(const RECT& place) : place(place)
+    {
+        const ColorSet& set = color_set();
+        const int inside = std::max(int(place.right - place.left) - 2, 1);
+        if (set.NamesShown()) {
+            width = inside;
+            height = theme::scaled(name_row);
+        } else {
+            width = set.square_width > 0 ? theme::scaled(set.square_width) : inside;
+            height = std::max(theme::scaled(set.square_height), 1);
+            in_row = std::max(inside / std::max(width, 1), 1);
+        }
+        rows = (int(set.squares.size()) + in_row - 1) / in_row;
+        seen = std::max(int(place.bottom - place.top - 2) / height, 1);
+        first_row = std::clamp(first_row, 0, std::max(rows - seen, 0));
+    }
+
+    RECT PlaceOf(int index) const
+    {
+        const int left = place.left + 1 + index % in_row * width;
+        const int top = place.top + 1 + (index / in_row - first_row) * height;
+        return {left, top, left + width, top + height};
+    }
+    int At(Point point) const // -1: no square
+    {
+        const int column = (point.h - place.left - 1) / std::max(width, 1);
+        const int row = (point.v - place.top - 1) / height + first_row;
+        const int index = row * in_row + column;
+        return column < in_row && size_t(index) < color_set().squares.size() ? index : -1;
+    }
+
+    RECT place;
+    int width = 0, height = 0, in_row = 1, rows = 0, seen = 1;
+};
+
+// A click takes a colour, with Ctrl it puts the painter's there; a second click names it.
+class CColorSetBuddy : public PaletteItem
+{
+public:
+    CColorSetBuddy() : PaletteItem(color_set_list) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        graphics.FillRect(place, theme::field);
+        const SquareGrid grid(place);
+        const int first = first_row * grid.in_row;
+        const int end = std::min(first + (grid.seen + 1) * grid.in_row, int(color_set().squares.size()));
+        for (int i = first; i < end; ++i)
+            DrawSquare(graphics, color_set().squares[size_t(i)], grid.PlaceOf(i), i == selected_square());
+        graphics.FrameRect(place, theme::border);
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        const int index = SquareGrid(Place()).At(event.where);
+        const bool second = IsSecondClick(event, index);
+        select_square(index);
+        if (index < 0)
+            return;
+        if (event.modifiers & cmdKey)
+            return store_square(index);
+        take_square(index);
+        if (second)
+            rename_square(index);
+    }
+
+    void Scroll(int rows) override
+    {
+        first_row += rows; // drawing keeps it in range
+        RedrawObjects(color_set_list, true);
+    }
+
+    std::wstring HelpText() const override { return palette_text(L"Colors"); }
+
+private:
+    static void DrawSquare(Graphics& graphics, const ColourSquare& square, const RECT& place, bool is_selected)
+    {
+        const int line = theme::scaled(1);
+        RECT colour = place;
+        if (color_set().NamesShown()) {
+            colour.right = colour.left + theme::scaled(name_square);
+            if (is_selected)
+                graphics.FillRect(place, theme::accent);
+            const int gap = theme::scaled(theme::padding);
+            graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+            graphics.DrawString(utf8_to_wide(square.name),
+                                {float(colour.right + gap), float(place.top),
+                                 float(place.right - colour.right - 2 * gap), float(place.bottom - place.top)},
+                                is_selected ? theme::accent_text : theme::text,
+                                {Align::Near, Align::Centre, false, true, false});
+        }
+        graphics.FillRect(colour, 0xFF000000 | square.rgb);
+        if (color_set().GridShown()) {
+            graphics.FillRect({colour.right - line, colour.top, colour.right, colour.bottom}, 0xFFFFFFFF);
+            graphics.FillRect({colour.left, colour.bottom - line, colour.right, colour.bottom}, 0xFFFFFFFF);
+        }
+        if (is_selected) {
+            const uint32_t sum = (square.rgb >> 16 & 0xFF) + (square.rgb >> 8 & 0xFF) + (square.rgb & 0xFF);
+            graphics.FrameRect(colour, sum < 3 * 128 ? 0xFFE0E0E0 : 0xFF202020, 2 * line);
+        }
+    }
+
+    bool IsSecondClick(const EventRecord& event, int index)
+    {
+        constexpr int near = 3;
+        const bool second = index >= 0 && index == last_index && event.when - last_click.when < GetDblTime() &&
+                            std::abs(event.where.h - last_click.where.h) < near &&
+                            std::abs(event.where.v - last_click.where.v) < near;
+        last_click = event;
+        last_index = index;
+        return second;
+    }
+
+    EventRecord last_click{};
+    int last_index = -1;
+};
+
+class SquaresScrollBar : public ScrollBarItem
+{
+public:
+    explicit SquaresScrollBar(const PaletteItem& list) : ScrollBarItem(color_set_list), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const SquareGrid grid(list.Place());
+        return {grid.rows, grid.seen, first_row};
+    }
+    void MoveTo(int row) override
+    {
+        first_row = row;
+        RedrawObjects(color_set_list, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+class LockButton : public ButtonItem
+{
+public:
+    LockButton()
+        : ButtonItem(
+              "Locked", palette_text(L"Lock"), [](const EventRecord&) { toggle_color_set_lock(); }, color_set_lock)
+    {
+        SetState(color_set().locked);
+    }
+};
+
+} // namespace
+
+ColourSetPalette::ColourSetPalette()
+{
+    list = Add(std::make_unique<CColorSetBuddy>());
+    scroll_bar = Add(std::make_unique<SquaresScrollBar>(*list));
+    buttons.push_back(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Add"),
+                                                       [](const EventRecord&) { add_current_color_to_set(); })));
+    buttons.push_back(Add(std::make_unique<ButtonItem>("DeleteLayer", palette_text(L"Delete"),
+                                                       [](const EventRecord&) { delete_selected_square(); })));
+    buttons.push_back(Add(
+        std::make_unique<ButtonItem>("Magnifier", palette_text(L"Find"), [](const EventRecord&) { find_color(); })));
+    buttons.push_back(Add(std::make_unique<LockButton>()));
+    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
+}
+
+int ColourSetPalette::Height()
+{
+    return theme::scaled(usual_height);
+}
+
+MenuHandle ColourSetPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 38;
+    return get_palette_menu(palette_kind);
+}
+
+void ColourSetPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
+    const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
+    const int list_bottom = std::max(edge, buttons_top - edge / 2);
+    list->SetPlace({edge, edge, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
+    int left = edge;
+    for (PaletteItem* const button : buttons) {
+        button->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
+    }
+    menu_button->SetPlace({right - size, buttons_top, right, buttons_top + size});
+}

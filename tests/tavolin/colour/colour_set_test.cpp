@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/colour/colour_histogram.h"
+#include "tavolin/colour/colour_set_file.h"
+
+#include <algorithm>
+
+namespace
+{
+
+ColorSet set_of(std::initializer_list<uint32_t> colours)
+{
+    ColorSet set;
+    for (const uint32_t rgb : colours) {
+        ColourSquare square;
+        square.rgb = rgb;
+        square.order = int(set.squares.size());
+        set.squares.push_back(square);
+    }
+    return set;
+}
+
+std::vector<uint32_t> colours_of(const ColorSet& set)
+{
+    std::vector<uint32_t> colours;
+    std::ranges::transform(set.squares, std::back_inserter(colours), &ColourSquare::rgb);
+    return colours;
+}
+
+} // namespace
+
+TEST(ColourSetText, ReadsWhatItWrote)
+{
+    ColorSet set = set_of({0x010203, 0xFFFEFD});
+    set.rows = 3;
+    set.spacing = 1;
+    set.modified = true;
+    set.squares[0].name = "Bleu cl\xC3\xA9ment";
+    set.squares[1].hue = 0x8000;
+    const ColourSetText read = parse_color_set(format_color_set(set));
+    EXPECT_EQ(read.wrong_line, 0);
+    EXPECT_EQ(colours_of(read.set), colours_of(set));
+    EXPECT_EQ(read.set.squares[0].name, set.squares[0].name);
+    EXPECT_EQ(read.set.squares[1].hue, 0x8000);
+    EXPECT_EQ(read.set.rows, 3);
+    EXPECT_TRUE(read.set.GridShown());
+    EXPECT_TRUE(read.set.modified);
+}
+
+TEST(ColourSetText, TakesWhatPeopleWrite)
+{
+    const ColourSetText read = parse_color_set("cols 5\r\nr:1,g:2,b:3\r\n"
+                                               "  R : 300 , G: -4, B: 5 AR: 1, AG: 2, AB: 3 HV: 0.5, SV: 0, VV: 1 Arc\n"
+                                               "R: 7, G: 7, B: 7 Arctic");
+    EXPECT_EQ(read.wrong_line, 0);
+    EXPECT_EQ(read.set.cols, 5);
+    EXPECT_EQ(colours_of(read.set), (std::vector<uint32_t>{0x010203, 0xFF0005, 0x070707}));
+    EXPECT_EQ(read.set.squares[0].second_rgb, 0x010203u);
+    EXPECT_EQ(read.set.squares[1].second_rgb, 0x010203u);
+    EXPECT_EQ(read.set.squares[1].value, 0x10000);
+    EXPECT_EQ(read.set.squares[1].name, "Arc");
+    EXPECT_EQ(read.set.squares[2].name, "Arctic");
+}
+
+TEST(ColourSetText, TellsTheWrongLineAndMendsSizes)
+{
+    EXPECT_EQ(parse_color_set("ROWS 1\nR: 1, G: 2, B: 3\nnonsense\n").wrong_line, 3);
+    EXPECT_EQ(parse_color_set("ROWS many\n").wrong_line, 1);
+    const ColorSet set = parse_color_set("ROWS 0\nCOLS -3\nWIDTH -9\nHEIGHT 0\n").set;
+    EXPECT_EQ(set.rows, 1);
+    EXPECT_EQ(set.cols, 1);
+    EXPECT_EQ(set.square_width, 0);
+    EXPECT_EQ(set.square_height, 8);
+}
+
+TEST(ColourSet, FindsAndSortsColours)
+{
+    ColorSet set = set_of({0x808080, 0x0000FF, 0x101010, 0x909090});
+    EXPECT_EQ(set.Nearest(0x888888), 0); // the first of equals
+    EXPECT_EQ(set.IndexOf(0xFF0000FF), 1);
+    EXPECT_EQ(set.IndexOf(0x0000FE), -1);
+    set.Sort(ColourOrder::LightFirst);
+    EXPECT_EQ(colours_of(set), (std::vector<uint32_t>{0x101010, 0x0000FF, 0x808080, 0x909090}));
+    set.Sort(ColourOrder::Saved);
+    EXPECT_EQ(colours_of(set).front(), 0x808080u);
+    EXPECT_EQ(ColorSet().Nearest(0), -1);
+}
+
+TEST(ColourHistogram, KeepsTheColoursOfAPictureThatHasFew)
+{
+    ColourHistogram histogram;
+    EXPECT_TRUE(histogram.Palette(256).empty());
+    const std::vector<uint32_t> colours = {0x123456, 0xFF0000, 0xFFFFFF};
+    for (int i = 0; i < 1000; ++i)
+        histogram.Add({&colours[0], 1});
+    histogram.Add(colours);
+    std::vector<uint32_t> palette = histogram.Palette(256);
+    std::ranges::sort(palette);
+    EXPECT_EQ(palette, colours);
+    EXPECT_EQ(histogram.Palette(2).size(), 2u);
+}
