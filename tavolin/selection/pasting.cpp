@@ -23,6 +23,7 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/floaters.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/text/text_commands.h"
@@ -69,15 +70,27 @@ void adopt_texts(canvas& document, cruiser& pasted)
             adopt_texts(document, member);
 }
 
-// Above the current layer; above the layer that holds it when that is a floater.
-ListLink* place_of_paste(canvas& document)
+void name_floater(cruiser& floater)
+{
+    constexpr int16_t interface_texts = 400, floater_name = 115;
+    std::wstring name;
+    get_ind_string_w(name, interface_texts, floater_name);
+    floater.name = name;
+}
+
+// Above the current layer. A floater makes room for another one, and anything else goes above the layer that holds it.
+ListLink* place_of_paste(canvas& document, cruiser& pasted)
 {
     cruiser* const current = document.current_layer;
     if (!current)
         return document.members.prev;
     cruiser_group* const holder = find_parent_group(document, current);
-    const bool is_floater = holder && holder != &document && holder->type == CruiserType::Image;
-    return is_floater ? static_cast<ListLink*>(holder) : current;
+    if (!holder || holder == &document || holder->type != CruiserType::Image)
+        return current;
+    if (pasted.type != CruiserType::Image || !drop_layer(&document, current, false))
+        return holder;
+    name_floater(pasted);
+    return holder->members.prev;
 }
 
 void show_pasted_relief(canvas& document, cruiser& pasted)
@@ -90,7 +103,7 @@ void show_pasted_relief(canvas& document, cruiser& pasted)
 
 void insert_pasted(canvas& document, cruiser& pasted)
 {
-    ListLink* const below = place_of_paste(document);
+    ListLink* const below = place_of_paste(document, pasted);
     prepare_undo_kind(&document, UndoKind::LayerAdded, int16_t(paste_opcode), false);
     if (undo_stack_entry* const step = open_undo_step())
         step->other_current_layer = document.current_layer;

@@ -72,6 +72,7 @@ bool quit_application()
     if (!quitting) {
         if (!close_everything())
             return false;
+        export_clipboard_to_scrap();
         forget_recovery_copies();
         Bristlon_brush_terminate();
     }
@@ -101,7 +102,6 @@ bool save_application_state()
         return false;
     }
     put_current_tool_away();
-    export_clipboard_to_scrap();
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
     run_if_built([] { write_brush_tracker_lists(); });

@@ -10,6 +10,7 @@
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/floating.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/system_clipboard.h"
@@ -129,6 +130,37 @@ TEST_F(Clipboard, KeepsWatercolourWet)
     ASSERT_TRUE(copied);
     EXPECT_EQ(copied->Pigment()->GetPixel(20 - copied->origin_v, 20 - copied->origin_h), pigment);
     EXPECT_EQ(copied->Pigment()->GetPixel(80 - copied->origin_v, 20 - copied->origin_h), 0u);
+}
+
+TEST_F(Clipboard, TakesTheTurnOfAFloater)
+{
+    layer* const holder = add_layer({0, 0, 100, 100}, 0x000000FF);
+    MakeCurrent(holder);
+    select_rectangle(document.get(), {10, 10, 30, 30}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
+    ASSERT_EQ(Current()->prev, &holder->members);
+    ASSERT_TRUE(paste_at(50, 50));
+    EXPECT_EQ(list_count(&holder->members), 1);
+    EXPECT_EQ(static_cast<cruiser*>(holder->members.next), Current());
+    EXPECT_EQ(PixelOf(*holder, 20, 20), 0x000000FFu); // the other one is back in its layer
+}
+
+TEST_F(Clipboard, FillsLayersOfLargerDocuments)
+{
+    const Owned<canvas> larger(new_document(2000, 3000, "", white, false));
+    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    set_current_document(larger.get());
+    {
+        const ShownPixels shown(*larger);
+        ASSERT_TRUE(paste_at(2900, 1900));
+        const auto& pasted = *dynamic_cast<layer*>(larger->current_layer);
+        EXPECT_EQ(PixelOf(pasted, 2920, 1920), white);
+        EXPECT_LE(pasted.origin_h, 0);
+        EXPECT_GE(pasted.origin_h + pasted.width, 3000); // there is room to paint
+    }
+    set_current_document(document.get());
 }
 
 TEST_F(Clipboard, ForgetsADocumentThatIsClosed)
