@@ -29,6 +29,7 @@ struct ScreenInput {
 struct ClipboardContents {
     std::wstring text;
     std::vector<uint8_t> png;
+    bool png_follows = false; // it is made when somebody wants it
 };
 
 class ScreenBackEnd
@@ -72,6 +73,7 @@ public:
     virtual void OfferClipboard(ClipboardContents contents) = 0;
     virtual void HandClipboardOver() {}
     virtual uint32_t ClipboardChanges() = 0;
+    virtual bool ClipboardIsWanted() = 0; // another program waits for the picture that was to follow
 };
 
 // The one in use. Without a display or a test's screen it is a memory screen that nobody looks at.

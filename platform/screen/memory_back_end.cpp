@@ -116,5 +116,6 @@ void MemoryBackEnd::SetSize(int32_t new_width, int32_t new_height)
 void MemoryBackEnd::OfferClipboard(ClipboardContents contents)
 {
     clipboard = std::move(contents);
+    clipboard_is_wanted = false;
     ++clipboard_changes;
 }

@@ -33,9 +33,14 @@ public:
     void SetCursor(const NativeCursor* shape) override { cursor = shape; }
     void MovePointer(POINT place) override;
     void SetSize(int32_t width, int32_t height) override;
-    ClipboardContents ReadClipboard(bool, bool) override { return clipboard; }
+    ClipboardContents ReadClipboard(bool, bool want_picture) override
+    {
+        clipboard_is_wanted = want_picture && clipboard.png_follows;
+        return clipboard;
+    }
     void OfferClipboard(ClipboardContents contents) override;
     uint32_t ClipboardChanges() override { return clipboard_changes; }
+    bool ClipboardIsWanted() override { return clipboard_is_wanted; }
 
     std::deque<Step> script;
     int64_t time = 1000; // of the clock that a test holds
@@ -51,6 +56,7 @@ private:
     int64_t waited = 0; // since the last input
     ClipboardContents clipboard;
     uint32_t clipboard_changes = 0;
+    bool clipboard_is_wanted = false;
     std::mutex mutex;
     std::condition_variable woken;
     bool wake = false;

@@ -23,7 +23,7 @@ using Bytes = std::vector<uint8_t>;
 
 struct Scrap {
     std::map<OSType, Bytes> data;
-    uint32_t changes = 0; // of the shared clipboard, when this was put there
+    uint32_t changes = UINT32_MAX; // of the shared clipboard, when this was put there; before, others have filled it
 };
 
 Scrap& scrap()
@@ -141,6 +141,19 @@ int32_t ZeroScrap()
     scrap().data.clear();
     offer();
     return 0;
+}
+
+int32_t PromiseScrapPicture()
+{
+    scrap().data.clear();
+    screen_back_end().OfferClipboard({.text = {}, .png = {}, .png_follows = true});
+    scrap().changes = screen_back_end().ClipboardChanges();
+    return 0;
+}
+
+bool ScrapPictureIsWanted()
+{
+    return screen_back_end().ClipboardIsWanted();
 }
 
 int32_t PutScrap(int32_t size, OSType type, const void* data)

@@ -14,6 +14,11 @@ struct ScrapRecord {
 // Sizes, or below 0 when that failed.
 int32_t ZeroScrap();
 int32_t PutScrap(int32_t size, OSType type, const void* data);
+
+// Instead of both, for a picture that takes long to make: once another program waits for it, it has to be put there.
+int32_t PromiseScrapPicture();
+bool ScrapPictureIsWanted();
+
 int32_t GetScrap(Handle to_or_null, OSType type, int32_t* offset);
 
 ScrapRecord* InfoScrap();

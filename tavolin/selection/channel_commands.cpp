@@ -276,7 +276,10 @@ void begin_selection_load(canvas& document, MaskOperation operation)
 void end_selection_load(canvas& document)
 {
     show_new_selection(&document);
-    select_channel_item(&document, channel_item_at_row(&document, 0));
+    {
+        const ScriptRecordingPause one_record; // the picture is shown and edited again
+        click_channel_item(channel_item_at_row(&document, 0), false);
+    }
     mark_document_modified(&document, true);
     update_last_effect_items();
 }

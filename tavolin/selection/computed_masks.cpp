@@ -81,9 +81,10 @@ channel_item* current_channel(const canvas& document)
     return item && item->kind >= ChannelKind::DocumentChannel ? item : nullptr;
 }
 
-channel_item* add_shown_channel(canvas& document, int16_t name_id)
+channel_item* add_shown_channel(canvas& document)
 {
-    channel_item* const item = add_alpha_channel(document, {}, name_id);
+    constexpr int16_t new_channel_name = 269; // of the undo step
+    channel_item* const item = add_alpha_channel(document, {}, new_channel_name);
     if (item) {
         select_channel_item(&document, item);
         set_channel_item_shown(&document, item, true);
@@ -149,7 +150,7 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
         return false;
     if (item)
         prepare_undo_of_mask(document, *item, area, name_id);
-    else if (!(item = add_shown_channel(document, name_id)))
+    else if (!(item = add_shown_channel(document)))
         return false;
     const MaskValues mask(document, item);
     std::vector<uint8_t> old(size_t(rect_width(area)));

@@ -1,5 +1,4 @@
 #include "platform/renderer/impasto.h"
-#include "platform/toolbox/scrap.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/user_abort.h"
 #include "tavolin/colour/document_colours.h"
@@ -33,7 +32,7 @@ namespace
 {
 
 constexpr uint16_t cut_opcode = 37, copy_opcode = 38, copy_merged_opcode = 343;
-constexpr int16_t out_of_memory = 11, clipboard_refused = 18, cannot_be_made = 249;
+constexpr int16_t out_of_memory = 11, cannot_be_made = 249;
 
 struct CopiedArea {
     operation_target target;
@@ -52,15 +51,6 @@ bool find_copied_area(canvas& document, CopiedArea& found)
     if (found.selected && is_empty_rect(found.lifted.area))
         return false;
     return found.selected || found.target.layer_target;
-}
-
-// Neither clipboard holds anything then.
-void begin_clipboard_write()
-{
-    constexpr int32_t no_answer = -42;
-    if (ZeroScrap() == no_answer)
-        show_alert_message(clipboard_refused);
-    get_clipboard_contents().Clear();
 }
 
 void take_attributes(const canvas& document, const cruiser* source, layer& copy)
@@ -154,7 +144,8 @@ bool fill_clipboard(canvas& document)
     if (!find_copied_area(document, copied))
         return false;
     const busy_cursor busy;
-    begin_clipboard_write();
+    clear_user_abort();
+    get_clipboard_contents().Clear();
     const bool whole = !copied.selected || (copied.target.layer_target && !as_painted_layer(document.current_layer));
     cruiser* const copy = whole ? copy_whole_layer(document) : copy_selected_area(document, copied);
     if (copy)
@@ -205,7 +196,7 @@ bool copy_merged()
     if (!document || !find_copied_area(*document, copied) || is_empty_rect(copied.lifted.area))
         return false;
     const busy_cursor busy;
-    begin_clipboard_write();
+    get_clipboard_contents().Clear();
     layer* const copy = copy_composite(*document, copied);
     if (!copy)
         return false;

@@ -7,6 +7,7 @@
 #include "platform/toolbox/scrap.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/progress.h"
 #include "tavolin/colour/colour_sources.h"
@@ -31,13 +32,14 @@ namespace
 
 constexpr OSType picture_type = 'PICT';
 constexpr int16_t messages = 1;
-constexpr int16_t export_failed = 132, import_failed = 133, exporting = 134, importing = 135, pasted_name = 357;
+constexpr int16_t clipboard_refused = 18, export_failed = 132, import_failed = 133, exporting = 134, importing = 135,
+                  pasted_name = 357;
 constexpr int16_t large_picture_question = 452;
 
 struct SharedClipboard {
     bool newer = false; // here is something that the other does not have
     bool busy = false;
-    int16_t changes = 0; // of the other, when both were last in step
+    int16_t changes = -1; // of the other, when both were last in step; never at the start
 };
 
 SharedClipboard& shared()
@@ -97,7 +99,6 @@ bool put_picture_on_scrap(const NativeBitmap& bitmap)
     if (!picture)
         return false;
     const auto data = reinterpret_cast<Handle>(picture);
-    ZeroScrap();
     PutScrap(int32_t(GetHandleSize(data)), picture_type, *data);
     KillPicture(picture);
     return true;
@@ -181,7 +182,11 @@ void import_scrap_picture()
 
 void clipboard_was_filled()
 {
-    shared().newer = true;
+    constexpr int32_t no_answer = -42;
+    const bool has_picture = as_blended_layer(get_clipboard_contents().item);
+    if ((has_picture ? PromiseScrapPicture() : ZeroScrap()) == no_answer)
+        show_alert_message(clipboard_refused);
+    shared().newer = has_picture;
     shared().changes = InfoScrap()->scrapCount;
 }
 
@@ -198,6 +203,16 @@ void export_clipboard_to_scrap()
     }
     shared().changes = InfoScrap()->scrapCount;
     shared().newer = false;
+}
+
+void answer_other_programs()
+{
+    if (!ScrapPictureIsWanted())
+        return;
+    const AlertSilence nobody_looks;
+    export_clipboard_to_scrap();
+    if (ScrapPictureIsWanted())
+        ZeroScrap(); // there is none
 }
 
 void sync_clipboard_from_system()

@@ -213,6 +213,7 @@ public:
     ClipboardContents ReadClipboard(bool text, bool picture) override { return clipboard.Read(text, picture); }
     void OfferClipboard(ClipboardContents contents) override { clipboard.Offer(std::move(contents)); }
     void HandClipboardOver() override { clipboard.HandOver(); }
+    bool ClipboardIsWanted() override { return clipboard.IsWanted(); }
     uint32_t ClipboardChanges() override
     {
         FetchInput();

@@ -8,6 +8,7 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace x11
 {
@@ -108,6 +109,15 @@ void Clipboard::Offer(ClipboardContents new_contents)
     XSetSelectionOwner(connection.display, clipboard, connection.window, CurrentTime);
     owned = XGetSelectionOwner(connection.display, clipboard) == connection.window;
     ++changes;
+    AnswerWaiting();
+}
+
+void Clipboard::AnswerWaiting()
+{
+    if (contents.png_follows)
+        return;
+    for (const XSelectionRequestEvent& request : std::exchange(waiting, {}))
+        Answer(request);
 }
 
 bool Clipboard::TakeEvent(const XEvent& event)
@@ -119,12 +129,16 @@ bool Clipboard::TakeEvent(const XEvent& event)
         return true;
     }
     if (event.type == SelectionRequest) {
-        Answer(event.xselectionrequest);
+        if (event.xselectionrequest.target == png && contents.png_follows)
+            waiting.push_back(event.xselectionrequest);
+        else
+            Answer(event.xselectionrequest);
         return true;
     }
     if (event.type == SelectionClear) {
         owned = false;
         contents = {};
+        AnswerWaiting();
         return true;
     }
     if (event.type == PropertyNotify && event.xproperty.state == PropertyDelete) {
@@ -175,7 +189,7 @@ Atom Clipboard::Put(const XSelectionRequestEvent& request, Atom property)
         std::vector<Atom> offered{targets};
         if (!contents.text.empty())
             offered.insert(offered.end(), {utf8, plain_text});
-        if (!contents.png.empty())
+        if (!contents.png.empty() || contents.png_follows)
             offered.push_back(png);
         XChangeProperty(connection.display, request.requestor, property, XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const uint8_t*>(offered.data()), int(offered.size()));

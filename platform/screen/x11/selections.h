@@ -17,6 +17,7 @@ public:
     ClipboardContents Read(bool want_text, bool want_picture);
     void Offer(ClipboardContents contents);
     uint32_t Changes() const { return changes; }
+    bool IsWanted() const { return !waiting.empty(); }
     bool TakeEvent(const XEvent& event);
     void HandOver(); // to the desktop's clipboard manager, which keeps it when the program ends
 
@@ -29,6 +30,7 @@ private:
     std::vector<uint8_t> Fetch(Atom type);
     std::vector<uint8_t> FetchPieces();
     void Answer(const XSelectionRequestEvent& request);
+    void AnswerWaiting();
     Atom Put(const XSelectionRequestEvent& request, Atom property);
     void SendNextPiece(Window window, Atom property);
 
@@ -38,6 +40,7 @@ private:
     uint32_t changes = 0;
     bool owned = false;
     ClipboardContents contents;
+    std::vector<XSelectionRequestEvent> waiting; // for a picture that follows
     std::map<std::pair<Window, Atom>, Transfer> transfers;
 };
 } // namespace x11

@@ -164,6 +164,7 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         refresh_palettes_when_idle();
         sync_clipboard_from_system();
     }
+    answer_other_programs();
     tell_picture_errors();
     open_dropped_files();
     publish_undo_state(); // steps may have been given up for memory

@@ -11,13 +11,11 @@
 #include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/app/startup/quit.h"
-#include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/selection/system_clipboard.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
@@ -68,10 +66,6 @@ LRESULT activate_program(bool active)
     application_is_active() = active;
     if (!active && popup_option_on())
         close_transient_popup();
-    if (!active) {
-        const AlertSilence nobody_looks;
-        export_clipboard_to_scrap();
-    }
     Qmw_ActivateApp(active);
     return 0;
 }

@@ -34,6 +34,18 @@ TEST(Scrap, TextGoesOutAndComesBack)
     EXPECT_LT(GetScrap(nullptr, picture_type, nullptr), 0);
 }
 
+TEST(Scrap, APromisedPictureIsWantedOnceSomebodyAsks)
+{
+    MemoryScreen screen;
+    PromiseScrapPicture();
+    EXPECT_TRUE(screen_back_end().ReadClipboard(true, false).text.empty());
+    EXPECT_FALSE(ScrapPictureIsWanted());
+    screen_back_end().ReadClipboard(false, true);
+    EXPECT_TRUE(ScrapPictureIsWanted());
+    ZeroScrap();
+    EXPECT_FALSE(ScrapPictureIsWanted());
+}
+
 TEST(Scrap, PicturesGoOutAndComeBackAsBitmaps)
 {
     MemoryScreen screen;

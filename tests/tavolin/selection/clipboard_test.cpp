@@ -180,8 +180,9 @@ TEST_F(Clipboard, ShowsOtherProgramsThePictureOnPaper)
     fill(*source, {0, 0, 1, 1}, 0xFF000000);
     MakeCurrent(source);
     ASSERT_TRUE(copy_selection());
-    EXPECT_FALSE(picture_for_others());
-    export_clipboard_to_scrap();
+    answer_other_programs();
+    EXPECT_FALSE(picture_for_others()); // it is made now that somebody has asked
+    answer_other_programs();
     const auto picture = picture_for_others();
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture->Width(), 600);
