@@ -1,32 +1,63 @@
 #include "tavolin/interface/button_item.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/interface/palette_window.h"
 
-void ButtonItem::Draw(Graphics& graphics)
+void draw_icon_button(Graphics& graphics, const char* icon, const RECT& place, IconButtonLook look)
 {
-    const RECT& place = Place();
-    if (on || pressed) {
+    using enum IconButtonLook;
+    const bool on = look == On || look == OnPressed;
+    if (on || look == Pressed) {
         const FRect plate = {float(place.left), float(place.top), float(place.right - place.left),
                              float(place.bottom - place.top)};
         graphics.FillPath(Path().RoundRectangle(plate, float(theme::scaled(theme::corner_radius))),
-                          on ? (pressed ? theme::accent_pressed : theme::accent) : theme::button_pressed);
+                          look == On          ? theme::accent
+                          : look == OnPressed ? theme::accent_pressed
+                                              : theme::button_pressed);
     }
-    draw_icon(graphics, icon, place, !IsEnabled() ? IconLook::Disabled : on ? IconLook::OnAccent : IconLook::Plain);
+    draw_icon(graphics, icon, place, look == Disabled ? IconLook::Disabled : on ? IconLook::OnAccent : IconLook::Plain);
+}
+
+void ButtonItem::Draw(Graphics& graphics)
+{
+    using enum IconButtonLook;
+    draw_icon_button(graphics, icon, Place(),
+                     !IsEnabled() ? Disabled
+                     : on         ? (pressed ? OnPressed : On)
+                     : pressed    ? Pressed
+                                  : Plain);
+}
+
+void ButtonItem::SetLook(const char* new_icon, std::wstring new_help)
+{
+    icon = new_icon;
+    help = std::move(new_help);
+    if (Palette())
+        Palette()->UpdateHelpText(*this);
+}
+
+void ButtonItem::ShowPressed(bool now)
+{
+    if (std::exchange(pressed, now) != now)
+        Redraw(true);
 }
 
 void ButtonItem::Click(const EventRecord& event)
 {
+    const uint32_t held_at = event.when + GetDblTime();
     Point mouse = event.where;
-    pressed = true;
-    Redraw(true);
-    while (follow_mouse(mouse))
-        if (pressed != Holds(mouse)) {
-            pressed = !pressed;
-            Redraw(true);
+    ShowPressed(true);
+    while (follow_mouse(mouse, held_at)) {
+        ShowPressed(Holds(mouse));
+        if (pressed && TickCount() >= held_at && Hold()) {
+            ShowPressed(false);
+            return;
         }
-    const bool inside = std::exchange(pressed, false);
-    Redraw(true);
+    }
+    const bool inside = pressed;
+    ShowPressed(false);
     if (inside)
         Perform(event);
 }

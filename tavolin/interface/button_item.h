@@ -24,12 +24,21 @@ public:
     void SetState(bool state) override { on = state; }
 
 protected:
+    void SetLook(const char* new_icon, std::wstring new_help);
     virtual void Perform(const EventRecord& event) { action(event); }
 
+    // Still pressed after the time of a double click. True: the press has been used up.
+    virtual bool Hold() { return false; }
+
 private:
-    const char* const icon;
-    const std::wstring help;
+    void ShowPressed(bool now);
+
+    const char* icon;
+    std::wstring help;
     const Action action;
     bool on = false;
     bool pressed = false;
 };
+
+enum class IconButtonLook : uint8_t { Plain, Pressed, On, OnPressed, Disabled };
+void draw_icon_button(Graphics& graphics, const char* icon, const RECT& place, IconButtonLook look);

@@ -21,6 +21,7 @@
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/shape_attributes.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -58,6 +59,12 @@ std::vector<LayerRow> all_rows(canvas& document)
 int row_at(const canvas& document, int v, const RECT& place)
 {
     return document.first_visible_layer_row + (v - place.top) / row_height();
+}
+
+int selected_rows(canvas& document)
+{
+    const std::vector<LayerRow> rows = listed_layers(document);
+    return int(std::ranges::count_if(rows, [](const LayerRow& row) { return row.item->selected; }));
 }
 
 bool is_chosen(const canvas& document, const cruiser& item)
@@ -278,7 +285,10 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     const bool on_folder =
         row.item->type == CruiserType::Group && contains(cells.thumbnail, {event.where.h, event.where.v});
     if (IsSecondClick(event, *row.item) && !on_folder) {
-        edit_layer_attributes(*document, *row.item);
+        if (row.item->type == CruiserType::Shape)
+            shape_attributes_command();
+        else
+            edit_layer_attributes(*document, *row.item);
         return;
     }
     if (!row.item->is_canvas && !(event.modifiers & shiftKey))
@@ -335,9 +345,13 @@ void CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
         open_group(document, item, !item.open);
         record_layer_list_attributes(document, item);
     } else {
-        const bool was_current = document.current_layer == &item;
-        if (!was_current || event.modifiers & shiftKey) {
-            select_layer(&document, &item, true, event.modifiers & shiftKey, true);
+        const bool extends = event.modifiers & shiftKey;
+        if (extends || document.current_layer != &item || selected_rows(document) > 1) {
+            if (!extends && item.selected) { // alone, from now on
+                unselect_all_layers(&document);
+                item.selected = true;
+            }
+            select_layer(&document, &item, true, extends, true);
             record_layer_choice(document, document.current_layer);
         }
         if (item.layer_mask && (contains(cells.mask, point) || contains(cells.thumbnail, point))) {

@@ -50,5 +50,6 @@ private:
     bool shown = true;
 };
 
-// The next place of the mouse in the current port, once it has moved; false at the release of its button.
-bool follow_mouse(Point& place);
+// The next place of the mouse in the current port, once it has moved; false at the release of its button. From the tick
+// `at_once` on it does not wait for a movement.
+bool follow_mouse(Point& place, uint32_t at_once = UINT32_MAX);

@@ -231,7 +231,7 @@ bool PaletteItem::Holds(Point point) const
     return point.h >= place.left && point.h < place.right && point.v >= place.top && point.v < place.bottom;
 }
 
-bool follow_mouse(Point& place)
+bool follow_mouse(Point& place, uint32_t at_once)
 {
     for (;;) {
         Delay(1, nullptr);
@@ -243,5 +243,7 @@ bool follow_mouse(Point& place)
         }
         if (!StillDown())
             return false;
+        if (TickCount() >= at_once)
+            return true;
     }
 }

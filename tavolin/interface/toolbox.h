@@ -2,7 +2,7 @@
 
 #include "tavolin/interface/palette_window.h"
 
-// A button for every tool that there is.
+// The tools that there are. Those that belong together share a button.
 class ToolboxPalette : public PaletteWindow
 {
 public:
@@ -16,7 +16,7 @@ protected:
 private:
     struct Entry {
         PaletteItem* button;
-        bool starts_group;
+        bool starts_section;
     };
     std::vector<Entry> entries;
 };

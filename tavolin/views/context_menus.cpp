@@ -14,6 +14,10 @@
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_picking.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/shapes/path_commands.h"
+#include "tavolin/shapes/pen_path.h"
+#include "tavolin/shapes/point_deletion.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/pop_up_menu.h"
@@ -93,6 +97,14 @@ const ToolMenuItems selection_items = {{"MenuSelect|None"},
                                        {"MenuSelect|Stroke_Selection"},
                                        {"MenuOther|Float_Copy"},
                                        {"MenuSelect|Float"}};
+
+// Of the path that is being drawn; else those that are selected.
+void remove_last_point(canvas& document)
+{
+    if (!delete_path_end(document))
+        delete_selected_points(document, false);
+}
+
 template <FillSource source>
 void fill_with(const DocMouseEvent&)
 {
@@ -108,9 +120,20 @@ const ToolMenuItems crop_items = {
     {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }}};
 const ToolMenuItems shape_items = {
     {"MenuShapes|Convert_To_Selection"}, {"MenuShapes|Convert_To_Layer"}, {"MenuShapes|Set_Shape_Attributes"}};
+const ToolMenuItems path_items = {
+    {"ToolMenus|Remove_Last_Point", [](const DocMouseEvent& event) { remove_last_point(*event.picture); }},
+    {"ToolMenus|Close_Path", [](const DocMouseEvent& event) { close_selected_shapes(*event.picture); }},
+    {"MenuShapes|Convert_To_Selection"},
+    {"MenuShapes|Convert_To_Layer"},
+    {"MenuShapes|Set_Shape_Attributes"}};
 const ToolMenuItems perspective_items = {{"MenuPerspGrid|Show_Grid"}};
 const ToolMenuItems proportion_items = {{"MenuCompositionLayouts|SHDivProp"}};
 const ToolMenuItems layout_items = {{"MenuCompositionLayouts|SHLayout_Grid"}};
+
+bool edits_shape(const canvas& document)
+{
+    return document.current_layer && holds_only_shapes(*document.current_layer);
+}
 
 const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
 {
@@ -146,6 +169,9 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
         return &view_items;
     case ToolKind::RotatePage:
         return &rotation_items;
+    case ToolKind::ShapePen:
+    case ToolKind::QuickCurve:
+        return edits_shape(document) ? &path_items : &shape_items;
     case ToolKind::ShapeRectangle:
     case ToolKind::ShapeOval:
         return &shape_items;

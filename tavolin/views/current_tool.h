@@ -78,6 +78,7 @@ int current_sub_tool();
 void choose_sub_tool(int index);
 
 // By the button of the toolbox, from 0; a brush creator pad has seven buttons of its own.
+ToolKind toolbox_tool(int button);
 void choose_toolbox_button(int button);
 
 void reset_current_tool(); // to the settings that it came with

@@ -5,7 +5,7 @@
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/commands/menu_commands.h"
-#include "tavolin/views/tool_options.h"
+#include "tavolin/views/toolbox_buttons.h"
 
 namespace DataBinding
 {
@@ -175,11 +175,11 @@ void PaletteObjectProxy::SetText(ConstPascal text)
 void PaletteObjectProxy::OnDoubleClick(intptr_t, intptr_t)
 {
     if (const auto* number = Bound<int16_t>())
-        return tool_double_click(number->GetValue());
+        return double_click_toolbox_button(number->GetValue());
     if (const auto* name = Bound<TNxStringUTF8>()) {
         uint8_t text[256];
         wstring_to_pstring(name->GetValue(), text);
-        tool_double_click_by_name(text);
+        double_click_tool_by_name(text);
     }
 }
 

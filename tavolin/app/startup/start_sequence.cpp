@@ -37,6 +37,7 @@
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/views/pen_input.h"
+#include "tavolin/views/toolbox_buttons.h"
 #include "tavolin/welcome/splash_screen.h"
 
 #include <algorithm>
@@ -86,6 +87,7 @@ bool load_named_sources()
 {
     create_global_sources();
     Framework::create_click_responders();
+    create_double_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();
     return true;
 }

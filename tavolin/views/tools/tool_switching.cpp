@@ -138,12 +138,16 @@ void choose_sub_tool(int index)
     new_tool(ToolKind(kind));
 }
 
-void choose_toolbox_button(int button)
+ToolKind toolbox_tool(int button)
 {
     if (!on_pad())
-        new_tool(ToolKind(button + 1));
-    else if (button >= 0 && button < int(pad_tools.size()))
-        new_tool(pad_tools[size_t(button)]);
+        return is_tool_kind(button + 1) ? ToolKind(button + 1) : ToolKind::None;
+    return button >= 0 && button < int(pad_tools.size()) ? pad_tools[size_t(button)] : ToolKind::None;
+}
+
+void choose_toolbox_button(int button)
+{
+    new_tool(toolbox_tool(button));
 }
 
 void reset_current_tool()

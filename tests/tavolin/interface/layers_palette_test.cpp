@@ -56,6 +56,15 @@ TEST_F(LayersOnScreen, AreChosenByTheirRows)
     EXPECT_FALSE(lower->selected);
 }
 
+TEST_F(LayersOnScreen, AreLeftBySelectingOneOfThem)
+{
+    ClickRow(0, name);
+    upper->selected = lower->selected = true;
+    ClickRow(0, name);
+    EXPECT_TRUE(upper->selected);
+    EXPECT_FALSE(lower->selected);
+}
+
 TEST_F(LayersOnScreen, HideByTheirEyes)
 {
     ClickRow(0, eye);

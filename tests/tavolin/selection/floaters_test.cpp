@@ -113,6 +113,17 @@ TEST_F(Floaters, TakeHalfOfHalfSelectedPixels)
     EXPECT_EQ(source->pixels->GetPixel(50 - source->origin_v, 50 - source->origin_h), 0x000000FFu);
 }
 
+TEST_F(Floaters, StayClearWhereTheirLayerWas)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0xFF000000);
+    fill(*source, {0, 0, 50, 50}, 0x000000FF);
+    make_current(*document, source);
+    const std::vector<uint32_t> before = Look();
+    Select({10, 10, 80, 80});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), source, {.rectangular = true}));
+    EXPECT_EQ(Look(), before);
+}
+
 TEST_F(Floaters, JoinTheLayerThatHoldsThem)
 {
     layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
