@@ -20,17 +20,39 @@ namespace
 
 void press_keys(MemoryScreen& screen, std::string name)
 {
-    const bool control = name.starts_with("ctrl+");
-    if (control)
-        name = name.substr(5);
-    if (control)
-        screen.PressKey(VK_CONTROL);
+    constexpr std::pair<std::string_view, int> held_keys[] = {{"ctrl+", VK_CONTROL}, {"shift+", VK_SHIFT}};
+    for (const auto& [prefix, key] : held_keys)
+        if (name.starts_with(prefix)) {
+            screen.PressKey(key);
+            press_keys(screen, name.substr(prefix.size()));
+            screen.ReleaseKey(key);
+            return;
+        }
     if (name == "Return")
         screen.TypeKey(VK_RETURN, L"\r");
     else
         screen.TypeKey(std::toupper(name[0]), std::wstring(1, wchar_t(name[0])));
-    if (control)
-        screen.ReleaseKey(VK_CONTROL);
+}
+
+// What a part of the screen looked like in one session is what the next one begins with.
+void remember_look(MemoryScreen& screen, const RECT& part, const std::string& folder, bool compare)
+{
+    std::ostringstream look;
+    for (int y = part.top; y < part.bottom; ++y)
+        for (int x = part.left; x < part.right; ++x)
+            look << char(screen.Pixel(x, y) >> 16) << char(screen.Pixel(x, y) >> 8) << char(screen.Pixel(x, y));
+    const std::string file = folder + "/look-" + std::to_string(part.left) + "-" + std::to_string(part.top);
+    if (!compare) {
+        std::ofstream(file, std::ios::binary) << look.str();
+        return;
+    }
+    std::ostringstream before;
+    before << std::ifstream(file, std::ios::binary).rdbuf();
+    if (before.str() == look.str())
+        return;
+    std::fprintf(stderr, "the next start does not show what the last one left at %d, %d\n", part.left, part.top);
+    screen.SavePng(folder + "/unlike.png");
+    std::_Exit(1);
 }
 
 void post_step(MemoryScreen& screen, const std::string& line, const std::string& folder)
@@ -55,6 +77,10 @@ void post_step(MemoryScreen& screen, const std::string& line, const std::string&
         words >> text;
         text.replace(text.find("{folder}"), 8, folder);
         screen.TypeText({text.begin(), text.end()});
+    } else if (action == "remember" || action == "recognise") {
+        RECT part;
+        words >> part.left >> part.top >> part.right >> part.bottom;
+        remember_look(screen, part, folder, action == "recognise");
     }
 }
 
