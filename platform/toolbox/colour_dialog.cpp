@@ -167,7 +167,7 @@ DialogPtr make_colour_dialog(Point where, ConstPascal prompt)
     };
     DialogTemplate form;
     form.bounds = {where.v, where.h, int16_t(where.v + 276), int16_t(where.h + 414)};
-    form.title = prompt && prompt[0] ? wide_to_utf8(pascal_to_wide(prompt)) : "Colour";
+    form.title = prompt && prompt[0] ? wide_to_utf8(pascal_to_wide(prompt)) : "Color";
     const DialogPtr dialog = make_dialog(form, items, nullptr);
     if (dialog) {
         dialog_item(dialog, kField)->draw = draw_field_of_colours;

@@ -34,7 +34,7 @@ namespace
 {
 
 constexpr int16_t info_preview_object = 355;
-constexpr int least_column = 236, widest_column = 300; // at the right, at scale 1
+constexpr int least_column = 236, widest_column = 300, least_list = 180; // at the right, at scale 1
 
 struct Palettes {
     ToolboxPalette toolbox;
@@ -166,6 +166,23 @@ private:
     POINT corner = {0, 0};
 };
 
+// Beside each other where they do not fit below each other; lists keep a useful height.
+void stand_at_right(Docking& docking, const std::vector<Docking::Stacked>& wanted, int width)
+{
+    std::vector<Docking::Stacked> column, others;
+    int room = docking.free.bottom - docking.free.top;
+    for (const Docking::Stacked& one : wanted)
+        room -= one.height == 0 ? theme::scaled(least_list) : 0;
+    for (const Docking::Stacked& one : wanted) {
+        const bool fits = one.height <= room || one.height == 0 || column.empty();
+        (fits ? column : others).push_back(one);
+        room -= fits ? one.height : 0;
+    }
+    docking.AtRight(column, width);
+    if (!others.empty())
+        stand_at_right(docking, others, width);
+}
+
 RECT dock_palettes(const RECT& inside)
 {
     Docking docking(inside);
@@ -193,7 +210,7 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->channels, ChannelsPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
-    docking.AtRight(column, width);
+    stand_at_right(docking, column, width);
     column.clear();
     if (palettes->mixer.IsShown())
         column.push_back({&palettes->mixer, MixerPalette::Height()});

@@ -6,7 +6,7 @@
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/commands/interface_state.h"
-#include "tavolin/document/cruiser.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/plugins/plugin_layers.h"
 
@@ -73,6 +73,8 @@ Answer ask(int16_t question)
 
 bool confirm_commit_dynamic_layer(cruiser* object)
 {
+    if (object->type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(*object)))
+        return true;         // nothing but pixels
     static bool asks = true; // until the painter has enough of it
     if (asks && !alerts_silenced()) {
         uint8_t question[256];

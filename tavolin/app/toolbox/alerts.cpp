@@ -26,19 +26,17 @@ constexpr UINT kPlainBeep = 0xFFFFFFFF;
 
 using ShowAlert = int16_t (*)(int16_t id, ModalFilter filter);
 
-// Escape presses the second button.
+// Escape presses the second button, or the only one.
 bool alert_keys(DialogPtr dialog, EventRecord* event, int16_t* item)
 {
     constexpr uint8_t kEscape = 27;
-    constexpr int16_t kSecond = 2;
-    if ((event->what != keyDown && event->what != autoKey) || uint8_t(event->message) != kEscape ||
-        CountDialogItems(dialog) < kSecond)
+    constexpr int16_t kFirst = 1, kSecond = 2;
+    if ((event->what != keyDown && event->what != autoKey) || uint8_t(event->message) != kEscape)
         return false;
     int16_t kind = 0;
-    GetDialogItem(dialog, kSecond, &kind, nullptr, nullptr);
-    if ((kind & ~itemDisable) != ctrlItem + btnCtrl)
-        return false;
-    *item = kSecond;
+    if (CountDialogItems(dialog) >= kSecond)
+        GetDialogItem(dialog, kSecond, &kind, nullptr, nullptr);
+    *item = (kind & ~itemDisable) == ctrlItem + btnCtrl ? kSecond : kFirst;
     return true;
 }
 
