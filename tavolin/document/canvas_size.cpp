@@ -16,6 +16,7 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
@@ -72,6 +73,18 @@ void remove_layers_outside(canvas& document)
         remove_layer(&document, member, false);
 }
 
+// A selection that was cut off would let nobody paint.
+void keep_selection_inside(canvas& document)
+{
+    trace_marquee(document);
+    if (is_empty_rect(document.mask_bounds)) {
+        const ScriptRecordingPause pause;
+        clear_selection(&document);
+    } else if (document.selection_is_rect) {
+        document.op_rect = document.mask_bounds;
+    }
+}
+
 // Top, left, bottom, right: what is added, or for a cropped canvas what is cut off.
 void record_canvas_area(const std::array<int, 4>& added, bool grows)
 {
@@ -97,6 +110,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     const busy_cursor busy;
     if (!prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true))
         return false;
+    undo_entry_save_selection(document);
     if (!undo_entry_replace_canvas(document, area)) {
         undo_last(true);
         return false;
@@ -106,7 +120,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     move_layers(*document, left, above);
     if (!grows)
         remove_layers_outside(*document);
-    recompute_selection_marquee(nullptr);
+    keep_selection_inside(*document);
     document->ResizeDivineProportion(above, left, below, right);
     document->ResizeLayoutGrid(above, left, below, right);
     finish_undo_step();

@@ -170,7 +170,7 @@ void GeometryChange::Swap(bool, Rect& changed)
     frisket_list_copy(friskets, current);
     frisket_list_dispose(current);
 
-    recompute_selection_marquee(nullptr);
+    trace_marquee(*document);
     document->UpdateView();
     if (document->view && (document->height != height || document->width != width))
         document->view->PictureResized();

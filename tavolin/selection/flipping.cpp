@@ -191,7 +191,7 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
 void show_flipped(canvas& document)
 {
     finish_undo_step();
-    recompute_selection_marquee(nullptr);
+    trace_marquee(document);
     document.clone_document_stale = true;
     mark_document_modified(&document, true);
     invalidate_picture_rect(&document, nullptr);

@@ -266,7 +266,7 @@ void rotate_canvas(double angle)
             undo_rollback_to(before);
             return;
         }
-        recompute_selection_marquee(nullptr);
+        trace_marquee(*document);
         document->clone_document_stale = true;
         mark_document_modified(document, true);
         clear_current_layer(document, false);

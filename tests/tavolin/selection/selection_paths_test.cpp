@@ -3,10 +3,13 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/canvas_size.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/feathering.h"
+#include "tavolin/selection/flipping.h"
 #include "tavolin/selection/path_commands.h"
+#include "tavolin/selection/rotation.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_moves.h"
@@ -138,6 +141,33 @@ TEST_F(SelectionPaths, AreReshapedAndComeBackByUndo)
     EXPECT_EQ(PathCount(), 2);
     redo_last();
     EXPECT_TRUE(IsSelected(120, 190));
+}
+
+TEST_F(SelectionPaths, StayPathsWhenTheDocumentChangesItsShape)
+{
+    const auto crop = [this] { set_canvas_area(document.get(), {10, 10, 390, 590}); };
+    for (const std::function<void()>& change : std::initializer_list<std::function<void()>>{
+             [] { rotate_canvas(180); }, flip_canvas_horizontal, flip_canvas_vertical, crop}) {
+        SelectTriangle(SelectionMode::Replace);
+        change();
+        Select({300, 300, 320, 320}, SelectionMode::Add);
+        reshape_picked_paths(document.get(), Move(0, 5), PathStep::Moved); // renders what there is of paths
+        EXPECT_TRUE(IsSelected(310, 310));
+        EXPECT_EQ(PathCount(), 2);
+        for (int step = 0; step < 3; ++step)
+            undo_last(false);
+        EXPECT_TRUE(IsSelected(110, 110));
+        EXPECT_FALSE(document->selection_is_mask);
+    }
+}
+
+TEST_F(SelectionPaths, EndWhenTheyAreCutOff)
+{
+    Select({0, 0, 20, 20});
+    set_canvas_area(document.get(), {50, 50, 400, 600});
+    EXPECT_FALSE(picture_has_selection(document.get())) << "nobody could paint";
+    undo_last(false);
+    EXPECT_TRUE(IsSelected(10, 10));
 }
 
 TEST_F(SelectionPaths, AreCopiedAndDeleted)
