@@ -19,6 +19,7 @@
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
@@ -29,7 +30,10 @@
 namespace
 {
 
-enum ScriptOpcodes : uint16_t { kNewColorSet = 118, kAddColor = 119, kSquareStore = 133 };
+enum ScriptOpcodes : uint16_t { kNewColorSet = 118, kAddColor = 119 };
+
+constexpr ScriptNumberField store_fields[] = {{"index", ScriptNumber::Short, 0, 255}};
+constexpr NumberScriptCommand store_record = {"color_set_square_store", 133, ScriptNeeds::Nothing, store_fields};
 enum VariabilityControl : uint16_t { kValueVariability = 34, kHueVariability = 35, kSaturationVariability = 36 };
 constexpr int16_t color_set_list = 112;
 constexpr OSType file_type = 'PCST';
@@ -142,7 +146,13 @@ bool new_color_set_command(const ScriptCall& call)
                                    [] { new_empty_color_set(); });
 }
 
-const ScriptCommands commands = {add_color_command, new_color_set_command};
+bool store_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, store_record, store_command,
+                                     [](ScriptNumbers values) { store_square(values[0]); });
+}
+
+const ScriptCommands commands = {add_color_command, new_color_set_command, store_command};
 
 } // namespace
 
@@ -301,6 +311,7 @@ void store_square(int index)
     stored.order = square.order;
     square = std::move(stored);
     color_set_changed();
+    record_script_numbers(store_record, {index});
 }
 
 void take_square(int index)

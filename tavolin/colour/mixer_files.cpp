@@ -248,13 +248,12 @@ bool ReadMixerPadFile(const std::wstring& path)
 
 void mixer_load_saved()
 {
-    if (std::exchange(persistence().loaded, true))
+    if (std::exchange(persistence().loaded, true)) // reading draws the pad, which asks again
         return;
-    persistence().loaded = false; // what is read now needs no saving
     ReadMixerColorsFile(saved_file(kColoursName));
     if (!ReadMixerPadFile(saved_file(kPadName)))
         ReadMixerPadFile(find_shipped_file(listed_text(3, kPadName)));
-    persistence().loaded = true;
+    persistence().changed = false; // what was read needs no saving
 }
 
 void note_mixer_change()

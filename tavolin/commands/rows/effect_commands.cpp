@@ -1,3 +1,4 @@
+#include "tavolin/colour/posterize.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
 
@@ -22,7 +23,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Match_Palette", 197, not_yet, colour_effect},
     {"MenuTonalControl|Negative", 213, not_yet, pixel_effect},
     {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
-    {"MenuTonalControl|Posterize_Color_Set", 260, not_yet, colour_effect},
+    {"MenuTonalControl|Posterize_Color_Set", 260, run<posterize_using_color_set>, colour_effect},
     {"MenuTonalControl|Video_Legal_Colors", 612, not_yet, colour_effect},
 
     {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},

@@ -1,0 +1,112 @@
+#include "tavolin/colour/posterize.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/colour/colour_set.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/last_effects.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/row_writes.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+
+#include <unordered_map>
+#include <vector>
+
+namespace
+{
+
+constexpr BareScriptCommand record = {"posterize_using_color_set", 126, ScriptNeeds::Picture};
+
+// Pictures have few colours beside their pixels.
+class NearestColours
+{
+public:
+    uint32_t Of(uint32_t pixel)
+    {
+        const auto [known, is_new] = found.try_emplace(pixel & 0xFFFFFF);
+        if (is_new)
+            known->second = color_set().squares[size_t(color_set().Nearest(known->first))].rgb;
+        return (pixel & 0xFF000000) | known->second;
+    }
+
+private:
+    std::unordered_map<uint32_t, uint32_t> found;
+};
+
+// False: the painter broke it off.
+bool posterize_rows(picture& target, const Rect& area, bool whole_rows)
+{
+    NearestColours nearest;
+    const int width = rect_width(area), height = area.bottom - area.top;
+    std::vector<uint32_t> old(size_t(width), 0), row;
+    for (int v = area.top; v < area.bottom; ++v) {
+        target.pixels->pb_get(v, area.left, width, old.data());
+        row = old;
+        for (uint32_t& pixel : row)
+            pixel = nearest.Of(pixel);
+        if (whole_rows)
+            target.pixels->pb_put(v, area.left, width, row.data());
+        else
+            layer_put_row(&target, v, area.left, width, row.data(), old.data());
+        if (progress_update(float(v + 1 - area.top) / float(height), true))
+            return false;
+    }
+    return true;
+}
+
+bool posterize_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, record, posterize_command, posterize_using_color_set);
+}
+
+const ScriptCommands commands = {posterize_command};
+
+} // namespace
+
+void posterize_using_color_set()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    if (color_set().squares.empty()) {
+        message_box_by_key("Color Set Empty");
+        return;
+    }
+    if (cruiser* const layer = document->current_layer;
+        layer && (layer->type == CruiserType::Group || !confirm_commit_dynamic_layer(layer)))
+        return;
+    const operation_target found = get_operation_target(document);
+    picture* target = document;
+    if (found.layer_target)
+        target = as_painted_layer(document->current_layer);
+    const Rect area = document->op_rect_layer;
+    if (!target || is_empty_rect(area))
+        return;
+    if (found.layer_target)
+        prepare_undo_layer_rect(document, &area, int16_t(record.opcode));
+    else
+        prepare_undo_rect(document, area, int16_t(record.opcode));
+    progress_begin(w_to_utf8(StringTable::Instance().Lookup(L"Color Set Palette", L"Posterizing")).c_str());
+    const bool done = posterize_rows(*target, area, found.rect_only);
+    progress_end();
+    finish_undo_step();
+    if (!done) {
+        undo_last(true);
+        return;
+    }
+    document->RefreshViewRect(document->op_rect);
+    mark_document_modified(document, true);
+    record_script_opcode(record.opcode);
+    store_last_effect("MenuTonalControl|Posterize_Color_Set");
+    update_last_effect_items();
+}
