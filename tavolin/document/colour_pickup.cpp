@@ -15,15 +15,6 @@ namespace
 
 constexpr Fixed smallest_cross = 0x18000;
 
-uint32_t over_white(uint32_t pixel)
-{
-    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
-    const auto channel = [&](int shift) {
-        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
-    };
-    return channel(16) | channel(8) | channel(0);
-}
-
 // Adds paint as densities, as paint mixes.
 class PaintMean
 {
@@ -73,7 +64,7 @@ public:
             return pixel;
         if (brush_.pick_up_on_layer)
             return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
-        return brush_.transparency_mode ? over_white(pixel) : pixel;
+        return brush_.transparency_mode ? pixel_over_white(pixel) : pixel;
     }
 
     // Whether the selection lets the brush reach a pixel.
@@ -117,6 +108,15 @@ private:
 };
 
 } // namespace
+
+uint32_t pixel_over_white(uint32_t pixel)
+{
+    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
+    const auto channel = [&](int shift) {
+        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
 
 uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius)
 {

@@ -27,5 +27,8 @@ uint32_t average_pixel_cross(const picture_record* source, int x, int y, Fixed r
 uint32_t average_composited_cross(canvas* document, int x, int y, Fixed radius);
 uint32_t average_depth_cross(const picture_record* source, int x, int y, Fixed radius);
 
+// How transparent paint looks on white; the top byte is 0.
+uint32_t pixel_over_white(uint32_t pixel);
+
 // The colour that a brush takes up from what it paints on.
 uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius);

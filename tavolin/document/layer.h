@@ -62,5 +62,18 @@ inline bool is_reference_layer(const layer& object)
     return object.type == CruiserType::Image && object.extendable && object.reference_kind != ReferenceKind::None;
 }
 
+// An image layer, or one whose paint flows.
+inline bool is_painted_layer(const cruiser& object)
+{
+    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
+           object.type == CruiserType::LiquidInk;
+}
+
+// An image layer with pixels of its own.
+inline bool is_plain_image(const cruiser& object)
+{
+    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
+}
+
 // The picture that a reference layer shows, as large as it is; null: none.
 picture* source_of_reference(const layer& object);

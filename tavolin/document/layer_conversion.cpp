@@ -30,11 +30,6 @@ constexpr int16_t message_not_converted = 568;
 constexpr int16_t collapse_name = 136, commit_name = 284, text_name = 312;
 constexpr BareScriptCommand convert_record = {"convert_to_floater", 195, ScriptNeeds::Picture};
 
-bool is_plain_image(const cruiser& object)
-{
-    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
-}
-
 int16_t conversion_name(const cruiser& object)
 {
     switch (object.type) {

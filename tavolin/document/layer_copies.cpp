@@ -123,24 +123,19 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
     const uint32_t clear = source.pixels->GetConstValue();
     const Rect& covered = area ? *area : source.bounds;
     canvas* document = target ? target : current_document();
-    layer* made = nullptr;
     if (source.type == CruiserType::WaterColor)
-        made = new_water_color_layer(document, &covered);
-    else if (source.type == CruiserType::LiquidInk)
-        made = new_liquid_ink_layer_for_rect(document, &covered);
-    else if (area || target)
-        made = new_layer_for_rect(document, covered, clear);
-    else if ((made = new_layer(source.height, source.width, clear))) {
+        return new_water_color_layer(document, &covered);
+    if (source.type == CruiserType::LiquidInk)
+        return new_liquid_ink_layer_for_rect(document, &covered);
+    if (area || target)
+        return new_layer_for_rect(document, covered, clear);
+    layer* const made = new_layer(source.height, source.width, clear);
+    if (made) {
         made->origin_h = source.origin_h;
         made->origin_v = source.origin_v;
         made->content_h = source.content_h;
         made->content_v = source.content_v;
         made->extendable = source.extendable;
-        return made;
-    }
-    if (made) {
-        made->origin_h = to_short(covered.left - made->content_h);
-        made->origin_v = to_short(covered.top - made->content_v);
     }
     return made;
 }
@@ -226,8 +221,6 @@ layer* copy_layer_as_image_layer(layer* source)
     LayerCopy copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue()) : nullptr);
     if (!copy)
         return nullptr;
-    copy->origin_h = to_short(source->bounds.left - copy->content_h);
-    copy->origin_v = to_short(source->bounds.top - copy->content_v);
     if (!copy_planes(*source, *copy))
         return nullptr;
     copy->type = source->type;

@@ -151,9 +151,6 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     layer* const made = new_layer_for_rect(&document, area, clear_pixel);
     if (!made)
         return nullptr;
-    made->bounds = area;
-    made->origin_h = to_short(area.left - made->content_h);
-    made->origin_v = to_short(area.top - made->content_v);
     made->opacity = 0xFFFF;
     made->masking_on = true;
     if (needs_depth) {

@@ -68,12 +68,6 @@ private:
     PenState pen_before_ = {};
 };
 
-bool has_painted_pixels(const cruiser& object)
-{
-    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
-           object.type == CruiserType::LiquidInk;
-}
-
 } // namespace
 
 void draw_layer_outline(cruiser* object)
@@ -82,7 +76,7 @@ void draw_layer_outline(cruiser* object)
     if (!document || !document->window || object->type == CruiserType::Text)
         return;
     const InvertingPen pen(*document);
-    if (has_painted_pixels(*object)) {
+    if (is_painted_layer(*object)) {
         const auto& painted = static_cast<const layer&>(*object);
         if (painted.masking_on && !list_is_empty(&painted.friskets))
             return pen.Paths(painted.friskets, painted);

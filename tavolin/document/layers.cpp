@@ -30,12 +30,6 @@ Rect grown_by_margin(const Rect& rect)
             to_short(rect.right + margin)};
 }
 
-bool is_painted_layer(const layer& object)
-{
-    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
-           object.type == CruiserType::LiquidInk;
-}
-
 // Tiles to add, or by a negative number to remove, where a database begins at `origin` of the document. The first
 // `free_tiles` hold nothing.
 int tiles_before(int origin, int free_tiles)
@@ -148,6 +142,13 @@ void clip_bounds_to_databases(layer& object)
     bounds.right = std::min<int>(bounds.right, object.origin_h + object.width);
 }
 
+void place_content(layer& object, const Rect& area)
+{
+    object.bounds = area;
+    object.origin_h = to_short(area.left - object.content_h);
+    object.origin_v = to_short(area.top - object.content_v);
+}
+
 } // namespace
 
 bool init_layer_size(layer* object, int height, int width, uint32_t fill)
@@ -191,13 +192,18 @@ bool init_layer_for_rect(layer* object, const picture& document, const Rect& are
     object->extendable = true;
     object->height = int16_t(object->pixels->GetYTiles() * tile_size);
     object->width = int16_t(object->pixels->GetXTiles() * tile_size);
+    place_content(*object, area);
     return true;
 }
 
 layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
 {
-    if (!document)
-        return new_layer(area.bottom - area.top, area.right - area.left, fill);
+    if (!document) {
+        layer* const made = new_layer(area.bottom - area.top, area.right - area.left, fill);
+        if (made)
+            place_content(*made, area);
+        return made;
+    }
     const busy_cursor busy;
     auto* made = new (std::nothrow) layer;
     return made && init_layer_for_rect(made, *document, area, fill) ? made : nullptr;

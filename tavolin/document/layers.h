@@ -15,8 +15,8 @@ struct picture;
 // An image layer exactly as large as asked, unlinked; null when a side is not positive or memory runs out.
 layer* new_layer(int height, int width, uint32_t fill);
 
-// An extendable layer for content at `area` of a document: it covers both with a margin. The caller sets its
-// bounds, and its origin to the area's corner minus content_h and content_v. Without a document, as new_layer.
+// An extendable layer for content at `area` of a document, which becomes its bounds: it covers both with a margin.
+// Without a document it is exactly as large as the area.
 layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill);
 
 // The sizing steps of both, for layers of any medium. On failure the object is released: false.

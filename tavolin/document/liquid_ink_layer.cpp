@@ -185,9 +185,6 @@ layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)
     const Rect covered = area ? *area : document->bounds;
     auto* const made = new (std::nothrow) liquid_ink_layer;
     if (made && init_layer_for_rect(made, *document, covered, clear_pixel)) {
-        made->bounds = covered;
-        made->origin_h = to_short(covered.left - made->content_h);
-        made->origin_v = to_short(covered.top - made->content_v);
         if (new_database_ref(made->depth_plane, made, made->width, made->height, no_ink, tile_data_floats) &&
             new_database_ref(made->wet_plane, made, made->width, made->height, clear_pixel))
             return made;

@@ -121,9 +121,6 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
         return nullptr;
     const bool has_step = options.with_undo && prepare_undo_layers(int16_t(create_opcode), document);
     made->depth = 1;
-    made->bounds = area;
-    made->origin_h = to_short(area.left - made->content_h);
-    made->origin_v = to_short(area.top - made->content_v);
     made->auto_method = made->masking_on = true;
     made->opacity = 0xFFFF;
     set_default_layer_name(made, document);

@@ -195,9 +195,6 @@ layer* new_water_color_layer(canvas* document, const Rect* area)
     const Rect covered = area ? *area : document->bounds;
     auto* const made = new (std::nothrow) water_color_layer;
     if (made && init_layer_for_rect(made, *document, covered, clear_white)) {
-        made->bounds = covered;
-        made->origin_h = to_short(covered.left - made->content_h);
-        made->origin_v = to_short(covered.top - made->content_v);
         if (make_water_color_databases(*made))
             return made;
         release_cruiser(made);

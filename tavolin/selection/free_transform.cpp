@@ -178,9 +178,6 @@ layer* FreeTransform::NewPiece(const Rect& area) const
     OwnedLayer piece(new_layer_for_rect(&m_document, area, clear_pixel));
     if (!piece || (database_ref_is_valid(m_relief) && !ensure_impasto_depth_database(piece.get())))
         return nullptr;
-    piece->bounds = area;
-    piece->origin_h = to_short(area.left - piece->content_h);
-    piece->origin_v = to_short(area.top - piece->content_v);
     piece->opacity = 0xFFFF;
     piece->depth_method = replacing_depth;
     piece->masking_on = true;

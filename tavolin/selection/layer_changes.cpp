@@ -25,12 +25,6 @@ namespace
 
 constexpr uint16_t deselect_opcode = 30;
 
-bool is_painted_layer(const cruiser& object)
-{
-    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
-           object.type == CruiserType::LiquidInk;
-}
-
 void move_kind(cruiser& moved, int dh, int dv)
 {
     if (moved.type == CruiserType::Shape)

@@ -80,9 +80,6 @@ layer* lift_image(canvas& document, const picture& source, const LiftedArea& lif
     layer* const copy = new_layer_for_rect(&document, lifted.area, clear_pixel);
     if (!copy)
         return nullptr;
-    copy->bounds = lifted.area;
-    copy->origin_h = to_short(lifted.area.left - copy->content_h);
-    copy->origin_v = to_short(lifted.area.top - copy->content_v);
     copy->opacity = 0xFFFF;
     copy->masking_on = true;
     lift_pixels(document, source, *copy, lifted);

@@ -2,6 +2,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/seed_fill.h"
 #include "tavolin/interface/objects.h"
@@ -45,16 +46,6 @@ Rect area_of(const picture& target)
 {
     return moved_rect({0, 0, target.height, target.width}, paint_target_origin_h(&target),
                       paint_target_origin_v(&target));
-}
-
-// Transparent paint counts as it looks on white.
-uint32_t over_white(uint32_t pixel)
-{
-    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
-    const auto channel = [&](int shift) {
-        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
-    };
-    return channel(16) | channel(8) | channel(0);
 }
 
 // Reads rows of the target as they are needed, in places of the document, and remembers what was found.
@@ -141,7 +132,7 @@ private:
         m_target.pixels->pb_get(v - paint_target_origin_v(&m_target), m_area.left - paint_target_origin_h(&m_target),
                                 width, row.colours.data());
         if (!m_target.is_canvas)
-            std::ranges::transform(row.colours, row.colours.begin(), over_white);
+            std::ranges::transform(row.colours, row.colours.begin(), pixel_over_white);
         return row;
     }
 
@@ -173,7 +164,7 @@ uint32_t colour_at(const picture& target, Point point)
 {
     const uint32_t pixel =
         target.pixels->GetPixel(point.v - paint_target_origin_v(&target), point.h - paint_target_origin_h(&target));
-    return target.is_canvas ? pixel : over_white(pixel);
+    return target.is_canvas ? pixel : pixel_over_white(pixel);
 }
 
 // --- Scripts

@@ -23,12 +23,6 @@ Rect inside_databases(const Rect& area, const picture& target)
     return is_empty_rect(common) ? Rect{} : common;
 }
 
-bool is_painted_layer(const cruiser& object)
-{
-    return object.type == CruiserType::Image || object.type == CruiserType::WaterColor ||
-           object.type == CruiserType::LiquidInk;
-}
-
 // Floaters become part of the layer that holds them, which is the current one then.
 void drop_floaters(canvas& document)
 {

@@ -210,11 +210,6 @@ void show_new_layer(canvas& document, layer& made)
     update_last_effect_items();
 }
 
-bool is_plain_layer(const cruiser& object)
-{
-    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
-}
-
 // What the document looks like. It is clear where its layers are, if its own pixels are hidden.
 layer* look_of_document(canvas& document)
 {
@@ -289,8 +284,6 @@ bool rerender_reference_layer(layer& object)
         return false;
     }
     const busy_cursor busy;
-    fresh->origin_h = to_short(bounds.left - fresh->content_h);
-    fresh->origin_v = to_short(bounds.top - fresh->content_v);
     render_reference_layer(object, frame, *fresh, bounds, 1);
     exchange_pixels(object, *fresh);
     object.bounds = bounds;
@@ -349,7 +342,7 @@ void free_transform_current_layer()
 {
     canvas* const document = current_document();
     cruiser* const current = document ? document->current_layer : nullptr;
-    if (!current || !is_plain_layer(*current) || !list_is_empty(&static_cast<layer*>(current)->members))
+    if (!current || !is_plain_image(*current) || !list_is_empty(&static_cast<layer*>(current)->members))
         return;
     auto& source = static_cast<layer&>(*current);
     dry_wet_paint(*document, source);

@@ -1,5 +1,7 @@
 #include "tavolin/shapes/curve_bending.h"
 
+#include "tavolin/shapes/plane_vector.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -7,38 +9,14 @@
 namespace
 {
 
-struct Vector {
-    double x = 0, y = 0;
-
-    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
-    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
-    Vector operator*(double f) const { return {x * f, y * f}; }
-    double Length() const { return std::hypot(x, y); }
-};
-
-double dot(Vector a, Vector b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-double cross(Vector a, Vector b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-Vector vector_of(TNxPoint point)
-{
-    return {double(point.x), double(point.y)};
-}
-
-TNxPoint point_of(Vector v)
+TNxPoint point_of(plane_vector v)
 {
     const auto fixed = [](double value) { return int32_t(std::clamp(std::round(value), -2147483647.0, 2147483647.0)); };
     return {fixed(v.x), fixed(v.y)};
 }
 
 // The parts of `sum` along a and b; nothing when these are parallel.
-std::optional<std::pair<double, double>> parts_along(Vector sum, Vector a, Vector b)
+std::optional<std::pair<double, double>> parts_along(plane_vector sum, plane_vector a, plane_vector b)
 {
     const double area = cross(a, b);
     if (std::abs(area) < 1e-9 * a.Length() * b.Length() || area == 0)
@@ -46,15 +24,16 @@ std::optional<std::pair<double, double>> parts_along(Vector sum, Vector a, Vecto
     return std::pair{cross(sum, b) / area, cross(a, sum) / area};
 }
 
-bool nearly_parallel(Vector a, Vector b)
+bool nearly_parallel(plane_vector a, plane_vector b)
 {
     return std::abs(dot(a, b)) > 0.9 * a.Length() * b.Length();
 }
 
 // One end has its control point on the anchor; `control` is that of the other end.
-std::optional<Vector> bend_one_control(Vector bare_end, Vector control, Vector end, double t, Vector delta)
+std::optional<plane_vector> bend_one_control(plane_vector bare_end, plane_vector control, plane_vector end, double t,
+                                             plane_vector delta)
 {
-    const Vector chord = end - bare_end, handle = end - control;
+    const plane_vector chord = end - bare_end, handle = end - control;
     const auto parts = parts_along(delta, chord, handle);
     if (!parts)
         return {};
@@ -77,27 +56,27 @@ std::optional<Vector> bend_one_control(Vector bare_end, Vector control, Vector e
 
 std::optional<curve_segment> bend_segment(const curve_segment& curve, double t, TNxPoint moved)
 {
-    const Vector start = vector_of(curve.start), c1 = vector_of(curve.c1), c2 = vector_of(curve.c2),
-                 end = vector_of(curve.end), delta = vector_of(moved);
+    const plane_vector start = vector_of(curve.start), c1 = vector_of(curve.c1), c2 = vector_of(curve.c2),
+                       end = vector_of(curve.end), delta = vector_of(moved);
     curve_segment bent = curve;
     if (curve.c1 == curve.start) {
-        const std::optional<Vector> control = bend_one_control(start, c2, end, t, delta);
+        const std::optional<plane_vector> control = bend_one_control(start, c2, end, t, delta);
         if (!control)
             return {};
         bent.c2 = point_of(*control);
         return bent;
     }
     if (curve.c2 == curve.end) {
-        const std::optional<Vector> control = bend_one_control(end, c1, start, 1 - t, delta);
+        const std::optional<plane_vector> control = bend_one_control(end, c1, start, 1 - t, delta);
         if (!control)
             return {};
         bent.c1 = point_of(*control);
         return bent;
     }
-    const Vector first = c1 - start, last = end - c2;
+    const plane_vector first = c1 - start, last = end - c2;
     if (nearly_parallel(first, last)) {
         const double length = delta.Length();
-        const auto longer = [length](Vector handle, bool grows) {
+        const auto longer = [length](plane_vector handle, bool grows) {
             return handle * (1 + (grows ? length : -length) / handle.Length());
         };
         bent.c1 = point_of(start + longer(first, dot(delta, first) > 0));

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,36 +15,12 @@ namespace
 constexpr uint32_t smooth_segment = 0x10000;
 constexpr double cosine_of_10 = 0.98481, cosine_of_45 = 0.7071, cosine_of_70 = 0.342;
 
-struct Vector {
-    double x = 0, y = 0;
-
-    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
-    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
-    Vector operator*(double f) const { return {x * f, y * f}; }
-    double Length() const { return std::hypot(x, y); }
-    Vector Unit() const
-    {
-        const double length = Length();
-        return length > 0 ? *this * (1 / length) : *this;
-    }
-};
-
-double cross(Vector a, Vector b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-double dot(Vector a, Vector b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
 struct FitPoint {
-    Vector place;
-    Vector in, out;    // directions, of length 1
-    double length = 0; // to the next point
-    double turn = 0;   // on the way there: the sine
-    double weight = 0; // near 1 where it is straight
+    plane_vector place;
+    plane_vector in, out; // directions, of length 1
+    double length = 0;    // to the next point
+    double turn = 0;      // on the way there: the sine
+    double weight = 0;    // near 1 where it is straight
     bool corner = false;
     bool straight = false; // a straight line leaves it
 
@@ -106,9 +83,9 @@ private:
         for (size_t i = 0; i < Count(); ++i)
             m_points[i].length = (Next(i).place - m_points[i].place).Length();
         for (size_t i = 0; i < Count(); ++i) {
-            const Vector here = m_points[i].place, next = Next(i).place;
-            const Vector before = here - Previous(i).place, after = next - here;
-            const Vector beyond = m_points[(i + 2) % Count()].place - next;
+            const plane_vector here = m_points[i].place, next = Next(i).place;
+            const plane_vector before = here - Previous(i).place, after = next - here;
+            const plane_vector beyond = m_points[(i + 2) % Count()].place - next;
             const auto offset = [](double area, double length) { return std::abs(length > 0 ? area / length : area); };
             const double d1 = offset(cross(before, after), after.Length());
             const double d2 = offset(cross(after, beyond), beyond.Length());
@@ -167,13 +144,13 @@ private:
     bool IsCut(size_t j) const
     {
         const FitPoint &before = m_points[j - 1], &here = m_points[j], &after = m_points[j + 1];
-        const auto runs_through = [&](double Vector::*side) {
+        const auto runs_through = [&](double plane_vector::*side) {
             const double a = before.place.*side, b = here.place.*side, c = after.place.*side;
             return (a < b && b < c) || (a > b && b > c);
         };
         const bool turns_over = here.weight > before.weight && here.weight > after.weight &&
                                 (here.turn * before.turn < 0 || here.turn * after.turn < 0);
-        return turns_over || here.corner || runs_through(&Vector::x) != runs_through(&Vector::y);
+        return turns_over || here.corner || runs_through(&plane_vector::x) != runs_through(&plane_vector::y);
     }
 
     void FitRun(size_t first, size_t last)
@@ -181,7 +158,7 @@ private:
         if (first >= last)
             return;
         const FitPoint &start = m_points[first], &end = m_points[last];
-        const Vector chord = end.place - start.place;
+        const plane_vector chord = end.place - start.place;
         const double length = chord.Length();
         double turns = 0;
         for (size_t i = first + 1; i < last; ++i)
@@ -218,9 +195,9 @@ private:
             const double b = ratio(cross(point.out, end.place - point.place), cross(point.out, end.in));
             if (a < 0 || b < 0)
                 continue;
-            const Vector middle = (start.place + end.place) * 0.5 + (start.out * a - end.in * b) * 0.375;
-            const Vector along = (end.place - start.place - (start.out * a + end.in * b) * 0.5).Unit();
-            const Vector off = point.place - middle;
+            const plane_vector middle = (start.place + end.place) * 0.5 + (start.out * a - end.in * b) * 0.375;
+            const plane_vector along = (end.place - start.place - (start.out * a + end.in * b) * 0.5).Unit();
+            const plane_vector off = point.place - middle;
             const double across = std::abs(cross(along, off)), error = across + std::abs(dot(along, off));
             if (error < least) {
                 least = error;
@@ -230,9 +207,12 @@ private:
         return best;
     }
 
-    static TNxPoint Fixed(Vector v) { return {int32_t(std::lround(v.x * 65536)), int32_t(std::lround(v.y * 65536))}; }
+    static TNxPoint Fixed(plane_vector v)
+    {
+        return {int32_t(std::lround(v.x * 65536)), int32_t(std::lround(v.y * 65536))};
+    }
 
-    void AddCurve(Vector from, Vector c1, Vector c2)
+    void AddCurve(plane_vector from, plane_vector c1, plane_vector c2)
     {
         m_path.control_points.push_back({smooth_segment, Fixed(from), Fixed(c1), Fixed(c2)});
     }

@@ -2,6 +2,7 @@
 
 #include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,32 +13,14 @@ namespace
 
 constexpr double largest_coordinate = 16384; // pixels
 
-struct Vector {
-    double x = 0, y = 0;
-
-    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
-    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
-    Vector operator*(double f) const { return {x * f, y * f}; }
-    double Length() const { return std::hypot(x, y); }
-};
-using Outline = std::vector<Vector>; // closed; the first point is not repeated
-
-double cross(Vector a, Vector b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-double dot(Vector a, Vector b)
-{
-    return a.x * b.x + a.y * b.y;
-}
+using Outline = std::vector<plane_vector>; // closed; the first point is not repeated
 
 Outline outline_of(const std::vector<TNxPoint>& polygon)
 {
     constexpr double least = 1.0 / 256;
     Outline outline;
     for (size_t i = 0; i + 1 < polygon.size(); ++i) {
-        const Vector point = {polygon[i].x / 65536.0, polygon[i].y / 65536.0};
+        const plane_vector point = {polygon[i].x / 65536.0, polygon[i].y / 65536.0};
         if (outline.empty() || std::abs(point.x - outline.back().x) > least ||
             std::abs(point.y - outline.back().y) > least)
             outline.push_back(point);
@@ -50,15 +33,15 @@ Outline outline_of(const std::vector<TNxPoint>& polygon)
 std::vector<TNxPoint> polygon_of(const Outline& outline)
 {
     std::vector<TNxPoint> polygon;
-    for (const Vector& point : outline)
+    for (const plane_vector& point : outline)
         polygon.push_back({int32_t(std::lround(point.x * 65536)), int32_t(std::lround(point.y * 65536))});
     polygon.push_back(polygon.front());
     return polygon;
 }
 
-Vector direction(const Outline& outline, size_t edge)
+plane_vector direction(const Outline& outline, size_t edge)
 {
-    const Vector way = outline[(edge + 1) % outline.size()] - outline[edge];
+    const plane_vector way = outline[(edge + 1) % outline.size()] - outline[edge];
     const double length = way.Length();
     return length > 0 ? way * (1 / length) : way;
 }
@@ -68,11 +51,12 @@ Outline moved_outline(const Outline& outline, double distance)
 {
     Outline moved;
     for (size_t i = 0; i < outline.size(); ++i) {
-        const Vector in = direction(outline, (i + outline.size() - 1) % outline.size()), out = direction(outline, i);
+        const plane_vector in = direction(outline, (i + outline.size() - 1) % outline.size()),
+                           out = direction(outline, i);
         const double turn = cross(in, out);
-        Vector by = Vector{out.y, -out.x} * distance;
+        plane_vector by = plane_vector{out.y, -out.x} * distance;
         if (turn != 0)
-            by = Vector{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
+            by = plane_vector{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
         moved.push_back(outline[i] + by);
     }
     return moved;
@@ -80,19 +64,19 @@ Outline moved_outline(const Outline& outline, double distance)
 
 bool is_in_range(const Outline& outline)
 {
-    return std::ranges::all_of(outline, [](Vector point) {
+    return std::ranges::all_of(outline, [](plane_vector point) {
         return std::abs(point.x) < largest_coordinate && std::abs(point.y) < largest_coordinate;
     });
 }
 
 // Where two lines meet, as a part of each.
 struct Meeting {
-    Vector place;
+    plane_vector place;
     double first, second;
 };
-std::optional<Meeting> lines_meet(Vector a, Vector a_end, Vector b, Vector b_end)
+std::optional<Meeting> lines_meet(plane_vector a, plane_vector a_end, plane_vector b, plane_vector b_end)
 {
-    const Vector along_a = a_end - a, along_b = b_end - b;
+    const plane_vector along_a = a_end - a, along_b = b_end - b;
     const double area = cross(along_a, along_b);
     if (area == 0)
         return {};
@@ -112,7 +96,7 @@ bool drop_reversed_sides(Outline& outline, const Outline& before)
         return false;
     const size_t start = size_t(first_good - reversed.begin());
     Outline kept;
-    std::vector<std::pair<Vector, Vector>> sides; // the good ones, as lines
+    std::vector<std::pair<plane_vector, plane_vector>> sides; // the good ones, as lines
     for (size_t k = 0; k < count; ++k) {
         const size_t i = (start + k) % count;
         if (!reversed[i])
@@ -158,9 +142,9 @@ private:
     bool CutAt(size_t& i)
     {
         const size_t count = m_outline.size();
-        const Vector a = m_outline[i], a_end = m_outline[i + 1];
+        const plane_vector a = m_outline[i], a_end = m_outline[i + 1];
         for (size_t k = i + 2; k < count; ++k) {
-            const Vector b = m_outline[k], b_end = m_outline[(k + 1) % count];
+            const plane_vector b = m_outline[k], b_end = m_outline[(k + 1) % count];
             if (std::max(a.x, a_end.x) < std::min(b.x, b_end.x) || std::max(b.x, b_end.x) < std::min(a.x, a_end.x) ||
                 std::max(a.y, a_end.y) < std::min(b.y, b_end.y) || std::max(b.y, b_end.y) < std::min(a.y, a_end.y))
                 continue;
@@ -175,7 +159,7 @@ private:
         return false;
     }
 
-    void Cut(size_t& i, size_t k, Vector crossing)
+    void Cut(size_t& i, size_t k, plane_vector crossing)
     {
         const double whole = length_between(m_outline, 0, m_outline.size());
         const double loop = (m_outline[i + 1] - crossing).Length() + length_between(m_outline, i + 1, k) +

@@ -193,9 +193,6 @@ layer* render_shape_part(const shape& drawn, ShapePart part)
     layer* const made = new_layer_for_rect(document, area, 0xFF000000);
     if (!made)
         return nullptr;
-    made->bounds = area;
-    made->origin_h = to_short(area.left - made->content_h);
-    made->origin_v = to_short(area.top - made->content_v);
     made->name = drawn.name;
     made->opacity = look.opacity;
     made->composite_method = int16_t(look.method);

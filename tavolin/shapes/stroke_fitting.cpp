@@ -1,6 +1,7 @@
 #include "tavolin/shapes/stroke_fitting.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,29 +11,9 @@
 namespace
 {
 
-struct Vector {
-    double x = 0, y = 0;
-
-    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
-    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
-    Vector operator*(double f) const { return {x * f, y * f}; }
-    double Length() const { return std::hypot(x, y); }
-    Vector Unit() const { return Length() > 0 ? *this * (1 / Length()) : Vector{}; }
-};
-
-double dot(Vector a, Vector b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-double cross(Vector a, Vector b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
 struct FitPoint {
-    Vector place;
-    Vector in, out;          // directions of length 1
+    plane_vector place;
+    plane_vector in, out;    // directions of length 1
     double turn = 0;         // towards the next point
     double straightness = 0; // 1: the stroke goes straight on
 };
@@ -83,7 +64,7 @@ private:
     {
         for (int i = m_closed ? 0 : 1; i < m_count; ++i)
             At(i).in = At(i - 1).out = (At(i).place - At(i - 1).place).Unit();
-        std::vector<Vector> tangents;
+        std::vector<plane_vector> tangents;
         for (const FitPoint& point : m_points)
             tangents.push_back((point.in + point.out).Unit());
         for (int i = 0; i < m_count; ++i)
@@ -94,7 +75,7 @@ private:
     void FindTurns()
     {
         for (int i = 0; i < m_count - !m_closed; ++i) {
-            const Vector t = At(i).out, u = At(i + 1).in;
+            const plane_vector t = At(i).out, u = At(i + 1).in;
             At(i).turn = cross(t, u);
             At(i).straightness = std::pow(std::max(0.0, dot(t, u)), 32);
         }
@@ -131,16 +112,16 @@ private:
     // The curve whose middle comes nearest to one of the points between.
     Handles FindHandles(int from, int to) const
     {
-        const Vector start = At(from).place, end = At(to).place, t0 = At(from).out, t3 = At(to).in;
+        const plane_vector start = At(from).place, end = At(to).place, t0 = At(from).out, t3 = At(to).in;
         Handles best;
         for (int i = from + 1; i < to; ++i) {
-            const Vector place = At(i).place, t = At(i).out;
-            const auto length = [&](Vector anchor, double divisor) {
+            const plane_vector place = At(i).place, t = At(i).out;
+            const auto length = [&](plane_vector anchor, double divisor) {
                 return 4.0 / 3 * cross(anchor - place, t) / (divisor != 0 ? divisor : 1);
             };
             const double first = length(start, cross(t, t0)), last = length(end, cross(t3, t));
-            const Vector middle = (start + end) * 0.5 + (t0 * first - t3 * last) * 0.375;
-            const Vector tangent = (end - start - (t0 * first + t3 * last) * 0.5).Unit();
+            const plane_vector middle = (start + end) * 0.5 + (t0 * first - t3 * last) * 0.375;
+            const plane_vector tangent = (end - start - (t0 * first + t3 * last) * 0.5).Unit();
             const double across = std::abs(cross(tangent, place - middle));
             const double error = across + std::abs(dot(tangent, place - middle));
             if (first >= 0 && last >= 0 && error < best.error)
@@ -151,7 +132,7 @@ private:
 
     void FitPiece(int from, int to)
     {
-        const Vector chord = At(to).place - At(from).place;
+        const plane_vector chord = At(to).place - At(from).place;
         if (to - from < 2) {
             Append(from, to, chord.Length() / 3, chord.Length() / 3);
             return;
@@ -160,7 +141,7 @@ private:
         for (int i = from + 1; i < to; ++i)
             turned += std::abs(At(i).turn);
         const Handles found = FindHandles(from, to);
-        const Vector along = chord.Unit();
+        const plane_vector along = chord.Unit();
         const bool fits = turned <= std::numbers::pi / 2 && found.across <= most_error &&
                           found.first * dot(At(from).out, along) <= chord.Length() &&
                           found.last * dot(At(to).in, along) <= chord.Length();
@@ -175,11 +156,11 @@ private:
 
     void Append(int from, int to, double first, double last)
     {
-        const Vector start = At(from).place, end = At(to).place;
+        const plane_vector start = At(from).place, end = At(to).place;
         m_made.push_back({0, ToFixed(start), ToFixed(start + At(from).out * first), ToFixed(end - At(to).in * last)});
     }
 
-    static TNxPoint ToFixed(Vector place)
+    static TNxPoint ToFixed(plane_vector place)
     {
         const auto fixed = [](double value) {
             return Fixed(std::clamp(std::round(value * 65536), -2147483647.0, 2147483647.0));

@@ -1,6 +1,7 @@
 #include "tavolin/shapes/stroke_outline.h"
 
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,30 +12,17 @@ namespace
 
 constexpr double pi = std::numbers::pi;
 
-struct Vector {
-    double x = 0, y = 0;
-
-    Vector operator+(Vector v) const { return {x + v.x, y + v.y}; }
-    Vector operator-(Vector v) const { return {x - v.x, y - v.y}; }
-    Vector operator*(double f) const { return {x * f, y * f}; }
-};
-
-Vector vector_of(TNxPoint point)
-{
-    return {double(point.x), double(point.y)};
-}
-
-TNxPoint point_of(Vector v)
+TNxPoint point_of(plane_vector v)
 {
     return {int32_t(std::lround(v.x)), int32_t(std::lround(v.y))};
 }
 
 struct Segment {
-    Vector direction; // of length 1
+    plane_vector direction; // of length 1
     double length = 0;
     double angle = 0;
 
-    Vector ToLeft(double distance) const { return {direction.y * distance, -direction.x * distance}; }
+    plane_vector ToLeft(double distance) const { return {direction.y * distance, -direction.x * distance}; }
 };
 
 class LineOutliner
@@ -49,7 +37,7 @@ public:
 
     void Follow(std::span<const TNxPoint> line, bool closed)
     {
-        std::vector<Vector> corners;
+        std::vector<plane_vector> corners;
         for (const TNxPoint& point : line)
             if (corners.empty() || point_of(corners.back()) != point)
                 corners.push_back(vector_of(point));
@@ -73,19 +61,19 @@ public:
     outline_polygon& Right() { return m_right; }
 
 private:
-    static Segment SegmentBetween(Vector from, Vector to)
+    static Segment SegmentBetween(plane_vector from, plane_vector to)
     {
-        const Vector way = to - from;
+        const plane_vector way = to - from;
         const double length = std::hypot(way.x, way.y);
         return {way * (1 / length), length, std::atan2(way.y, way.x)};
     }
 
     // Caps belong to one side; both sides meet at one point.
-    void Begin(Vector at, const Segment& segment)
+    void Begin(plane_vector at, const Segment& segment)
     {
         if (m_style.cap == LineCap::Square)
             at = at - segment.direction * m_radius;
-        const Vector out = segment.ToLeft(m_radius);
+        const plane_vector out = segment.ToLeft(m_radius);
         Add(m_left, at + out);
         Add(m_right, at + out);
         if (m_style.cap == LineCap::Round)
@@ -93,11 +81,11 @@ private:
         Add(m_right, at - out);
     }
 
-    void End(Vector at, const Segment& segment)
+    void End(plane_vector at, const Segment& segment)
     {
         if (m_style.cap == LineCap::Square)
             at = at + segment.direction * m_radius;
-        const Vector out = segment.ToLeft(m_radius);
+        const plane_vector out = segment.ToLeft(m_radius);
         Add(m_left, at + out);
         if (m_style.cap == LineCap::Round)
             AddArc(m_left, at, segment.angle - pi / 2, pi);
@@ -105,9 +93,9 @@ private:
         Add(m_right, at - out);
     }
 
-    void Join(Vector at, const Segment& before, const Segment& after)
+    void Join(plane_vector at, const Segment& before, const Segment& after)
     {
-        const Vector &in = before.direction, &out = after.direction;
+        const plane_vector &in = before.direction, &out = after.direction;
         const double cross = in.x * out.y - in.y * out.x, dot = in.x * out.x + in.y * out.y;
         if (std::abs(cross) < 1e-9) {
             Add(m_right, at - after.ToLeft(m_radius));
@@ -119,8 +107,8 @@ private:
         outline_polygon& outer = turns_left ? m_right : m_left;
         outline_polygon& inner = turns_left ? m_left : m_right;
         const double half_turn = std::abs(cross) / (1 + dot); // its tangent
-        const Vector tip = (before.ToLeft(m_radius) + after.ToLeft(m_radius)) * (side / (1 + dot));
-        const Vector first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
+        const plane_vector tip = (before.ToLeft(m_radius) + after.ToLeft(m_radius)) * (side / (1 + dot));
+        const plane_vector first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
 
         // The inner corner lies so far back that short segments do not reach it.
         if (m_radius * half_turn <= std::min(before.length, after.length)) {
@@ -140,16 +128,16 @@ private:
     }
 
     // The points between both ends of an arc.
-    void AddArc(outline_polygon& side, Vector centre, double from, double turn) const
+    void AddArc(outline_polygon& side, plane_vector centre, double from, double turn) const
     {
         const int steps = std::max(1, int(std::abs(turn) / m_step + 0.5));
         for (int i = 1; i < steps; ++i) {
             const double angle = from + turn * i / steps;
-            Add(side, centre + Vector{std::cos(angle), std::sin(angle)} * m_radius);
+            Add(side, centre + plane_vector{std::cos(angle), std::sin(angle)} * m_radius);
         }
     }
 
-    static void Add(outline_polygon& side, Vector point) { side.push_back(point_of(point)); }
+    static void Add(outline_polygon& side, plane_vector point) { side.push_back(point_of(point)); }
 
     const line_style m_style;
     const double m_radius;

@@ -35,11 +35,6 @@ struct ReleaseItem {
 template <class Item>
 using Owned = std::unique_ptr<Item, ReleaseItem>;
 
-uint16_t layer_opacity(float opacity)
-{
-    return opacity >= 1 ? 0xFFFF : uint16_t(opacity * 65536 + 0.5f);
-}
-
 TNxStringUTF8 name_of_result(const text_block& text)
 {
     std::wstring name = text.placement.Text();
@@ -72,10 +67,7 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
     layer* const made = is_empty_rect(area) ? nullptr : new_layer_for_rect(text.document, area, 0xFF000000);
     if (!made)
         return nullptr;
-    made->bounds = area;
-    made->origin_h = to_short(area.left - made->content_h);
-    made->origin_v = to_short(area.top - made->content_v);
-    made->opacity = layer_opacity(effect.opacity);
+    made->opacity = fixed_opacity(effect.opacity);
     made->composite_method = effect.composite_method;
     made->masking_on = true;
 
@@ -118,12 +110,6 @@ Owned<cruiser> grouped(Owned<cruiser> below, Owned<cruiser> above, const TNxStri
 
 // --- Shapes
 
-TNxPoint fixed_point(text_point point)
-{
-    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
-    return {fixed(point.x), fixed(point.y)};
-}
-
 struct ShapeLook {
     const text_effect& effect;
     text_point offset;
@@ -134,7 +120,7 @@ Owned<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& lo
     Owned<shape> made(new shape);
     made->flags = shape_flag::filled | uint32_t(look.effect.composite_method) << shape_flag::fill_method_shift;
     made->fill_color = look.effect.colour;
-    made->fill_opacity = layer_opacity(look.effect.opacity);
+    made->fill_opacity = fixed_opacity(look.effect.opacity);
     made->stroke_width = made->miter_limit = 0x10000;
     made->stroke_opacity = 0xFFFF;
     made->cap_and_join = 1;

@@ -12,17 +12,6 @@ namespace
 
 constexpr float least_opacity = 0.001f;
 
-TNxPoint fixed_point(text_point point)
-{
-    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
-    return {fixed(point.x), fixed(point.y)};
-}
-
-uint16_t fixed_opacity(float opacity)
-{
-    return opacity >= 1 ? 0xFFFF : uint16_t(opacity * 65536 + 0.5f);
-}
-
 Rect grown_rect(const Rect& rect, int by_h, int by_v)
 {
     return {to_short(rect.top - by_v), to_short(rect.left - by_h), to_short(rect.bottom + by_v),

@@ -35,6 +35,13 @@ inline text_point as_text_point(TNxPoint fixed)
     return {fixed.x / 65536.0, fixed.y / 65536.0};
 }
 
+// As far as documents reach.
+inline TNxPoint fixed_point(text_point point)
+{
+    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
+    return {fixed(point.x), fixed(point.y)};
+}
+
 inline text_point middle_of(text_point a, text_point b)
 {
     return (a + b) * 0.5;

@@ -90,6 +90,12 @@ text_rect text_fill_bounds(const text_block& text);
 text_rect text_shadow_bounds(const text_block& text); // empty without a shadow
 bool has_shadow(const text_block& text);              // that can be seen
 
+// From 0 to 0xFFFF, as layers have it.
+inline uint16_t fixed_opacity(float opacity)
+{
+    return opacity >= 1 ? 0xFFFF : uint16_t(opacity * 65536 + 0.5f);
+}
+
 // One part of a text as a mask: its letters with their blur, without their opacity.
 enum class TextPart { Fill, Shadow };
 void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels, int row_length, const Rect& area);

@@ -32,9 +32,6 @@ layer* add_clear_layer(canvas& document)
     layer* made = new_layer_for_rect(&document, document.bounds, clear);
     if (!made)
         return nullptr;
-    made->bounds = document.bounds;
-    made->origin_h = int16_t(-made->content_h);
-    made->origin_v = int16_t(-made->content_v);
     made->depth = 1;
     made->opacity = 0xFFFF;
     made->auto_method = true;

@@ -276,9 +276,6 @@ private:
                                                              : new_layer_for_rect(document_.get(), area, clear));
         if (!made)
             throw reading_failed{message_no_layer};
-        made->bounds = area;
-        made->origin_h = int16_t(area.left - made->content_h);
-        made->origin_v = int16_t(area.top - made->content_v);
         return made;
     }
 

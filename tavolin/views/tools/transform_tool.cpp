@@ -67,11 +67,6 @@ private:
     const bool m_before;
 };
 
-bool is_plain_layer(const cruiser& object)
-{
-    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
-}
-
 // The painter may refuse that a layer becomes plain pixels; groups and locked layers stay what they are.
 bool prepare_target(canvas& document)
 {
@@ -79,7 +74,7 @@ bool prepare_target(canvas& document)
     if (current) {
         if (current->flags & cruiser_flag::locked || current->type == CruiserType::Group)
             return false;
-        if (!is_plain_layer(*current) && !confirm_commit_dynamic_layer(current))
+        if (!is_plain_image(*current) && !confirm_commit_dynamic_layer(current))
             return false;
     }
     picture& target = document.current_layer ? static_cast<picture&>(*document.current_layer) : document;
