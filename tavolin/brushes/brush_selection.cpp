@@ -10,6 +10,7 @@
 #include "tavolin/app/localization/string_substitution.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_sources.h"
@@ -175,15 +176,8 @@ bool select_default_brush(const std::vector<std::string>& categories)
 constexpr OSType last_brush_type = 'MRUB';
 enum LastBrushId : int16_t { kLastCategory = 1, kLastLibrary = 2 };
 
-class InSettings
-{
-public:
-    InSettings() : before(CurResFile()) { UseResFile(main_resource_file()); }
-    ~InSettings() { UseResFile(before); }
-    InSettings(const InSettings&) = delete;
-
-private:
-    const int16_t before;
+struct InSettings : ResFileScope {
+    InSettings() : ResFileScope(main_resource_file()) {}
 };
 
 std::string read_last_name(LastBrushId id)
@@ -200,10 +194,7 @@ std::string read_last_name(LastBrushId id)
 void write_last_name(LastBrushId id, const std::string& name)
 {
     const InSettings settings;
-    if (const Handle older = Get1Resource(last_brush_type, id)) {
-        RemoveResource(older);
-        DisposeHandle(older);
-    }
+    delete_resource(Get1Resource(last_brush_type, id));
     const size_t length = std::min<size_t>(name.size(), 255);
     const Handle record = NewHandle(int64_t(length) + 1);
     (*record)[0] = uint8_t(length);

@@ -6,6 +6,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/localization/digest.h"
 #include "tavolin/app/localization/features.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/materials/contents_manager.h"
@@ -19,22 +20,17 @@ namespace
 {
 
 // Digests of the user's definitions, by their path below the brushes folder.
-class DefinitionDigests
+class DefinitionDigests : ResFileScope
 {
 public:
-    DefinitionDigests() : before(CurResFile()) { UseResFile(main_resource_file()); }
-    ~DefinitionDigests() { UseResFile(before); }
-    DefinitionDigests(const DefinitionDigests&) = delete;
+    DefinitionDigests() : ResFileScope(main_resource_file()) {}
 
     static bool AreKept() { return main_resource_file() != -1 && feature_enabled("Hashing"); }
 
     void Store(const fs::path& file, const Fingerprint& digest)
     {
         const std::vector<uint8_t> name = NameOf(file);
-        if (const Handle older = Get1NamedResource(type, name.data())) {
-            RemoveResource(older);
-            DisposeHandle(older);
-        }
+        delete_resource(Get1NamedResource(type, name.data()));
         const Handle record = NewHandle(int64_t(digest.size()));
         std::copy(digest.begin(), digest.end(), *record);
         AddResource(record, type, Unique1ID(type), name.data());
@@ -63,8 +59,6 @@ private:
         std::copy(key.begin(), key.end(), name.begin() + 1);
         return name;
     }
-
-    const int16_t before;
 };
 
 bool is_as_written(const fs::path& file)

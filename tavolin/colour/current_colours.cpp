@@ -4,6 +4,7 @@
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
@@ -168,10 +169,8 @@ constexpr uint32_t first_main_color = 0x2A2A2A;
 
 Handle picker_colors_record()
 {
-    const int16_t before = CurResFile();
-    UseResFile(main_resource_file());
+    const ResFileScope settings(main_resource_file());
     const Handle record = main_resource_file() == -1 ? nullptr : Get1Resource(picker_colors_type, 1);
-    UseResFile(before);
     return record && *record && GetHandleSize(record) == picker_colors_size ? record : nullptr;
 }
 
@@ -199,8 +198,7 @@ void save_picker_colors()
 {
     if (main_resource_file() == -1)
         return;
-    const int16_t before = CurResFile();
-    UseResFile(main_resource_file());
+    const ResFileScope settings(main_resource_file());
     Handle record = picker_colors_record();
     if (!record) {
         record = NewHandle(picker_colors_size);
@@ -210,7 +208,6 @@ void save_picker_colors()
     write_color(*record, current_colors().main.rgb);
     write_color(*record + 4, current_colors().additional.rgb);
     ChangedResource(record);
-    UseResFile(before);
 }
 
 void select_main_color(bool main)

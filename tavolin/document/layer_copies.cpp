@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
@@ -25,11 +26,6 @@
 
 namespace
 {
-
-struct ReleaseCruiser {
-    void operator()(cruiser* object) const { release_cruiser(object); }
-};
-using LayerCopy = std::unique_ptr<layer, ReleaseCruiser>;
 
 constexpr int16_t invisible_method = 8;
 
@@ -142,7 +138,7 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
 
 cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
 {
-    LayerCopy copy(new_layer_like(source, target, area));
+    owned_cruiser<layer> copy(new_layer_like(source, target, area));
     if (!copy || !copy_planes(source, *copy))
         return nullptr;
     copy->CopyMedium(source, source.origin_h - copy->origin_h, source.origin_v - copy->origin_v);
@@ -156,7 +152,7 @@ cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
 cruiser* copy_group(cruiser_group& source, const Rect* area)
 {
     update_group_bounds(source);
-    std::unique_ptr<cruiser_group, ReleaseCruiser> copy(new_cruiser_group());
+    owned_cruiser<cruiser_group> copy(new_cruiser_group());
     for (cruiser& member : list_members<cruiser>(source.members)) {
         cruiser* copied = copy ? copy_cruiser(nullptr, &member, area) : nullptr;
         if (!copied)
@@ -218,7 +214,8 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
 layer* copy_layer_as_image_layer(layer* source)
 {
     canvas* document = current_document();
-    LayerCopy copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue()) : nullptr);
+    owned_cruiser<layer> copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue())
+                                       : nullptr);
     if (!copy)
         return nullptr;
     if (!copy_planes(*source, *copy))

@@ -4,6 +4,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/app/toolbox/rounding.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
@@ -38,17 +39,10 @@ void show_grid_change()
 
 // --- Records in the settings' file
 
-class MainFile
-{
-public:
-    MainFile() : before_(CurResFile()) { UseResFile(main_resource_file()); }
-    ~MainFile() { UseResFile(before_); }
-    MainFile(const MainFile&) = delete;
+struct MainFile : ResFileScope {
+    MainFile() : ResFileScope(main_resource_file()) {}
 
     explicit operator bool() const { return main_resource_file() != -1; }
-
-private:
-    const int16_t before_;
 };
 
 constexpr OSType grid_type = 'GRST', preset_type = 'PGPS';
@@ -59,9 +53,7 @@ template <size_t size>
 bool read_record(OSType type, const std::string& name, std::array<uint8_t, size>& record)
 {
     const MainFile file;
-    uint8_t text[256];
-    string_to_pstring(name, text);
-    const Handle stored = file ? Get1NamedResource(type, text) : nullptr;
+    const Handle stored = file ? Get1NamedResource(type, PascalName(name).text) : nullptr;
     if (!stored || !*stored || GetHandleSize(stored) < int64_t(size))
         return false;
     std::copy_n(*stored, size, record.begin());
@@ -288,12 +280,9 @@ bool save_perspective_preset(const std::string& name)
 bool delete_perspective_preset(const std::string& name)
 {
     const MainFile file;
-    uint8_t text[256];
-    string_to_pstring(name, text);
-    const Handle stored = file ? Get1NamedResource(preset_type, text) : nullptr;
+    const Handle stored = file ? Get1NamedResource(preset_type, PascalName(name).text) : nullptr;
     if (!stored)
         return false;
-    RemoveResource(stored);
-    DisposeHandle(stored);
+    delete_resource(stored);
     return true;
 }

@@ -143,8 +143,7 @@ void delete_palette_layout()
         return;
     const ResFileScope file(main_resource_file());
     if (const Handle record = Get1Resource(layout_type, layouts[size_t(dialog.choice - 1)].id)) {
-        RemoveResource(record);
-        DisposeHandle(record);
+        delete_resource(record);
         UpdateResFile(main_resource_file());
     }
     build_palette_layouts_menu();

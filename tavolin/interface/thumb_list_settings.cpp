@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
 
@@ -19,16 +20,8 @@ struct ThumbnailList {
 };
 ThumbnailList layers = {1, layer_list_object}, channels = {2, channel_list_object};
 
-class UserResources
-{
-public:
-    UserResources() : before(CurResFile()) { UseResFile(main_resource_file()); }
-    ~UserResources() { UseResFile(before); }
-    UserResources(const UserResources&) = delete;
-    UserResources& operator=(const UserResources&) = delete;
-
-private:
-    const int16_t before;
+struct UserResources : ResFileScope {
+    UserResources() : ResFileScope(main_resource_file()) {}
 };
 
 int size_of(ThumbnailSetting setting)

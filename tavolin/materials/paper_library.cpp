@@ -10,8 +10,10 @@
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
@@ -39,16 +41,8 @@ constexpr char name_preference[] = "UserLibraries/paper_library_name";
 
 enum PaperMessage : int16_t { kLibraryCannotBeOpened = 14, kNoPapers = 143 };
 
-class InPaperLibrary
-{
-public:
-    InPaperLibrary() : before(CurResFile()) { UseResFile(paper_library_refnum()); }
-    explicit InPaperLibrary(int16_t file) : before(CurResFile()) { UseResFile(file); }
-    ~InPaperLibrary() { UseResFile(before); }
-    InPaperLibrary(const InPaperLibrary&) = delete;
-
-private:
-    const int16_t before;
+struct InPaperLibrary : ResFileScope {
+    explicit InPaperLibrary(int16_t file = paper_library_refnum()) : ResFileScope(file) {}
 };
 
 DauberyContents& library()
@@ -60,14 +54,6 @@ std::vector<std::function<void()>>& listeners()
 {
     static std::vector<std::function<void()>> all;
     return all;
-}
-
-std::vector<uint8_t> pascal_name(const std::string& name)
-{
-    std::vector<uint8_t> text(std::min<size_t>(name.size(), 255) + 1);
-    text[0] = uint8_t(text.size() - 1);
-    std::copy_n(name.begin(), text[0], text.begin() + 1);
-    return text;
 }
 
 // Coloured papers count only in a library without grey ones.
@@ -127,12 +113,6 @@ std::map<int16_t, std::string> names_by_id(OSType type)
     return names;
 }
 
-void remove_resource(Handle record)
-{
-    RemoveResource(record);
-    DisposeHandle(record);
-}
-
 // Its bounds, and the grain in all four bytes of each pixel.
 void add_icon(int16_t id, const std::string& paper)
 {
@@ -150,7 +130,7 @@ void add_icon(int16_t id, const std::string& paper)
         for (int h = 0; h < side; ++h)
             put_native(fields, bounds_size + size_t(v * side + h) * 4,
                        texture->Grey(v % texture->height, h % texture->width) * 0x01010101u);
-    AddResource(record, paper_icon, id, pascal_name(paper).data());
+    AddResource(record, paper_icon, id, PascalName(paper).text);
 }
 
 void mark_as_changed()
@@ -278,7 +258,7 @@ std::optional<PaperTexture> load_paper_texture(const std::string& name)
 {
     const InPaperLibrary papers;
     const OSType type = paper_type();
-    const Handle record = Get1NamedResource(type, pascal_name(name).data());
+    const Handle record = Get1NamedResource(type, PascalName(name).text);
     if (!record || !*record)
         return std::nullopt;
     const std::optional<PaperTexture> texture =
@@ -327,8 +307,8 @@ bool select_start_paper()
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)
 {
     const InPaperLibrary papers;
-    const std::vector<uint8_t> record_name = pascal_name(name);
-    const Handle older = Get1NamedResource(grey_paper, record_name.data());
+    const PascalName record_name(name);
+    const Handle older = Get1NamedResource(grey_paper, record_name.text);
     if (older && !replace)
         return false;
     const std::vector<uint8_t> block = write_paper_texture(texture);
@@ -337,13 +317,12 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
         return false;
     std::copy(block.begin(), block.end(), *record);
     swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(block.size()), *record);
-    AddResource(record, grey_paper, Unique1ID(grey_paper), record_name.data());
+    AddResource(record, grey_paper, Unique1ID(grey_paper), record_name.text);
     if (ResError() != 0) {
         DisposeHandle(record);
         return false;
     }
-    if (older)
-        remove_resource(older);
+    delete_resource(older);
     mark_as_changed();
     rebuild_paper_icons();
     return ResError() == 0;
@@ -358,7 +337,7 @@ void rebuild_paper_icons()
     for (const auto& [id, name] : names_by_id(paper_icon)) {
         const auto paper = names.find(id);
         if (paper == names.end() || paper->second != name)
-            remove_resource(Get1Resource(paper_icon, id));
+            delete_resource(Get1Resource(paper_icon, id));
     }
     for (const auto& [id, name] : names)
         if (!Get1Resource(paper_icon, id))

@@ -3,6 +3,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 
@@ -18,15 +19,8 @@ constexpr size_t state_size = 16;
 
 using GrainStates = std::map<std::string, GrainState>;
 
-class InPaperFile
-{
-public:
-    InPaperFile() : before_(CurResFile()) { UseResFile(paper_library_refnum()); }
-    ~InPaperFile() { UseResFile(before_); }
-    InPaperFile(const InPaperFile&) = delete;
-
-private:
-    const int16_t before_;
+struct InPaperFile : ResFileScope {
+    InPaperFile() : ResFileScope(paper_library_refnum()) {}
 };
 
 GrainStates read_states()
@@ -66,11 +60,8 @@ GrainStates& states()
 
 void remove_records()
 {
-    for (int16_t i = CountResources(state_type); i > 0; --i) {
-        const Handle record = Get1IndResource(state_type, i);
-        RemoveResource(record);
-        DisposeHandle(record);
-    }
+    for (int16_t i = CountResources(state_type); i > 0; --i)
+        delete_resource(Get1IndResource(state_type, i));
 }
 
 void add_record(int16_t id, const std::string& name, const GrainState& state)

@@ -10,6 +10,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
@@ -50,20 +51,8 @@ Paths& paths()
     return all;
 }
 
-class InPathLibrary
-{
-public:
-    explicit InPathLibrary(int16_t file = path_library_file()) : m_before(CurResFile()) { UseResFile(file); }
-    ~InPathLibrary() { UseResFile(m_before); }
-    InPathLibrary(const InPathLibrary&) = delete;
-
-private:
-    const int16_t m_before;
-};
-
-struct PascalName {
-    uint8_t text[256];
-    explicit PascalName(const std::string& name) { string_to_pstring(name, text); }
+struct InPathLibrary : ResFileScope {
+    explicit InPathLibrary(int16_t file = path_library_file()) : ResFileScope(file) {}
 };
 
 int16_t open_for_change(const std::wstring& path)
@@ -110,12 +99,6 @@ TNxRect bounds_of(const frisket_list& list)
     return bounds;
 }
 
-void remove_record(Handle record)
-{
-    RemoveResource(record);
-    DisposeHandle(record);
-}
-
 // --- Icons
 
 void add_icon(int16_t id, const std::string& name)
@@ -145,7 +128,7 @@ void remove_icons(const std::set<int16_t>& kept)
         int16_t id = 0;
         GetResInfo(icon, &id, nullptr, nullptr);
         if (!kept.contains(id))
-            remove_record(icon);
+            delete_resource(icon);
     }
 }
 
@@ -165,7 +148,7 @@ void renew_icons()
         if (icon && pstring_to_string(name) == pstring_to_string(icon_name))
             continue;
         if (icon)
-            remove_record(icon);
+            delete_resource(icon);
         add_icon(id, pstring_to_string(name));
     }
     remove_icons(ids);
@@ -188,8 +171,7 @@ bool store_path(const std::vector<uint32_t>& words, const std::string& name)
         DisposeHandle(record);
         return false;
     }
-    if (before)
-        remove_record(before);
+    delete_resource(before);
     return true;
 }
 

@@ -47,15 +47,8 @@ int16_t library_file()
     return weaves().opened != -1 ? weaves().opened : GetContentsManager().Record(ContentName::WeaveLibrary).GetRefNum();
 }
 
-class InWeaveLibrary
-{
-public:
-    InWeaveLibrary() : m_before(CurResFile()) { UseResFile(library_file()); }
-    ~InWeaveLibrary() { UseResFile(m_before); }
-    InWeaveLibrary(const InWeaveLibrary&) = delete;
-
-private:
-    const int16_t m_before;
+struct InWeaveLibrary : ResFileScope {
+    InWeaveLibrary() : ResFileScope(library_file()) {}
 };
 
 void close_chosen_library()
@@ -184,9 +177,7 @@ std::optional<WeavingDraft> load_weaving_draft(const std::string& name)
     if (library_file() == -1)
         return {};
     const InWeaveLibrary library;
-    uint8_t text[256];
-    string_to_pstring(name, text);
-    const Handle record = Get1NamedResource(weave_type, text);
+    const Handle record = Get1NamedResource(weave_type, PascalName(name).text);
     return record && *record ? read_weaving_draft({*record, size_t(GetHandleSize(record))}) : std::nullopt;
 }
 

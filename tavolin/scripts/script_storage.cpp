@@ -2,22 +2,7 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-
-namespace
-{
-
-// The look-ups below are about one resource file; the current one comes back afterwards.
-class InResourceFile
-{
-public:
-    explicit InResourceFile(int16_t file) : saved(CurResFile()) { UseResFile(file); }
-    ~InResourceFile() { UseResFile(saved); }
-
-private:
-    int16_t saved;
-};
-
-} // namespace
+#include "tavolin/app/toolbox/resource_records.h"
 
 bool ScriptStorage::Skip(int32_t count)
 {
@@ -66,7 +51,7 @@ ResourceScriptStorage::ResourceScriptStorage(const Place& where, int16_t first_n
 
 std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& place, int16_t id, std::string* name)
 {
-    const InResourceFile current(place.file);
+    const ResFileScope current(place.file);
     const Handle resource = Get1Resource(place.first_type, id);
     if (!resource)
         return nullptr;
@@ -84,7 +69,7 @@ std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& 
 
 bool ResourceScriptStorage::PageExists(int id) const
 {
-    const InResourceFile current(place.file);
+    const ResFileScope current(place.file);
     const bool loading = ResLoad();
     SetResLoad(false);
     const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
@@ -94,7 +79,7 @@ bool ResourceScriptStorage::PageExists(int id) const
 
 bool ResourceScriptStorage::LoadPage(int id)
 {
-    const InResourceFile current(place.file);
+    const ResFileScope current(place.file);
     const Handle resource = Get1Resource(TypeOf(id), int16_t(id));
     if (!resource || !*resource)
         return false;
@@ -107,7 +92,7 @@ bool ResourceScriptStorage::LoadPage(int id)
 
 bool ResourceScriptStorage::StorePage()
 {
-    const InResourceFile current(place.file);
+    const ResFileScope current(place.file);
     const Handle resource = NewHandle(int64_t(page.size()));
     if (!resource)
         return false;
@@ -179,12 +164,8 @@ bool ResourceScriptStorage::Finish()
 
 void ResourceScriptStorage::Discard()
 {
-    const InResourceFile current(place.file);
-    for (int id = first_id; id < page_id; ++id) {
-        if (const Handle resource = Get1Resource(TypeOf(id), int16_t(id))) {
-            RemoveResource(resource);
-            DisposeHandle(resource);
-        }
-    }
+    const ResFileScope current(place.file);
+    for (int id = first_id; id < page_id; ++id)
+        delete_resource(Get1Resource(TypeOf(id), int16_t(id)));
     UpdateResFile(place.file);
 }

@@ -9,6 +9,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
@@ -35,11 +36,6 @@ namespace
 
 constexpr int16_t transform_name = 185; // of the undo step
 constexpr int16_t replacing_depth = 3;
-
-struct ReleaseLayer {
-    void operator()(layer* object) const { release_cruiser(object); }
-};
-using OwnedLayer = std::unique_ptr<layer, ReleaseLayer>;
 
 picture& current_target(canvas& document)
 {
@@ -175,7 +171,7 @@ void FreeTransform::PutBack() const
 // An empty layer with room for an area, in no list yet.
 layer* FreeTransform::NewPiece(const Rect& area) const
 {
-    OwnedLayer piece(new_layer_for_rect(&m_document, area, clear_pixel));
+    owned_cruiser<layer> piece(new_layer_for_rect(&m_document, area, clear_pixel));
     if (!piece || (database_ref_is_valid(m_relief) && !ensure_impasto_depth_database(piece.get())))
         return nullptr;
     piece->opacity = 0xFFFF;
@@ -203,7 +199,7 @@ bool FreeTransform::Lift()
 {
     const busy_cursor busy;
     finish_undo_step(); // what changes now is for no step to keep
-    OwnedLayer piece(CopyPlanes() ? NewPiece(m_document.bounds) : nullptr);
+    owned_cruiser<layer> piece(CopyPlanes() ? NewPiece(m_document.bounds) : nullptr);
     if (!piece)
         return false;
     if (&m_target != &m_document) {
@@ -302,11 +298,11 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
 {
     auto& target = static_cast<layer&>(m_target);
     const Rect pulled = within_picture_size(quad_bounds(quad));
-    OwnedLayer piece(NewPiece(pulled));
+    owned_cruiser<layer> piece(NewPiece(pulled));
     if (!piece || !Render(quad, *piece, pulled, 1))
         return false;
-    OwnedLayer made(reshaped_layer(m_document, target, quad_from_rect(target.bounds),
-                                   within_picture_size(united_rects(target.bounds, pulled))));
+    owned_cruiser<layer> made(reshaped_layer(m_document, target, quad_from_rect(target.bounds),
+                                             within_picture_size(united_rects(target.bounds, pulled))));
     if (!made)
         return false;
     if (!m_keeps_source)
@@ -328,7 +324,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
 bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
 {
     const Rect pulled = common_rect(quad_bounds(quad), m_document.bounds);
-    OwnedLayer piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
+    owned_cruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
     if (!is_empty_rect(pulled) && (!piece || !Render(quad, *piece, pulled, 1)))
         return false;
     if (!prepare_undo_with_selection(&m_document, nullptr, transform_name) && !m_document.undo_suspended)

@@ -15,6 +15,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
@@ -47,11 +48,6 @@ namespace
 constexpr int16_t free_transform_name = 347, set_transform_name = 183;
 constexpr uint16_t free_transform_opcode = 184, commit_opcode = 185, place_opcode = 179;
 constexpr int16_t out_of_memory = 11;
-
-struct ReleasePicture {
-    void operator()(cruiser* object) const { release_cruiser(object); }
-};
-using OwnedLayer = std::unique_ptr<layer, ReleasePicture>;
 
 // The first owner of a picture may not have counted itself.
 picture* shared(picture* object)
@@ -155,7 +151,7 @@ void update_reference_outline(layer& object, const transform_quad& frame)
 // Not yet in the document; null: no memory, or it would be too large.
 layer* new_reference_layer(canvas& document, picture* source, const placement& where)
 {
-    OwnedLayer made(new_layer_for_rect(&document, {0, 0, 1, 1}, clear_pixel));
+    owned_cruiser<layer> made(new_layer_for_rect(&document, {0, 0, 1, 1}, clear_pixel));
     if (!made)
         return nullptr;
     made->masking_on = true;
@@ -278,7 +274,7 @@ bool rerender_reference_layer(layer& object)
         return false;
     const transform_quad frame = frame_of(*source, object.transform);
     const Rect bounds = quad_bounds(frame);
-    OwnedLayer fresh(has_possible_size(frame) ? new_layer_for_rect(document, bounds, clear_pixel) : nullptr);
+    owned_cruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(document, bounds, clear_pixel) : nullptr);
     if (!fresh || (database_ref_is_valid(source->depth_plane) && !ensure_impasto_depth_database(fresh.get()))) {
         SysBeep(1);
         return false;
@@ -388,7 +384,7 @@ bool place_image_reference(canvas* source, const placement& where, const TNxStri
     canvas* const document = current_document();
     TNxStringUTF8 name = source->file_name;
     const busy_cursor busy;
-    OwnedLayer pixels(look_of_document(*source));
+    owned_cruiser<layer> pixels(look_of_document(*source));
     if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
         mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
     release_cruiser(source);

@@ -14,6 +14,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -32,11 +33,6 @@
 
 namespace
 {
-
-struct ReleaseLayer {
-    void operator()(layer* object) const { release_cruiser(object); }
-};
-using OwnedLayer = std::unique_ptr<layer, ReleaseLayer>;
 
 Rect extent_of(const picture& object)
 {
@@ -330,7 +326,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
                       const quad_resampling_options& options)
 {
-    OwnedLayer made(static_cast<layer*>(copy_layer_to_new_layer(&source, &bounds)));
+    owned_cruiser<layer> made(static_cast<layer*>(copy_layer_to_new_layer(&source, &bounds)));
     if (!made)
         return nullptr;
     made->bounds = bounds;

@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_copies.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -25,11 +26,6 @@ namespace
 
 constexpr uint16_t blend_opcode = 209;
 constexpr Fixed fine = 0x1000; // tolerance of lengths
-
-struct ReleaseItem {
-    void operator()(cruiser* object) const { release_cruiser(object); }
-};
-using OwnedItem = std::unique_ptr<cruiser, ReleaseItem>;
 
 // --- What can be blended
 
@@ -492,7 +488,7 @@ void blend_shapes(canvas& document, const BlendSettings& settings)
     {
         ShapeEdit edit(document, blend_opcode);
         for (size_t i = 1; i < rows.size(); ++i) {
-            const OwnedItem from(copy_layer_to_new_layer(rows[i], nullptr)),
+            const owned_cruiser<cruiser> from(copy_layer_to_new_layer(rows[i], nullptr)),
                 to(copy_layer_to_new_layer(rows[i - 1], nullptr));
             cruiser_group* const steps = from && to ? Blender(settings, *from, *to).MakeSteps() : nullptr;
             if (!steps)

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/cursors.h"
@@ -28,12 +29,6 @@ namespace
 
 constexpr int16_t out_of_memory = 11;
 constexpr size_t longest_name = 31;
-
-struct ReleaseItem {
-    void operator()(cruiser* item) const { release_cruiser(item); }
-};
-template <class Item>
-using Owned = std::unique_ptr<Item, ReleaseItem>;
 
 TNxStringUTF8 name_of_result(const text_block& text)
 {
@@ -85,7 +80,7 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
 }
 
 // The new item takes over place, mask and selection of the text, which goes into the open undo step.
-bool replace_text(text_cruiser& text, Owned<cruiser> made)
+bool replace_text(text_cruiser& text, owned_cruiser<cruiser> made)
 {
     canvas& document = *text.text->document;
     if (text.layer_mask && !copy_layer_mask(&text, made.get(), document.bounds))
@@ -96,9 +91,9 @@ bool replace_text(text_cruiser& text, Owned<cruiser> made)
     return true;
 }
 
-Owned<cruiser> grouped(Owned<cruiser> below, Owned<cruiser> above, const TNxStringUTF8& name)
+owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruiser> above, const TNxStringUTF8& name)
 {
-    Owned<cruiser_group> group(new_cruiser_group());
+    owned_cruiser<cruiser_group> group(new_cruiser_group());
     if (!group)
         return nullptr;
     group->name = name;
@@ -115,9 +110,9 @@ struct ShapeLook {
     text_point offset;
 };
 
-Owned<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& look)
+owned_cruiser<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& look)
 {
-    Owned<shape> made(new shape);
+    owned_cruiser<shape> made(new shape);
     made->flags = shape_flag::filled | uint32_t(look.effect.composite_method) << shape_flag::fill_method_shift;
     made->fill_color = look.effect.colour;
     made->fill_opacity = fixed_opacity(look.effect.opacity);
@@ -144,19 +139,19 @@ double area_of(const shape& outline)
 
 // A hole runs the other way than what it lies in. Whatever order the font has, each outline goes into the narrowest
 // one of the other kind around it.
-std::vector<Owned<shape>> nested_shapes(const drawn_letter& letter, const ShapeLook& look)
+std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, const ShapeLook& look)
 {
-    std::vector<Owned<shape>> outlines;
+    std::vector<owned_cruiser<shape>> outlines;
     for (const letter_contour& contour : letter.contours)
         outlines.push_back(outline_as_shape(contour, look));
-    std::ranges::stable_sort(outlines, std::greater(), [](const Owned<shape>& one) { return area_of(*one); });
+    std::ranges::stable_sort(outlines, std::greater(), [](const owned_cruiser<shape>& one) { return area_of(*one); });
     std::vector<shape*> holders(outlines.size(), nullptr);
     for (size_t i = 0; i < outlines.size(); ++i)
         for (size_t around = i; around-- > 0 && !holders[i];)
             if (is_clockwise(*outlines[around]) != is_clockwise(*outlines[i]) &&
                 point_in_shape_fill(outlines[i]->points.front().anchor, *outlines[around]))
                 holders[i] = outlines[around].get();
-    std::vector<Owned<shape>> outermost;
+    std::vector<owned_cruiser<shape>> outermost;
     for (size_t i = 0; i < outlines.size(); ++i)
         if (holders[i])
             list_append(&holders[i]->children, outlines[i].release());
@@ -168,7 +163,7 @@ std::vector<Owned<shape>> nested_shapes(const drawn_letter& letter, const ShapeL
 void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& group)
 {
     for (const drawn_letter& letter : text.drawn)
-        for (Owned<shape>& outline : nested_shapes(letter, look)) {
+        for (owned_cruiser<shape>& outline : nested_shapes(letter, look)) {
             outline->name = std::wstring(1, letter.code);
             shape_set_winding(*outline, true);
             refresh_shape(*outline);
@@ -177,11 +172,11 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
     update_group_bounds(group);
 }
 
-Owned<cruiser> shapes_of(const text_block& text)
+owned_cruiser<cruiser> shapes_of(const text_block& text)
 {
     const text_style& style = text.style;
     const auto part = [&](const ShapeLook& look, const TNxStringUTF8& name) {
-        Owned<cruiser_group> group(new_cruiser_group());
+        owned_cruiser<cruiser_group> group(new_cruiser_group());
         if (group) {
             group->name = name;
             add_shapes(text, look, *group);
@@ -194,7 +189,7 @@ Owned<cruiser> shapes_of(const text_block& text)
         return part(letters, name);
     if (!has_letters(text))
         return part(shadow, name);
-    Owned<cruiser> below = part(shadow, shadow_name()), above = part(letters, name);
+    owned_cruiser<cruiser> below = part(shadow, shadow_name()), above = part(letters, name);
     if (!below || !above)
         return nullptr;
     if (style.shadow_method == TextShadow::Inside)
@@ -208,7 +203,7 @@ text_cruiser* text_to_convert()
     return layer && (has_letters(*layer->text) || has_visible_shadow(*layer->text)) ? layer : nullptr;
 }
 
-void convert(text_cruiser& layer, Owned<cruiser> made, TextOpcode step)
+void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
 {
     if (!made) {
         show_alert_message(out_of_memory);
@@ -271,7 +266,7 @@ void convert_text_to_layers()
     const busy_cursor busy;
     text_images made;
     const bool rendered = render_text_to_layers(*layer->text, made);
-    Owned<cruiser> letters(made.letters), shadow(made.shadow);
+    owned_cruiser<cruiser> letters(made.letters), shadow(made.shadow);
     if (rendered && !letters && !shadow)
         return;
     if (letters && shadow) {

@@ -17,6 +17,13 @@ std::wstring pstring_to_wstring(ConstPascal text);
 void string_to_pstring(const std::string& text, PascalBuffer out);
 void wstring_to_pstring(const std::wstring& text, PascalBuffer out);
 
+// A text for a call that takes a Pascal one.
+struct PascalName {
+    explicit PascalName(const std::string& name) { string_to_pstring(name, text); }
+
+    uint8_t text[256];
+};
+
 // Through the second half of the program's translation table.
 void translate_pascal_text(ConstPascal text, PascalBuffer out);
 

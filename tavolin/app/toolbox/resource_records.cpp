@@ -45,10 +45,7 @@ bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id
         DisposeHandle(record);
         return false;
     }
-    if (old) {
-        RemoveResource(old);
-        DisposeHandle(old);
-    }
+    delete_resource(old);
     uint8_t text[256];
     string_to_pstring(name, text);
     AddResource(record, type, id, text);
@@ -68,6 +65,14 @@ bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType 
         return false;
     std::ranges::copy(record, *copy);
     return write_resource_handle(file, copy, type, id, name, replace);
+}
+
+void delete_resource(Handle record)
+{
+    if (!record)
+        return;
+    RemoveResource(record);
+    DisposeHandle(record);
 }
 
 int16_t count_resources_in(int16_t file, OSType type)

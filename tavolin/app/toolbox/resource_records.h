@@ -35,4 +35,7 @@ bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id
 bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
                           const std::string& name, bool replace);
 
+// Takes a record out of its file and frees it; null: nothing.
+void delete_resource(Handle record);
+
 int16_t count_resources_in(int16_t file, OSType type);

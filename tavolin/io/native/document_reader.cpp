@@ -12,6 +12,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/liquid_ink_layer.h"
 #include "tavolin/document/memory.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_progress.h"
@@ -47,12 +48,6 @@ constexpr int16_t message_bad_shape = 549;
 constexpr int16_t title_opening = 1;
 constexpr int16_t undo_kind_of_wet_paint = 153;
 constexpr uint32_t clear = 0xFF000000;
-
-struct release_object {
-    void operator()(cruiser* object) const { release_cruiser(object); }
-};
-template <class Object>
-using owned = std::unique_ptr<Object, release_object>;
 
 // Ends reading. The user is told by the message, if any.
 struct reading_failed {
@@ -268,12 +263,13 @@ private:
         return {header.top, header.left, int16_t(header.top + header.height), int16_t(header.left + header.width)};
     }
 
-    owned<layer> MakeImageLayer(const Rect& area)
+    owned_cruiser<layer> MakeImageLayer(const Rect& area)
     {
         const uint16_t flags = record_->header().flags;
-        owned<layer> made(flags & record_flag::liquid_ink    ? new_liquid_ink_layer_for_rect(document_.get(), &area)
-                          : flags & record_flag::water_color ? new_water_color_layer(document_.get(), &area)
-                                                             : new_layer_for_rect(document_.get(), area, clear));
+        owned_cruiser<layer> made(
+            flags & record_flag::liquid_ink    ? new_liquid_ink_layer_for_rect(document_.get(), &area)
+            : flags & record_flag::water_color ? new_water_color_layer(document_.get(), &area)
+                                               : new_layer_for_rect(document_.get(), area, clear));
         if (!made)
             throw reading_failed{message_no_layer};
         return made;
@@ -282,7 +278,7 @@ private:
     void ReadImageLayer()
     {
         const record_header& header = record_->header();
-        owned<layer> made = MakeImageLayer(RecordArea());
+        owned_cruiser<layer> made = MakeImageLayer(RecordArea());
         made->masking_on = header.flags & record_flag::masking_on;
         made->masking_inverted = header.flags & record_flag::masking_inverted;
         made->path_mode = header.flags & record_flag::path_mode;
@@ -318,7 +314,7 @@ private:
         Append(std::move(made), level, container);
     }
 
-    void GiveSource(owned<layer> source)
+    void GiveSource(owned_cruiser<layer> source)
     {
         layer& reference = *std::exchange(awaiting_source_, nullptr);
         reference.transform.source_x += source->bounds.left << 16;
@@ -329,7 +325,7 @@ private:
 
     void ReadGroup()
     {
-        owned<cruiser_group> made(new_cruiser_group());
+        owned_cruiser<cruiser_group> made(new_cruiser_group());
         if (!made)
             throw reading_failed{message_no_layer};
         made->bounds = RecordArea();
@@ -341,7 +337,7 @@ private:
 
     bool ReadShape()
     {
-        owned<shape> made(new shape);
+        owned_cruiser<shape> made(new shape);
         stream_.clear();
         stream_.seekg(record_->start() + record_header::size);
         if (!read_shape_record(stream_, *made))
@@ -356,7 +352,7 @@ private:
     {
         const record_header& header = record_->header();
         const std::vector<uint8_t> stored = record_->ReadResource(resource_type("TEXT"));
-        owned<text_cruiser> made(
+        owned_cruiser<text_cruiser> made(
             stored.empty() ? nullptr : new_text_layer({header.left << 16, header.top << 16}, document_.get()));
         const Handle block = made ? NewHandle(int64_t(stored.size())) : nullptr;
         if (!block)
@@ -410,7 +406,7 @@ private:
 
     // --- The stack. `container` is the object itself when others can stand in it.
 
-    void Append(owned<cruiser> object, int level, cruiser_group* container)
+    void Append(owned_cruiser<cruiser> object, int level, cruiser_group* container)
     {
         const size_t depth = feature_enabled("LayerGroups") ? size_t(std::max(level, 1)) : 1;
         const size_t deepest = cruiser_iterator::max_level + (object->type != CruiserType::Group);
@@ -439,7 +435,7 @@ private:
     const document_read_options& options_;
     document_progress progress_;
     std::unique_ptr<riff_record_reader> record_;
-    owned<canvas> document_;
+    owned_cruiser<canvas> document_;
     bool has_floaters_ = false;
     std::vector<cruiser_group*> parents_; // the last container of each level, the document first
     cruiser* last_ = nullptr;

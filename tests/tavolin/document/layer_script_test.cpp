@@ -1,11 +1,8 @@
 #include "tavolin/document/layer_script.h"
 
 #include "tavolin/document/layer_rows.h"
-#include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/document/document_fixture.h"
-
-#include <sstream>
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -27,41 +24,6 @@ protected:
         top = add_layer({0, 0, 80, 80});
     }
     ~LayerScripts() override { set_current_document(nullptr); }
-
-    // The record of a command's text.
-    static std::unique_ptr<ScriptSession> Parse(const std::string& text)
-    {
-        auto lines = std::make_shared<std::istringstream>(text);
-        std::string first;
-        std::getline(*lines, first);
-        const size_t blank = std::min(first.find(' '), first.size());
-        const ScriptKeyword* const keyword = find_script_keyword(first.substr(0, blank));
-        ScriptTextCursor cursor(first.substr(blank),
-                                [lines](std::string& line) { return bool(std::getline(*lines, line)); });
-        const auto written = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-        EXPECT_TRUE(keyword && keyword->proc({.mode = ScriptMode::ParseText,
-                                              .session = written.get(),
-                                              .text = &cursor,
-                                              .first_mark = keyword->mark}))
-            << text << int(cursor.Error());
-        session_finish(*written);
-        return session_reopen(*written);
-    }
-
-    static std::string Print(std::unique_ptr<ScriptSession> session)
-    {
-        std::string text;
-        set_script_text_sink([&text](std::string_view part) { text += part; });
-        ScriptRecordHeader header;
-        EXPECT_EQ(session_get_header(*session, header), ScriptRead::Done);
-        EXPECT_EQ(header.length % 2, 0);
-        EXPECT_TRUE(script_opcode(header.opcode)
-                        .proc({.mode = ScriptMode::PrintText, .session = session.get(), .header = header}));
-        set_script_text_sink(nullptr);
-        return text;
-    }
-
-    void Play(const std::string& text) const { play_script_now(Parse(text), PlaybackMode::Script); }
 
     cruiser_group* group;
     layer* members[3];
@@ -96,18 +58,18 @@ TEST_F(LayerScripts, PrintAsTheyWereWritten)
         "float_selection top 1 left 2 bottom 3 right 4 rectangular option\n",
     };
     for (const std::string& text : texts)
-        EXPECT_EQ(Print(Parse(text)), text);
+        EXPECT_EQ(text_of(*script_of(text)), text);
 }
 
 TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
 {
-    Play("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (0*(1))~\n");
+    play_text("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (0*(1))~\n");
     EXPECT_EQ(top->prev, members[1]);
-    Play("floater_move item_size 8\n  string_data  (0*(2))~\n  floater_move2 to_size 2\n  string_data  @~\n");
+    play_text("floater_move item_size 8\n  string_data  (0*(2))~\n  floater_move2 to_size 2\n  string_data  @~\n");
     EXPECT_EQ(document->members.next, top);
-    Play("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (1*(1))~\n");
+    play_text("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (1*(1))~\n");
     EXPECT_EQ(document->members.prev, group) << "not into itself";
-    Play("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
+    play_text("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
     EXPECT_FALSE(group->open);
     EXPECT_TRUE(members[2]->IsHidden());
 }
