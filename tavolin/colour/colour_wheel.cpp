@@ -38,11 +38,6 @@ uint32_t premultiplied(uint32_t rgb, double coverage)
     return uint32_t(coverage * 255 + 0.5) << 24 | part(16) | part(8) | part(0);
 }
 
-uint32_t grey_of(uint32_t rgb)
-{
-    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
-}
-
 // Seen on every colour: dark with a light rim.
 void stroke_marker(Graphics& graphics, const Path& path)
 {
@@ -52,6 +47,11 @@ void stroke_marker(Graphics& graphics, const Path& path)
 }
 
 } // namespace
+
+uint32_t grey_of(uint32_t rgb)
+{
+    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
+}
 
 bool apply_wheel_color(uint32_t hls)
 {

@@ -24,5 +24,8 @@ private:
     uint32_t marked_hls = 0xFFFFFFFF;
 };
 
+// How colors look while the brush takes its own from the clone source.
+uint32_t grey_of(uint32_t rgb);
+
 // False when it is selected already.
 bool apply_wheel_color(uint32_t hls);

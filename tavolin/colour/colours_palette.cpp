@@ -39,17 +39,12 @@ std::wstring colour_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Colors Palette", key);
 }
 
-uint32_t luminance(uint32_t rgb)
-{
-    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
-}
-
 // As the brush would lay it down now.
 uint32_t displayed(uint32_t rgb)
 {
     if (target_is_mask())
         return (rgb & 0xFF) * 0x010101;
-    return current_variant().clone_sample ? luminance(rgb) : rgb;
+    return current_variant().clone_sample ? grey_of(rgb) : rgb;
 }
 
 bool colour_varies()

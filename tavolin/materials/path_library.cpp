@@ -55,15 +55,6 @@ struct InPathLibrary : ResFileScope {
     explicit InPathLibrary(int16_t file = path_library_file()) : ResFileScope(file) {}
 };
 
-int16_t open_for_change(const std::wstring& path)
-{
-    const int16_t before = CurResFile();
-    int16_t file = OpenResFileW(path, kChangeResources);
-    file = file != -1 ? file : OpenResFileW(path, kReadResources);
-    UseResFile(before);
-    return file;
-}
-
 std::vector<uint32_t> words_of(Handle record)
 {
     std::vector<uint32_t> words(size_t(GetHandleSize(record)) / 4);
@@ -177,7 +168,7 @@ bool store_path(const std::vector<uint32_t>& words, const std::string& name)
 
 bool use_library(const std::wstring& path)
 {
-    const int16_t file = open_for_change(path);
+    const int16_t file = open_res_file_for_change(path);
     if (file == -1)
         return false;
     if (paths().opened != -1)

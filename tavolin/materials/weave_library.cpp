@@ -60,10 +60,7 @@ void close_chosen_library()
 
 bool open_chosen_library(const std::wstring& path)
 {
-    const int16_t before = CurResFile();
-    int16_t file = OpenResFileW(path, kChangeResources);
-    file = file != -1 ? file : OpenResFileW(path, kReadResources);
-    UseResFile(before);
+    const int16_t file = open_res_file_for_change(path);
     if (file == -1)
         return false;
     close_chosen_library();

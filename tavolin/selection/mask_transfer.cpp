@@ -159,25 +159,6 @@ void layer_to_selection(canvas& document, const picture& covering, MaskOperation
     });
 }
 
-void clear_channel_rect(mask_channel* channel, const Rect& rect)
-{
-    Rect area = rect;
-    const canvas* document = current_document();
-    const cruiser* current = document ? document->current_layer : nullptr;
-    if (current && channel == current->layer_mask) {
-        const Rect covered = mask_channel_get_bounds(*current->layer_mask);
-        area = moved_rect(area, current->origin_h - covered.left, current->origin_v - covered.top);
-    }
-    const IPictureDatabase& database = *database_ref_get(channel->database);
-    area = common_rect(
-        area, {0, 0, to_short(database.GetYTiles() * tile_size), to_short(database.GetXTiles() * tile_mask_width)});
-    if (is_empty_rect(area))
-        return;
-    const std::vector<uint8_t> cleared(rect_width(area), 255);
-    for (int v = area.top; v < area.bottom; ++v)
-        channel->database->pb_put_mask_packed(v, area.left, rect_width(area), cleared.data());
-}
-
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y)
 {
     const auto inside = [](Fixed position, int size) {

@@ -27,9 +27,6 @@ void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, M
 // What a layer covers.
 void layer_to_selection(canvas& document, const picture& covering, MaskOperation operation);
 
-// To 255; for the current layer's mask the rectangle is in coordinates of the layer.
-void clear_channel_rect(mask_channel* channel, const Rect& area);
-
 // The value in the top byte. The first takes 16.16 positions, with pixel centres at a half.
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);
 uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y);

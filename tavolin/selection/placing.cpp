@@ -40,14 +40,43 @@ private:
     const int16_t m_across, m_down;
 };
 
+// What both dialogs do: fields that the arrow keys step through, in frames with titles.
+class ScaleDialog : public CDialogHandler
+{
+protected:
+    ScaleDialog(const Setup& setup, int16_t across, int16_t down) : CDialogHandler(setup), fields(across, down) {}
+
+    virtual void FollowField(int16_t item) = 0;
+
+    bool FilterKey(uint8_t, const EventRecord& event) override
+    {
+        const auto item = int16_t(reinterpret_cast<const DialogRecord*>(Dialog())->editField + 1);
+        const bool stepped = m_steps.HandleArrowKey(item, event);
+        if (stepped)
+            FollowField(item);
+        return stepped;
+    }
+
+    // The title is the item behind its frame.
+    void DrawItem(int16_t item) override
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+        draw_group_box(Dialog(), place, int16_t(item + 1));
+    }
+
+    const ScaleFields fields;
+    EditControlHelper m_steps{Dialog()};
+};
+
 // --- Placing a picture
 
-class PlaceDialog : public CDialogHandler
+class PlaceDialog : public ScaleDialog
 {
 public:
     PlaceDialog(canvas& document, const canvas& placed)
-        : CDialogHandler(
-              {.dialog = dialog_id, .secondary = document.window, .place = last_place ? &*last_place : nullptr}),
+        : ScaleDialog({.dialog = dialog_id, .secondary = document.window, .place = last_place ? &*last_place : nullptr},
+                      kAcross, kDown),
           m_document(document),
           m_placed(placed),
           m_across(FittingScale()),
@@ -90,7 +119,6 @@ private:
         kFrameTitle = 14,
     };
     static constexpr int16_t kAcrossUnit = 5;
-    const ScaleFields fields{kAcross, kDown};
 
     // Nine tenths of what the window shows, but no larger than it is.
     double FittingScale() const
@@ -164,7 +192,7 @@ private:
         m_is_over = false;
     }
 
-    void FollowField(int16_t item)
+    void FollowField(int16_t item) override
     {
         double percent = 0;
         if (!get_item_real_checked(ItemHandle(item), percent, least_scale, most_scale, false))
@@ -192,22 +220,6 @@ private:
         return Request::GoOn;
     }
 
-    bool FilterKey(uint8_t, const EventRecord& event) override
-    {
-        const auto item = int16_t(reinterpret_cast<const DialogRecord*>(Dialog())->editField + 1);
-        const bool stepped = m_steps.HandleArrowKey(item, event);
-        if (stepped)
-            FollowField(item);
-        return stepped;
-    }
-
-    void DrawItem(int16_t item) override
-    {
-        Rect place = {};
-        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
-        draw_group_box(Dialog(), place, kFrameTitle);
-    }
-
     bool Accept() override
     {
         m_retain_mask = GetControlValue(kRetainMask);
@@ -222,16 +234,15 @@ private:
     bool m_retain_mask = false, m_pyramid = false;
     std::optional<Point> m_place; // of the outline's middle, in the document's window
     bool m_outline_shown = false, m_is_over = false;
-    EditControlHelper m_steps{Dialog()};
 };
 
 // --- Numbers of a layer that shows another picture
 
-class SetTransformDialog : public CDialogHandler
+class SetTransformDialog : public ScaleDialog
 {
 public:
     explicit SetTransformDialog(const layer& object)
-        : CDialogHandler({.dialog = dialog_id}),
+        : ScaleDialog({.dialog = dialog_id}, kAcross, kDown),
           m_source(source_of_reference(object)->bounds),
           m_settings(settings_of_reference(object)),
           m_parameters(transform_to_parameters(object.transform))
@@ -272,7 +283,6 @@ private:
         kAngleFrame = 22,
         kPixelFrame = 24,
     };
-    const ScaleFields fields{kAcross, kDown};
 
     void AddField(int16_t item, double least, double most, double value)
     {
@@ -288,7 +298,7 @@ private:
         return label >= 0 && label < int(std::size(fields_of_labels)) ? fields_of_labels[label] : int16_t(0);
     }
 
-    void FollowField(int16_t item)
+    void FollowField(int16_t item) override
     {
         double percent = 0;
         if (fields.Has(item) && GetControlValue(kProportions) &&
@@ -308,22 +318,6 @@ private:
         else
             FollowField(item);
         return Request::GoOn;
-    }
-
-    bool FilterKey(uint8_t, const EventRecord& event) override
-    {
-        const auto item = int16_t(reinterpret_cast<const DialogRecord*>(Dialog())->editField + 1);
-        const bool stepped = m_steps.HandleArrowKey(item, event);
-        if (stepped)
-            FollowField(item);
-        return stepped;
-    }
-
-    void DrawItem(int16_t item) override
-    {
-        Rect place = {};
-        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
-        draw_group_box(Dialog(), place, int16_t(item + 1));
     }
 
     bool Read(int16_t item, double least, double most, double unit, Fixed& value)
@@ -365,7 +359,6 @@ private:
     const Rect m_source;
     reference_settings m_settings;
     transform_parameters m_parameters;
-    EditControlHelper m_steps{Dialog()};
 };
 
 std::wstring shortened(const std::wstring& name, size_t longest)

@@ -131,11 +131,6 @@ void select_all_points(canvas& document, cruiser& object)
     set_selection(document, object, point_flag::selected);
 }
 
-void deselect_points(canvas& document, cruiser& object)
-{
-    set_selection(document, object, 0);
-}
-
 void deselect_all_points(canvas& document)
 {
     set_selection(document, document, 0);

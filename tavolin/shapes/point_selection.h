@@ -25,7 +25,6 @@ bool all_points_selected(const shape& layer);
 
 // Shapes and groups of them, with their holes.
 void select_all_points(canvas& document, cruiser& object);
-void deselect_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
 
 // With Shift a click takes back what was selected before.

@@ -171,12 +171,6 @@ bool point_near_shape_outline(TNxPoint point, const shape& object)
     return distance * document->view_state.zoom / 65536 < preferences.pick_distance;
 }
 
-Fixed point_distance(TNxPoint a, TNxPoint b)
-{
-    const double distance = std::hypot(double(a.x) - b.x, double(a.y) - b.y);
-    return Fixed(std::min(distance + 0.5, 2147483647.0));
-}
-
 Fixed distance_to_outline(TNxPoint point, const shape& object, Fixed tolerance)
 {
     double least = std::numeric_limits<double>::max();

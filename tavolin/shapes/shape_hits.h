@@ -15,7 +15,6 @@ bool point_in_shape_fill(TNxPoint point, const shape& object); // not in a hole
 bool point_on_shape_stroke(TNxPoint point, const shape& object);
 bool point_near_shape_outline(TNxPoint point, const shape& object); // as near as the preferences tell
 
-Fixed point_distance(TNxPoint a, TNxPoint b);
 Fixed distance_to_outline(TNxPoint point, const shape& object, Fixed tolerance); // without holes
 
 // In both directions less than a few pixels of the screen.

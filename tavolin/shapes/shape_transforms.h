@@ -6,8 +6,6 @@ struct EventRecord;
 
 // Scaling, turning and slanting the selected shapes by the handles around them. Handles count from the bottom left over
 // the top left and on: corners are even.
-inline constexpr int shape_handle_count = 8;
-
 std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start, int handle, uint32_t modifiers);
 
 // A press on a handle of a selected shape, or of a group of shapes, drags it until the release. Command turns them by

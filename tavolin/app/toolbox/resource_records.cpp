@@ -22,6 +22,13 @@ int16_t open_res_file_once(const std::wstring& path, bool writable)
     return open != -1 ? open : OpenResFileW(path, writable ? kChangeResources : kReadResources);
 }
 
+int16_t open_res_file_for_change(const std::wstring& path)
+{
+    const ResFileScope as_before(CurResFile());
+    const int16_t file = OpenResFileW(path, kChangeResources);
+    return file != -1 ? file : OpenResFileW(path, kReadResources);
+}
+
 std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType type, int16_t id, size_t least_size)
 {
     if (file == -1)

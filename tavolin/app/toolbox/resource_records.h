@@ -25,6 +25,9 @@ private:
 // The number of the file, which may be open already; -1: it cannot be opened.
 int16_t open_res_file_once(const std::wstring& path, bool writable);
 
+// To be changed, or only read where that is not allowed. -1: it cannot be opened.
+int16_t open_res_file_for_change(const std::wstring& path);
+
 // Nothing when the file is -1, has no such record, or it is shorter than `least_size`.
 std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType type, int16_t id, size_t least_size = 0);
 
