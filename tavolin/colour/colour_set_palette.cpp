@@ -7,6 +7,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -18,7 +19,7 @@ namespace
 {
 
 constexpr int16_t color_set_list = 112, color_set_lock = 118;
-constexpr int margin = 8, button_size = 28, usual_height = 210, name_row = 20, name_square = 32;
+constexpr int button_size = 28, usual_height = 210, name_row = 20, name_square = 32;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -208,15 +209,5 @@ MenuHandle ColourSetPalette::Menu() const
 
 void ColourSetPalette::Layout(int width, int height)
 {
-    const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
-    const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
-    const int list_bottom = std::max(edge, buttons_top - edge / 2);
-    list->SetPlace({edge, edge, right - bar, list_bottom});
-    scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
-    int left = edge;
-    for (PaletteItem* const button : buttons) {
-        button->SetPlace({left, buttons_top, left + size, buttons_top + size});
-        left += size + edge / 2;
-    }
-    menu_button->SetPlace({right - size, buttons_top, right, buttons_top + size});
+    arrange_list_palette({list, scroll_bar, buttons, menu_button}, button_size, width, height);
 }

@@ -8,6 +8,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layer_rows.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/layers_panel.h"
@@ -106,15 +107,6 @@ void flatten_item(canvas& document, cruiser& item, picture& target, OwnMask mask
     });
 }
 
-// The items that collapse into one. A group stands for its members.
-std::vector<cruiser*> selected_rows(canvas& document)
-{
-    std::vector<cruiser*> rows;
-    for_each_selected_layer_in(
-        document, [&](cruiser& object) { rows.push_back(&object); }, false);
-    return rows;
-}
-
 bool holds_water_color(const cruiser& item)
 {
     return item.type == CruiserType::WaterColor ||
@@ -170,7 +162,7 @@ bool collapse_layers()
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return false;
-    const std::vector<cruiser*> rows = selected_rows(*document);
+    const std::vector<cruiser*> rows = selected_layer_rows(*document);
     if (rows.empty() || (rows.size() == 1 && rows.front()->type != CruiserType::Group) ||
         std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))
         return false;

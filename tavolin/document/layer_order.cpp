@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_rows.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
@@ -61,14 +62,6 @@ bool is_far(LayerStep step)
 bool is_up(LayerStep step)
 {
     return step == LayerStep::ToTop || step == LayerStep::UpOne;
-}
-
-std::vector<cruiser*> selected_rows(canvas& document)
-{
-    std::vector<cruiser*> rows;
-    for_each_selected_layer_in(
-        document, [&](cruiser& object) { rows.push_back(&object); }, false);
-    return rows;
 }
 
 // The group comes to stand where the uppermost of them is.
@@ -179,7 +172,7 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
 bool group_selected_layers()
 {
     canvas* const document = current_document();
-    const std::vector<cruiser*> grouped = document ? selected_rows(*document) : std::vector<cruiser*>();
+    const std::vector<cruiser*> grouped = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     cruiser_group* const group = grouped.empty() || !can_be_grouped(*document, grouped) ? nullptr : new_cruiser_group();
     if (!group)
         return false;
@@ -206,7 +199,7 @@ bool group_selected_layers()
 bool ungroup_selected()
 {
     canvas* const document = current_document();
-    std::vector<cruiser*> groups = document ? selected_rows(*document) : std::vector<cruiser*>();
+    std::vector<cruiser*> groups = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group; });
     if (groups.empty())
         return false;

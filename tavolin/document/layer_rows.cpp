@@ -48,6 +48,14 @@ std::vector<LayerRow> listed_layers(canvas& document)
     return rows;
 }
 
+std::vector<cruiser*> selected_layer_rows(canvas& document)
+{
+    std::vector<cruiser*> rows;
+    for_each_selected_layer_in(
+        document, [&](cruiser& object) { rows.push_back(&object); }, false);
+    return rows;
+}
+
 int listed_row_index(canvas& document, const cruiser* item)
 {
     const std::vector<LayerRow> rows = listed_layers(document);

@@ -17,6 +17,9 @@ struct LayerRow {
 // which the list shows below all others, is not among them.
 std::vector<LayerRow> listed_layers(canvas& document);
 
+// The selected ones from the bottom up. A group stands for its members.
+std::vector<cruiser*> selected_layer_rows(canvas& document);
+
 // Of an item, also of one inside a closed group, whose row stands for it; -1 for the document itself.
 int listed_row_index(canvas& document, const cruiser* item);
 

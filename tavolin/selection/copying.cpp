@@ -119,9 +119,6 @@ layer* copy_composite(canvas& document, const CopiedArea& copied)
         show_alert_message(cannot_be_made);
         return nullptr;
     }
-    copy->bounds = area;
-    copy->origin_h = to_short(area.left - copy->content_h);
-    copy->origin_v = to_short(area.top - copy->content_v);
     copy->opacity = 0xFFFF;
     copy->masking_on = true;
     take_attributes(document, nullptr, *copy);

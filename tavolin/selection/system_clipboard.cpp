@@ -23,6 +23,7 @@
 
 #include "riplib/picture_database.h"
 #include "riplib/tile.h"
+#include "tavolin/document/owned_cruiser.h"
 
 #include <memory>
 #include <vector>
@@ -106,10 +107,6 @@ bool put_picture_on_scrap(const NativeBitmap& bitmap)
 
 // --- From others
 
-struct ReleaseCruiser {
-    void operator()(cruiser* object) const { release_cruiser(object); }
-};
-
 struct OffscreenWorld {
     explicit OffscreenWorld(const Rect& frame) { NewGWorld(&world, 32, &frame, nullptr, nullptr, 0); }
     ~OffscreenWorld() { DisposeGWorld(world); }
@@ -134,8 +131,7 @@ layer* layer_from_picture(PicHandle picture, const Rect& frame)
 {
     const Progress progress(importing);
     const OffscreenWorld offscreen(frame);
-    std::unique_ptr<layer, ReleaseCruiser> made(offscreen.world ? new_layer_for_rect(nullptr, frame, clear_pixel)
-                                                                : nullptr);
+    owned_cruiser<layer> made(offscreen.world ? new_layer_for_rect(nullptr, frame, clear_pixel) : nullptr);
     if (!made)
         return nullptr;
     draw_on_white(picture, offscreen.world, frame);
@@ -147,7 +143,6 @@ layer* layer_from_picture(PicHandle picture, const Rect& frame)
         made->pixels->pb_put(v, 0, frame.right, row.data());
         progress_update(float(v) / float(frame.bottom), false);
     }
-    made->bounds = frame;
     made->opacity = 0xFFFF;
     made->masking_on = true;
     made->extendable = true; // in whole tiles
