@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/selection/layer_mask.h"
 
 #include <algorithm>
@@ -136,6 +137,8 @@ void remove_channel_item(canvas* document, channel_item* item)
                             successor == &document->channel_items ? nullptr : static_cast<channel_item*>(successor));
     }
     list_remove(item);
+    if (stroke_state().edit_channel == item)
+        stroke_state().edit_channel = nullptr;
     if (item->kind == ChannelKind::LayerTransparency) {
         static_cast<layer*>(item->layer)->transparency_shown = false;
         update_picture_channel_flags(item->layer);

@@ -219,8 +219,11 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         SetFocus(native); // ends typing elsewhere
         follow_pens();
         Tools::current_tool().HideFeedback(*m_edit_area, false);
-        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
+        if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid()) {
             edit_area_mouse_down(event);
+            if (Tools::current_tool().HasPainted() && GetKeyState(VK_LBUTTON) >= 0) // a question took the release
+                edit_area_mouse_up(event);
+        }
         if (Tools::current_tool().HasPainted())
             SetCapture(native);
         return 0;

@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/mask_transfer.h"
@@ -43,6 +44,16 @@ TEST_F(Channels, AreListedAsCompositeMaskLayerAndDocument)
     EXPECT_EQ(find_channel_item(ChannelKind::Composite, 0), nullptr);
     EXPECT_EQ(find_channel_item(ChannelKind::DocumentChannel, 4), nullptr);
     EXPECT_EQ(channel_item_index(find_channel_item(ChannelKind::DocumentChannel, 2)), 2);
+}
+
+TEST_F(Channels, AreForgottenByTheLastStrokeWhenTheyGo)
+{
+    new_mask_channel(document.get(), document.get(), "");
+    refresh_channels_palette();
+    stroke_state().edit_channel = find_channel_item(ChannelKind::DocumentChannel, 1);
+    ASSERT_TRUE(stroke_state().edit_channel);
+    refresh_channels_palette();
+    EXPECT_EQ(stroke_state().edit_channel, nullptr);
 }
 
 TEST_F(Channels, ThereAreAtMostThirtyTwoInAPicture)

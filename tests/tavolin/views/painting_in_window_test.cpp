@@ -1,5 +1,7 @@
+#include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/views/document_input.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using PaintingInWindow = DocumentOnScreen;
@@ -40,4 +42,13 @@ TEST_F(PaintingInWindow, WaitsWhileADialogHasTheProgram)
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
     Drag({150, 100}, {150, 500});
     EXPECT_EQ(Pixel(300, 150), 0u);
+}
+
+// A question that the press brings up takes the release.
+TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
+{
+    const Point place = document->PictureToWindowPoint({150, 300});
+    SendMessage(document->window->native, WM_LBUTTONDOWN, MK_LBUTTON, LPARAM(place.v << 16 | place.h));
+    EXPECT_FALSE(is_document_busy());
+    EXPECT_NE(Pixel(300, 150), 0xFFFFFFu);
 }

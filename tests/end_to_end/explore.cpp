@@ -1,0 +1,405 @@
+// Lets a restless painter loose on the program: commands, tools, brushes and keys at random, on a screen in memory.
+// Says on stderr what he does, and where undo does not bring a picture back.
+//
+// usage: explore SEED STEPS [FILE...]
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/startup/process_entry.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/current_brush.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/views/current_document.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
+
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <random>
+#include <set>
+#include <sstream>
+
+namespace
+{
+
+uint64_t mixed(uint64_t sum, uint64_t value)
+{
+    return (sum ^ value) * 0x100000001B3;
+}
+
+// What a painter would miss if undo did not bring it back.
+struct Look {
+    uint64_t picture = 0;
+    std::string layers;
+    bool operator==(const Look&) const = default;
+};
+
+void tell_members(const cruiser_group& group, std::ostringstream& told)
+{
+    for (const cruiser& object : list_members<cruiser>(group.members)) {
+        told << " " << object.name.GetUTF8() << "/" << int(object.type) << (object.IsHidden() ? "h" : "")
+             << (object.layer_mask ? "m" : "");
+        if (const auto* const image = dynamic_cast<const layer*>(&object))
+            told << ":" << image->opacity << ":" << image->composite_method;
+        if (const auto* const inner = dynamic_cast<const cruiser_group*>(&object)) {
+            told << "(";
+            tell_members(*inner, told);
+            told << ")";
+        }
+    }
+}
+
+Look look_of(canvas& document)
+{
+    Look look;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        for (const uint32_t pixel : row)
+            look.picture = mixed(look.picture, pixel & 0xFFFFFF);
+    }
+    std::ostringstream told;
+    told << document.width << "x" << document.height;
+    tell_members(document, told);
+    for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        told << " [" << channel.name.GetUTF8() << "]";
+    look.layers = told.str();
+    return look;
+}
+
+class Explorer
+{
+public:
+    Explorer(uint32_t seed, int steps, std::vector<std::wstring> files)
+        : random(seed), steps(steps), files(std::move(files)), screen(1280, 800)
+    {
+        screen.SetPace(10);
+        screen.WhenWaiting([this] { return Act(); });
+        for (const CommandRows& rows : command_rows())
+            for (const CommandTableRow& row : rows)
+                commands.push_back(&row);
+    }
+
+private:
+    int Below(int limit) { return int(random() % uint32_t(limit)); }
+    bool Chance(int percent) { return Below(100) < percent; }
+
+    bool Act()
+    {
+        // Dialogs, and whatever follows the mouse, wait further up the stack than the event loop does.
+        const auto place = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+        if (!outermost && loop_is_waiting())
+            outermost = place - 400;
+        if (place < outermost || !outermost) {
+            AnswerDialog();
+            return true;
+        }
+        if (!loop_is_waiting()) { // a command is over
+            screen.MoveMouse(3 + Below(5), 300 + Below(200));
+            return true;
+        }
+        dialog_turns = 0;
+        if (is_script_playing())
+            return false;
+        CheckLooks();
+        if (steps-- <= 0) {
+            if (!said_end)
+                std::fprintf(stderr, "== end\n");
+            said_end = true;
+            screen.CloseButton();
+            return true;
+        }
+        Step();
+        return true;
+    }
+
+    template <class... Words>
+    void Say(const char* form, Words... words)
+    {
+        char text[400];
+        std::snprintf(text, sizeof text, form, words...);
+        last = text;
+        std::fprintf(stderr, "%d %s\n", steps, text);
+    }
+
+    // Runs it as the event loop would: not while it waits.
+    template <class Work>
+    void Do(Work&& work)
+    {
+        EventRecord nothing = {};
+        GetMouse(&nothing.where);
+        LocalToGlobal(&nothing.where);
+        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
+        run_if_built(work);
+    }
+
+    void Command(const CommandTableRow& row)
+    {
+        Say("command %s", row.key);
+        Do([&] { ExecuteCommandByKey(row.key); });
+    }
+
+    const CommandTableRow* AnyCommand()
+    {
+        static const std::set<std::string_view> avoided = {"MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support",
+                                                           "MenuHelp|Topics"};
+        for (int attempt = 0; attempt < 60; ++attempt) {
+            const CommandTableRow* const row = commands[size_t(Below(int(commands.size())))];
+            const std::string_view key = row->key;
+            if (avoided.contains(key) || (key.starts_with("MenuWindow") && !Chance(15)) ||
+                (key.starts_with("MenuFile|Close") && !Chance(20)) || (key.starts_with("Brushes") && !Chance(20)))
+                continue;
+            if (row->State().enabled)
+                return row;
+        }
+        return nullptr;
+    }
+
+    void Step()
+    {
+        canvas* const document = current_document();
+        if (!document) {
+            if (!files.empty() && Chance(70)) {
+                const std::wstring file = files[size_t(Below(int(files.size())))];
+                Say("open");
+                Do([&] { open_document_by_path(file); });
+            } else {
+                Say("new");
+                NewDocument wanted;
+                wanted.width = 100 + Below(500);
+                wanted.height = 100 + Below(400);
+                Do([&] { open_new_document(wanted); });
+            }
+            return;
+        }
+        const int choice = Below(100);
+        if (choice < 38) {
+            if (const CommandTableRow* const row = AnyCommand())
+                Command(*row);
+        } else if (choice < 50) {
+            const auto kind = ToolKind(1 + Below(last_tool_kind));
+            if (!has_tool(kind))
+                return;
+            Say("tool %d", int(kind));
+            Do([&] { new_tool(kind); });
+        } else if (choice < 70) {
+            WithModifier([&] {
+                const POINT from = InPicture(*document), to = InPicture(*document);
+                Say("drag %d %d to %d %d, tool %d", from.x, from.y, to.x, to.y, int(current_tool_kind()));
+                screen.Drag(from, to, 3 + Below(10));
+            });
+        } else if (choice < 76) {
+            WithModifier([&] {
+                const POINT place = InPicture(*document);
+                Say("click %d %d, tool %d", place.x, place.y, int(current_tool_kind()));
+                for (int clicks = Chance(20) ? 2 : 1; clicks > 0; --clicks)
+                    screen.Click(place.x, place.y);
+            });
+        } else if (choice < 82) {
+            ChooseBrush();
+        } else if (choice < 85) {
+            WithModifier([&] { AnyKey(); });
+        } else if (choice < 88) {
+            const POINT from = InPicture(*document), to = InPicture(*document);
+            screen.MoveMouse(from.x, from.y);
+            screen.PressButton(VK_LBUTTON);
+            screen.MoveMouse(to.x, to.y);
+            Say("drag %d %d to %d %d, tool %d, and meanwhile", from.x, from.y, to.x, to.y, int(current_tool_kind()));
+            WithModifier([&] { AnyKey(); });
+            screen.MoveMouse(from.x, to.y);
+            screen.ReleaseButton(VK_LBUTTON);
+        } else if (choice < 89) {
+            const POINT place = {Below(1280), 25 + Below(770)};
+            Say("click anywhere %d %d", place.x, place.y);
+            screen.Click(place.x, place.y);
+        } else if (choice < 95) {
+            Command(*find_command("MenuEdit|Undo"));
+        } else if (choice < 98) {
+            Command(*find_command("MenuEdit|Redo"));
+        } else {
+            Say("rest");
+            screen.Advance(uint32_t(Below(3000)));
+            screen.MoveMouse(4, 300);
+        }
+    }
+
+    void ChooseBrush()
+    {
+        const auto categories = current_brush_categories();
+        if (categories.empty())
+            return;
+        const std::string category = categories[size_t(Below(int(categories.size())))].name;
+        Do([&] {
+            select_brush_variant(category);
+            const auto variants = current_brush_variants();
+            if (!variants.empty())
+                select_brush_variant(category, variants[size_t(Below(int(variants.size())))].name);
+            apply_chosen_variant(false);
+            take_up_brush();
+        });
+        Say("brush %s / %s", category.c_str(), current_brush_label().c_str());
+    }
+
+    template <class Input>
+    void WithModifier(Input&& input)
+    {
+        static constexpr std::array keys = {VK_SHIFT, VK_CONTROL, VK_MENU};
+        const int key = Chance(25) ? keys[size_t(Below(3))] : 0;
+        if (key)
+            screen.PressKey(key);
+        input();
+        if (key) {
+            std::fprintf(stderr, "   with modifier %d\n", key);
+            screen.ReleaseKey(key);
+        }
+    }
+
+    POINT InPicture(canvas& document)
+    {
+        const Point place = document.PictureToWindowPoint(
+            {int16_t(Below(document.height + 20) - 10), int16_t(Below(document.width + 20) - 10)});
+        POINT point = {place.h, place.v};
+        if (document.window)
+            ClientToScreen(document.window->native, &point);
+        return point;
+    }
+
+    void AnyKey()
+    {
+        static constexpr std::array keys = {VK_DELETE, VK_ESCAPE, VK_RETURN, VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_TAB};
+        if (Chance(50)) {
+            const int key = keys[size_t(Below(int(keys.size())))];
+            Say("key %d", key);
+            screen.TypeKey(key, key == VK_RETURN ? L"\r" : key == VK_ESCAPE ? L"\x1B" : key == VK_TAB ? L"\t" : L"");
+        } else {
+            const auto letter = wchar_t('a' + Below(26));
+            Say("key %c", char(letter));
+            screen.TypeKey(std::toupper(int(letter)), {letter});
+        }
+    }
+
+    // Something asks or follows the mouse.
+    void AnswerDialog()
+    {
+        ++dialog_turns;
+        HWND front = GetForegroundWindow();
+        RECT place = {};
+        if (front)
+            GetWindowRect(front, &place);
+        if (dialog_turns > 300) {
+            std::fprintf(stderr, "!! stuck after %s in %ls\n", last.c_str(),
+                         front ? GetWindowText(front).c_str() : L"");
+            screen.SavePng("stuck.png");
+            std::_Exit(3);
+        }
+        const int choice = Below(10);
+        std::fprintf(stderr, "   answer %d\n", choice);
+        if (choice < 4) {
+            screen.TypeKey(VK_RETURN, L"\r");
+        } else if (choice < 6) {
+            screen.TypeKey(VK_ESCAPE, L"\x1B");
+        } else if (choice < 7) {
+            screen.TypeKey(VK_TAB, L"\t");
+        } else if (choice < 8) {
+            screen.TypeText(std::to_wstring(Below(Chance(10) ? 100000 : 200)));
+        } else if (place.right > place.left && place.bottom > place.top) {
+            screen.Click(place.left + Below(place.right - place.left), place.top + Below(place.bottom - place.top));
+        }
+        if (dialog_turns % 10 == 9) { // a place with buttons, or beside
+            screen.TypeKey(VK_ESCAPE, L"\x1B");
+            screen.TypeKey(VK_RETURN, L"\r");
+        }
+    }
+
+    // Each step of a history stands between two looks, whichever way it is passed.
+    struct Sides {
+        std::optional<Look> before, after;
+    };
+
+    void Expect(std::optional<Look>& known, const Look& now, const char* side, const base_undo_stack_entry& entry)
+    {
+        if (known && *known != now) {
+            std::fprintf(stderr, "!! %s differs %s step %d '%ls', after %s\n",
+                         known->layers == now.layers ? "the picture" : "the stack", side, int(entry.name_id),
+                         entry.display_name.c_str(), last.c_str());
+            if (known->layers != now.layers)
+                std::fprintf(stderr, "   was %s\n   is  %s\n", known->layers.c_str(), now.layers.c_str());
+        }
+        known = now;
+    }
+
+    void CheckLooks()
+    {
+        canvas* const document = current_document();
+        if (!document || query_ui_condition(kTransformPending) == 1)
+            return;
+        const Look now = look_of(*document);
+        UndoHistory& history = document->history;
+        if (document == previous_document)
+            for (auto& entry : history.undo) // what came since
+                if (!sides.contains(entry->serial)) {
+                    if (&entry == &history.undo.back() ||
+                        sides.contains((*std::next(Find(history.undo, entry)))->serial))
+                        sides[entry->serial].before = previous_look;
+                }
+        if (!history.undo.empty())
+            Expect(sides[history.undo.front()->serial].after, now, "after", *history.undo.front());
+        if (!history.redo.empty())
+            Expect(sides[history.redo.front()->serial].before, now, "before", *history.redo.front());
+        previous_document = document;
+        previous_look = now;
+    }
+
+    static UndoQueue::iterator Find(UndoQueue& queue, const std::unique_ptr<base_undo_stack_entry>& entry)
+    {
+        return std::ranges::find(queue, entry);
+    }
+
+    std::mt19937 random;
+    int steps;
+    std::vector<std::wstring> files;
+    MemoryScreen screen;
+    std::vector<const CommandTableRow*> commands;
+    std::map<uint64_t, Sides> sides;
+    canvas* previous_document = nullptr;
+    Look previous_look;
+    std::string last;
+    int dialog_turns = 0;
+    uintptr_t outermost = 0;
+    bool said_end = false;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 3)
+        return 2;
+    std::vector<std::wstring> files;
+    for (int i = 3; i < count; ++i)
+        files.emplace_back(arguments[i], arguments[i] + std::strlen(arguments[i]));
+    Explorer explorer(uint32_t(std::atoi(arguments[1])), std::atoi(arguments[2]), files);
+    char name[] = "tavolin";
+    char* program[] = {name, nullptr};
+    run_program(1, program);
+    std::fprintf(stderr, "== %d documents left\n", int(existing_documents().size()));
+    return 0;
+}
