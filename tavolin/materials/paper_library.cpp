@@ -11,13 +11,13 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/document_paper.h"
+#include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_script.h"
@@ -113,24 +113,18 @@ std::map<int16_t, std::string> names_by_id(OSType type)
     return names;
 }
 
-// Its bounds, and the grain in all four bytes of each pixel.
+// The grain in all four bytes of each pixel.
 void add_icon(int16_t id, const std::string& paper)
 {
     constexpr int16_t side = 30;
-    constexpr size_t bounds_size = 8;
     const std::optional<PaperTexture> texture = load_paper_texture(paper);
-    const Handle record = texture ? NewHandle(bounds_size + side * side * 4) : nullptr;
-    if (!record)
+    if (!texture)
         return;
-    const std::span<uint8_t> fields(*record, bounds_size + side * side * 4);
-    put_native<uint32_t>(fields, 0, 0);
-    put_native(fields, 4, side);
-    put_native(fields, 6, side);
+    std::vector<uint32_t> pixels;
     for (int v = 0; v < side; ++v)
         for (int h = 0; h < side; ++h)
-            put_native(fields, bounds_size + size_t(v * side + h) * 4,
-                       texture->Grey(v % texture->height, h % texture->width) * 0x01010101u);
-    AddResource(record, paper_icon, id, PascalName(paper).text);
+            pixels.push_back(texture->Grey(v % texture->height, h % texture->width) * 0x01010101u);
+    add_library_icon(paper_icon, id, paper, side, pixels);
 }
 
 void mark_as_changed()

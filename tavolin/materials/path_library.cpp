@@ -9,12 +9,12 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/app/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -94,22 +94,13 @@ TNxRect bounds_of(const frisket_list& list)
 
 void add_icon(int16_t id, const std::string& name)
 {
-    constexpr int16_t side = path_icon_side;
-    constexpr size_t bounds_size = 8;
     frisket_list list;
-    const Handle record = load_library_path(name, list) ? NewHandle(bounds_size + side * side * 4) : nullptr;
-    if (!record)
+    if (!load_library_path(name, list))
         return;
-    const std::span<uint8_t> fields(*record, bounds_size + side * side * 4);
-    put_native<uint32_t>(fields, 0, 0);
-    put_native(fields, 4, side);
-    put_native(fields, 6, side);
-    size_t place = bounds_size;
-    for (const uint32_t pixel : draw_path_icon(list, false)) {
-        put_native(fields, place, pixel ? 0xFFFFFFFF : 0u);
-        place += 4;
-    }
-    AddResource(record, icon_type, id, PascalName(name).text);
+    auto pixels = draw_path_icon(list, false);
+    for (uint32_t& pixel : pixels)
+        pixel = pixel ? 0xFFFFFFFF : 0;
+    add_library_icon(icon_type, id, name, path_icon_side, pixels);
 }
 
 void remove_icons(const std::set<int16_t>& kept)
