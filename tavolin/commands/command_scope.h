@@ -9,4 +9,8 @@ public:
 
     static bool Enter(int command); // false: refused, and nothing to leave
     static void Leave();
+
+    // Before a control reads or changes layers: the tool finishes what it shows of them, which may put new layers in
+    // their places. False: the painter goes on with it.
+    static bool Settle();
 };

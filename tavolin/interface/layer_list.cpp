@@ -5,6 +5,7 @@
 #include "platform/screen/region.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
@@ -263,8 +264,15 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     canvas* const document = current_document();
     if (!document || !document->GetView())
         return;
-    const std::vector<LayerRow> rows = all_rows(*document);
+    std::vector<LayerRow> rows = all_rows(*document);
     const int pressed = row_at(*document, event.where.v, place);
+    const bool is_current = pressed < int(rows.size()) && rows[size_t(pressed)].item == document->current_layer;
+    const bool on_eye = event.where.h < place.left + scaled(eye_width);
+    if ((!is_current || event.modifiers & (shiftKey | cmdKey)) && !on_eye) {
+        if (!CommandScope::Settle())
+            return;
+        rows = all_rows(*document);
+    }
     if (pressed >= int(rows.size())) {
         if (!(event.modifiers & shiftKey))
             clear_current_layer(document, true);
@@ -273,7 +281,6 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     const LayerRow& row = rows[size_t(pressed)];
     const int top = place.top + (pressed - document->first_visible_layer_row) * row_height();
     const Cells cells = CellsOf(row, {place.left, top, place.right, top + row_height()});
-    const bool on_eye = contains(cells.eye, {event.where.h, event.where.v});
     if (const auto mode = selection_mode_of(event); mode && !on_eye && select_layer_content(document, row.item, *mode))
         return;
     if (on_eye) {

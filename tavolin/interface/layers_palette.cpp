@@ -5,6 +5,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
@@ -165,7 +166,11 @@ LayersPalette::LayersPalette()
     scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
     for (const LayerButton& button : layer_buttons)
         buttons.push_back(Add(std::make_unique<ButtonItem>(
-            button.icon, palette_text(button.help), [&button](const EventRecord&) { button.action(); },
+            button.icon, palette_text(button.help),
+            [&button](const EventRecord&) {
+                if (CommandScope::Settle())
+                    button.action();
+            },
             button.object)));
     for (const LayerToggle& toggle : layer_toggles)
         toggles.push_back(Add(std::make_unique<ButtonItem>(

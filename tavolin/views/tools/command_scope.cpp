@@ -35,6 +35,14 @@ bool CommandScope::Enter(int command)
     return true;
 }
 
+bool CommandScope::Settle()
+{
+    if (!Enter(generic_command))
+        return false;
+    Leave();
+    return true;
+}
+
 void CommandScope::Leave()
 {
     ScopeState& state = scopes();

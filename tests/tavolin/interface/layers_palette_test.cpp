@@ -1,9 +1,12 @@
 #include "tavolin/interface/layers_palette.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_rows.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/views/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
@@ -84,4 +87,24 @@ TEST_F(LayersOnScreen, ChangePlacesWhenDragged)
     HandleEvents();
     EXPECT_EQ(RowItem(1), upper);
     EXPECT_EQ(RowItem(0), lower);
+}
+
+TEST_F(LayersOnScreen, AreCopiedAsATransformLeavesThem)
+{
+    ClickRow(0, name);
+    fill_picture_rect(upper,
+                      {int16_t(100 - upper->origin_v), int16_t(100 - upper->origin_h), int16_t(150 - upper->origin_v),
+                       int16_t(200 - upper->origin_h)},
+                      0x00FF0000, true, false);
+    new_tool(ToolKind::Transform);
+    screen.RunUntilIdle();
+    Drag({110, 110}, {110, 210});
+    screen.Click(left + 56, 381); // duplicates; silenced questions answer yes
+    HandleEvents();
+    ASSERT_EQ(listed_layers(*document).size(), 3u);
+    for (const int row : {0, 1}) {
+        auto& shown = static_cast<layer&>(*RowItem(row));
+        EXPECT_EQ(shown.pixels->GetPixel(120 - shown.origin_v, 250 - shown.origin_h), 0x00FF0000u);
+    }
+    new_tool(ToolKind::Brush);
 }
