@@ -16,6 +16,9 @@ inline constexpr uint32_t stroked = 0x4;
 inline constexpr uint32_t even_odd = 0x8;
 inline constexpr int fill_method_shift = 20;   // six bits: composite method of the fill
 inline constexpr int stroke_method_shift = 26; // six bits: that of the stroke
+
+// All of them. The others tell how the layer stands in its document, which no change of the shape touches.
+inline constexpr uint32_t all = 0xFFF0000F;
 } // namespace shape_flag
 
 // Bits of `shape_point::flags`. Others are kept.

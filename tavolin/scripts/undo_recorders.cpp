@@ -204,7 +204,8 @@ public:
     {
         add_bounds(changed, object->bounds);
         const Attributes now = AttributesOf(*object);
-        object->flags = kept.flags & ~cruiser_flag::prints_as_pixels;
+        object->flags =
+            (object->flags & ~(shape_flag::all | cruiser_flag::prints_as_pixels)) | (kept.flags & shape_flag::all);
         object->cap_and_join = kept.cap_and_join;
         object->fill_color = kept.fill_color;
         object->stroke_color = kept.stroke_color;

@@ -219,6 +219,7 @@ void drag_text(canvas& document, text_cruiser& object, int handle, const EventRe
     const uint64_t before = document.last_change;
     prepare_undo_layers(text_name, &document);
     undo_entry_save_text_style(object);
+    undo_entry_save_text_content(object); // its curve turns with it
     if (!(press.modifiers & cmdKey))
         scale_text_drag(object, press, handle);
     else if (is_side(handle))

@@ -31,13 +31,19 @@ private:
 
 OutlineState::OutlineState(shape& layer) : m_layer(&layer)
 {
-    for_each_outline(layer, [this](shape& outline) { m_kept.push_back({&outline, outline.flags, outline.points}); });
+    for_each_outline(layer, [this](shape& outline) {
+        m_kept.push_back({&outline, outline.flags, outline.fill_color, outline.stroke_color, outline.points});
+    });
 }
 
 void OutlineState::Exchange()
 {
     for (Kept& kept : m_kept) {
-        std::swap(kept.outline->flags, kept.flags);
+        const uint32_t flags = kept.outline->flags;
+        kept.outline->flags = (flags & ~shape_flag::all) | (kept.flags & shape_flag::all);
+        kept.flags = flags;
+        std::swap(kept.outline->fill_color, kept.fill_color);
+        std::swap(kept.outline->stroke_color, kept.stroke_color);
         std::swap(kept.outline->points, kept.points);
     }
     refresh_shape(*m_layer);
@@ -47,6 +53,8 @@ void OutlineState::Restore() const
 {
     for (const Kept& kept : m_kept) {
         kept.outline->flags = kept.flags;
+        kept.outline->fill_color = kept.fill_color;
+        kept.outline->stroke_color = kept.stroke_color;
         kept.outline->points = kept.points;
     }
     refresh_shape(*m_layer);

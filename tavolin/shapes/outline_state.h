@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// The outlines of a layer and of its holes as they were at some moment.
+// The outlines of a layer and of its holes as they were at some moment, with the colours that closing a path changes.
 class OutlineState
 {
 public:
@@ -18,6 +18,7 @@ private:
     struct Kept {
         shape* outline;
         uint32_t flags;
+        uint32_t fill_color, stroke_color;
         std::vector<shape_point> points;
     };
     shape* const m_layer;

@@ -45,7 +45,8 @@ shape* path_to_continue(canvas& document, TNxPoint start)
             reverse_shape(*path);
     }
     const std::optional<point_hit> hit = find_point_at(document, start);
-    if (!hit || hit->part != PointPart::Anchor || !hit->outline->IsOpen() || hit->outline == path)
+    if (!hit || hit->part != PointPart::Anchor || hit->outline != hit->layer || !hit->layer->IsOpen() ||
+        hit->layer == path)
         return path;
     const bool is_last = hit->index + 1 == int(hit->outline->points.size());
     if (hit->index != 0 && !is_last)
@@ -215,9 +216,11 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
 std::optional<path_end> continuable_end(canvas& document)
 {
     const std::vector<selected_point> selected = selected_points(document);
-    if (selected.size() != 1 || !selected.front().outline->IsOpen())
-        return {};
+    if (selected.size() != 1 || selected.front().outline != selected.front().layer)
+        return {}; // older documents may hold open paths inside of others
     const selected_point& only = selected.front();
+    if (!only.layer->IsOpen())
+        return {};
     const bool is_last = only.index + 1 == int(only.outline->points.size());
     if (!is_last && only.index != 0)
         return {};

@@ -213,7 +213,7 @@ bool can_join_points(canvas& document)
 {
     const std::vector<selected_point> selected = selected_points(document);
     return selected.size() == 2 && std::ranges::all_of(selected, [](const selected_point& point) {
-               return is_end(*point.outline, point.index);
+               return point.outline == point.layer && is_end(*point.layer, point.index);
            });
 }
 

@@ -1,5 +1,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/flipping.h"
@@ -127,6 +128,33 @@ TEST_F(ShapeEditing, EndsAreJoined)
     undo_last(false);
     EXPECT_EQ(Shapes().size(), 2u);
     EXPECT_EQ(Anchors(first), (Points{at(0, 0), at(10, 0)}));
+}
+
+TEST_F(ShapeEditing, UndoneChangesLeaveOnlyWhatTheyMade)
+{
+    shape& path = Polygon({at(0, 0), at(10, 0), at(10, 10)}, true);
+    path.stroke_color = path.fill_color = 0x123456;
+    path.selected = true;
+    close_selected_shapes(*document);
+    show_layer(*document, path, false);
+    undo_last(false);
+    EXPECT_TRUE(path.IsOpen());
+    EXPECT_EQ(path.stroke_color, 0x123456u);
+    EXPECT_EQ(path.fill_color, 0x123456u);
+    EXPECT_TRUE(path.IsHidden());
+}
+
+TEST_F(ShapeEditing, OpenHolesOfOlderDocumentsAreNotContinued)
+{
+    shape& outer = Polygon({at(0, 0), at(100, 0), at(100, 100)});
+    shape& inner = Polygon({at(50, 20), at(70, 20), at(70, 40)}, true);
+    list_remove(&inner);
+    list_append(&outer.children, &inner);
+    inner.points.back().flags |= point_flag::selected;
+    EXPECT_FALSE(continuable_end(*document));
+    begin_pen_drag(*document, at(50, 20))->End();
+    EXPECT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(inner.points.size(), 3u);
 }
 
 TEST_F(ShapeEditing, ScissorsOpenAClosedPath)
