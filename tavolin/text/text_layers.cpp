@@ -46,11 +46,13 @@ void text_marks_changed(canvas* document)
 {
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
     refresh_text_marks(document);
-    const text_cruiser* const layer = current_text_layer(document);
+    text_cruiser* const layer = current_text_layer(document);
     if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
         return;
-    if (caution_alert(empty_text_alert) == remove_button)
+    if (caution_alert(empty_text_alert) == remove_button) {
+        unselect_all_layers(document); // others may be selected with it
+        select_layer(document, layer, false, false, false);
         delete_selected_layers();
-    else
+    } else
         set_current_layer(document, nullptr);
 }

@@ -1,0 +1,64 @@
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_typing.h"
+#include "tavolin/views/current_tool.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+namespace
+{
+
+struct TextsOnScreen : DocumentOnScreen {
+    TextsOnScreen() { FlushEvents(everyEvent, 0); } // no loop has taken what other tests left
+    ~TextsOnScreen() override { new_tool(ToolKind::Brush); }
+};
+
+} // namespace
+
+TEST_F(TextsOnScreen, TurnTheCurveAndBack)
+{
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (const wchar_t letter : std::wstring(L"Turning"))
+        text_layer_insert(document, letter);
+    change_text_style([](text_style& style) { style.curve_mode = CurveMode::Turning; });
+    new_tool(ToolKind::LayerAdjuster);
+    screen.RunUntilIdle();
+
+    const auto end = [&] { return layer->text->curve.Nodes().back().end; };
+    const text_point before = end();
+    const Rect bounds = layer->bounds;
+    screen.PressKey(VK_CONTROL);
+    Drag({bounds.bottom, bounds.right}, {int16_t(bounds.bottom + 60), bounds.right});
+    screen.ReleaseKey(VK_CONTROL);
+    EXPECT_GT((end() - before).Length(), 5);
+    undo_last(false);
+    EXPECT_LT((end() - before).Length(), 0.01);
+    EXPECT_EQ(layer->bounds, bounds);
+}
+
+TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
+{
+    new_tool(ToolKind::Text);
+    layer* const paint = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    add_text_layer(*document, {200 << 16, 150 << 16});
+    paint->selected = true;
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("alert_" + std::to_string(getpid()));
+    CreateResFileW(file.wstring());
+    const int16_t resources = OpenResFileW(file.wstring(), kChangeResources);
+    const uint8_t no_name[1] = {0};
+    AddResource(NewHandle(16), 'ALRT', 309, no_name); // silenced, it is answered with "Remove"
+    new_tool(ToolKind::Brush);
+    CloseResFile(resources);
+    std::filesystem::remove(file);
+    EXPECT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(document->members.next, static_cast<cruiser*>(paint));
+}
