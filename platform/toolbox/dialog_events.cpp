@@ -1,4 +1,5 @@
 #include "platform/toolbox/dialog_items.h"
+#include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
@@ -260,6 +261,12 @@ bool is_outside(const EventRecord& event, DialogPtr dialog)
 }
 } // namespace
 
+UpdateBehindDialogs& update_behind_dialogs()
+{
+    static UpdateBehindDialogs update = nullptr;
+    return update;
+}
+
 void ModalDialog(ModalFilter filter, int16_t* item)
 {
     constexpr uint32_t rest = 6; // ticks between two null events
@@ -275,6 +282,11 @@ void ModalDialog(ModalFilter filter, int16_t* item)
             return;
         if (standard_filter(dialog, &event, item))
             return;
+        if (event.what == updateEvt && WindowPtr(event.message) != dialog && update_behind_dialogs()) {
+            update_behind_dialogs()(event); // else the same event would come again and again
+            MacSetPort(dialog);
+            continue;
+        }
         DialogPtr hit = nullptr;
         if (!is_outside(event, dialog) && IsDialogEvent(&event) && DialogSelect(&event, &hit, item) && hit != dialog)
             *item = 0;

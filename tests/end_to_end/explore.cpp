@@ -112,11 +112,15 @@ private:
             AnswerDialog();
             return true;
         }
+        if (!loop_is_waiting() && ++idle_turns > 20) { // a menu is open
+            AnswerDialog();
+            return true;
+        }
         if (!loop_is_waiting()) { // a command is over
             screen.MoveMouse(3 + Below(5), 300 + Below(200));
             return true;
         }
-        dialog_turns = 0;
+        dialog_turns = idle_turns = 0;
         if (is_script_playing())
             return false;
         CheckLooks();
@@ -279,6 +283,7 @@ private:
         POINT point = {place.h, place.v};
         if (document.window)
             ClientToScreen(document.window->native, &point);
+        point.y = std::max(point.y, 30); // below the menus, which would wait for a choice
         return point;
     }
 
@@ -382,7 +387,7 @@ private:
     canvas* previous_document = nullptr;
     Look previous_look;
     std::string last;
-    int dialog_turns = 0;
+    int dialog_turns = 0, idle_turns = 0;
     uintptr_t outermost = 0;
     bool said_end = false;
 };

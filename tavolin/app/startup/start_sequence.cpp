@@ -4,6 +4,7 @@
 #include "nxcore/strings/ascii_translation.h"
 #include "platform/not_built.h"
 #include "platform/renderer/density_tables.h"
+#include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/menus.h"
@@ -58,6 +59,7 @@ void app_pre_init()
     TEInit();
     InitMenus();
     InitDialogs(nullptr);
+    update_behind_dialogs() = update_window;
     InitCursor();
     MonitorManager::Instance().Refresh();
 }

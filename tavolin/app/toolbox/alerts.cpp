@@ -8,7 +8,6 @@
 #include "tavolin/app/localization/alert_log.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/monitors/monitor_manager.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
@@ -27,17 +26,11 @@ constexpr UINT kPlainBeep = 0xFFFFFFFF;
 
 using ShowAlert = int16_t (*)(int16_t id, ModalFilter filter);
 
-// Escape presses the second button, or the only one. Windows behind the alert go on drawing: what they keep waiting
-// would come again and again.
-bool alert_events(DialogPtr dialog, EventRecord* event, int16_t* item)
+// Escape presses the second button, or the only one.
+bool alert_keys(DialogPtr dialog, EventRecord* event, int16_t* item)
 {
     constexpr uint8_t kEscape = 27;
     constexpr int16_t kFirst = 1, kSecond = 2;
-    if (event->what == updateEvt && WindowPtr(event->message) != dialog) {
-        update_window(*event);
-        MacSetPort(dialog);
-        return false;
-    }
     if ((event->what != keyDown && event->what != autoKey) || uint8_t(event->message) != kEscape)
         return false;
     int16_t kind = 0;
@@ -76,7 +69,7 @@ int16_t run_alert(int16_t number, ShowAlert show)
     show_main_window();
     centre_on_main_monitor(*reinterpret_cast<Rect*>(*alert));
     InitCursor();
-    return show(number, alert_events);
+    return show(number, alert_keys);
 }
 
 int16_t alert_or_text(int16_t number, ShowAlert show)
@@ -147,7 +140,7 @@ int16_t stop_alert_text(const char* text)
     uint8_t pascal[256];
     string_to_pstring(text, pascal);
     ParamText(pascal, nullptr, nullptr, nullptr);
-    return StopAlert(kTextAlert, alert_events);
+    return StopAlert(kTextAlert, alert_keys);
 }
 
 int16_t alert_ind_string(int16_t list, int16_t item, ConstPascal text)

@@ -2,6 +2,7 @@
 
 #include "platform/screen/answers.h"
 #include "platform/toolbox/dialog_items.h"
+#include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/text.h"
 
 namespace
@@ -52,6 +53,33 @@ TEST_F(Dialogs, EndWithTheDefaultButtonOnReturnAndTheCancelButtonOnEscape)
     EXPECT_EQ(Run(), kOk);
     screen.TypeKey(VK_ESCAPE, L"\x1B");
     EXPECT_EQ(Run(), kCancel);
+}
+
+TEST_F(Dialogs, LetTheProgramDrawWhatStandsBehindThem)
+{
+    const DialogPtr behind = dialog;
+    DialogTemplate form;
+    form.bounds = {10, 10, 60, 100};
+    dialog = make_dialog(form, items, nullptr);
+    MacShowWindow(dialog);
+    screen.RunUntilIdle();
+    InvalidateRect(behind->native, nullptr, false);
+
+    static WindowPtr drawn;
+    drawn = nullptr;
+    update_behind_dialogs() = [](const EventRecord& event) {
+        drawn = WindowPtr(event.message);
+        BeginUpdate(drawn);
+        EndUpdate(drawn);
+    };
+    screen.WhenWaiting([&] {
+        screen.TypeKey(VK_RETURN, L"\r");
+        return true;
+    });
+    EXPECT_EQ(Run(), kOk);
+    EXPECT_EQ(drawn, behind);
+    update_behind_dialogs() = nullptr;
+    DisposeDialog(std::exchange(dialog, behind));
 }
 
 TEST_F(Dialogs, TakeTextAndMoveOnWithTab)
