@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cwctype>
 
 namespace
 {
@@ -64,6 +65,18 @@ public:
     {
         const int last = int(cells.size()) - 1;
         Highlight(highlighted == nothing ? (by > 0 ? 0 : last) : std::clamp(highlighted + by, 0, last));
+    }
+
+    // Highlights the next cell whose label begins with that letter or digit.
+    void HighlightNext(wchar_t letter)
+    {
+        const int count = int(cells.size());
+        for (int i = 1; i <= count; ++i) {
+            const int cell = (highlighted + i) % count;
+            const std::wstring_view label = cells[size_t(cell)].label;
+            if (!label.empty() && std::towupper(wint_t(label[0])) == wint_t(letter))
+                return Highlight(cell);
+        }
     }
 
     int Rows() const { return rows; }
@@ -259,7 +272,8 @@ private:
         case VK_RIGHT:
             list.MoveHighlight(list.Rows());
             break;
-        default:
+        default: // letters and digits are their own key codes
+            list.HighlightNext(wchar_t(message.wParam));
             break;
         }
     }
