@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/well.h"
 #include "platform/windows/input.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/composited_pixels.h"
@@ -18,6 +19,7 @@ constexpr int16_t dropper_cursor = 204;
 
 struct ColourPick {
     bool tracked = false;
+    bool several = false; // the brush loads them, the painter's colours stay
     bool from_mask = false;
     Point last = {}; // in the window
 };
@@ -54,24 +56,27 @@ void take_colour(const DocMouseEvent& event)
         set_brush_state_cur_color(rgb);
     else if (GetAsyncKeyState(VK_F2) < 0)
         set_brush_state_bkg_color(rgb);
+    brush_color_change();
 }
 
 } // namespace
 
 void pick_color_at_click(const DocMouseEvent& event, bool several)
 {
-    pick = {true, event.ToolModifiers() == shiftKey || target_is_mask(), event.WindowPoint()};
+    several = several && !feature_enabled("Single-Color-Picker");
+    pick = {true, several, event.ToolModifiers() == shiftKey || target_is_mask(), event.WindowPoint()};
     if (several) {
         multi_color_loading_setup(event.PicturePoint());
         return;
     }
     set_cursor(dropper_cursor, true);
+    current_colors().tracking = true;
     take_colour(event);
 }
 
-void pick_color_move(const DocMouseEvent& event, bool several)
+void pick_color_move(const DocMouseEvent& event)
 {
-    if (!pick.tracked || several || event.WindowPoint() == pick.last)
+    if (!pick.tracked || pick.several || event.WindowPoint() == pick.last)
         return;
     pick.last = event.WindowPoint();
     take_colour(event);
@@ -79,7 +84,10 @@ void pick_color_move(const DocMouseEvent& event, bool several)
 
 void pick_color_end()
 {
-    pick.tracked = false;
+    if (!std::exchange(pick.tracked, false) || pick.several)
+        return;
+    current_colors().tracking = false;
+    tell_color_listeners(); // the colour stays
 }
 
 bool color_pick_is_tracked()

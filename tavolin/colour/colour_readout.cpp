@@ -59,6 +59,12 @@ std::wstring color_readout_text(int which)
     return mode == ColourReadout::Decimal ? std::to_wstring(channel) : two_hexadecimal_digits(channel);
 }
 
+std::wstring hexadecimal_color(uint32_t rgb)
+{
+    return two_hexadecimal_digits(rgb >> 16 & 0xFF) + L' ' + two_hexadecimal_digits(rgb >> 8 & 0xFF) + L' ' +
+           two_hexadecimal_digits(rgb & 0xFF);
+}
+
 std::wstring color_readout_label(int which)
 {
     constexpr const wchar_t* hue_labels[] = {L"Hue", L"Saturation", L"Value"};

@@ -13,3 +13,5 @@ void toggle_color_slider_mode();                 // the same without hexadecimal
 // The three numbers, from 0; without their labels.
 std::wstring color_readout_text(int which);
 std::wstring color_readout_label(int which);
+
+std::wstring hexadecimal_color(uint32_t rgb); // "FF 80 00"

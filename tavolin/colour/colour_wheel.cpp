@@ -2,6 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "tavolin/app/localization/string_table.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
@@ -14,7 +15,7 @@
 namespace
 {
 
-constexpr int ring_width = 20, hue_marker_width = 15;
+constexpr int ring_width = 20, hue_marker_width = 15, point_marker_size = 2;
 constexpr uint32_t marker_colour = 0xFF000000, marker_halo = 0xC0FFFFFF;
 
 uint8_t hue_of(uint32_t hls)
@@ -44,6 +45,16 @@ void stroke_marker(Graphics& graphics, const Path& path)
     const float width = float(theme::scale());
     graphics.StrokePath(path, {marker_halo, 3 * width, true, {}});
     graphics.StrokePath(path, {marker_colour, width, false, {}});
+}
+
+// A square with a tick at each side.
+Path cross_hair(float x, float y, float size)
+{
+    Path path;
+    path.Rectangle({x - size, y - size, 2 * size, 2 * size});
+    for (const auto& [dx, dy] : {std::pair{-size, 0.0f}, {size, 0.0f}, {0.0f, -size}, {0.0f, size}})
+        path.MoveTo(x + dx, y + dy).LineTo(x + 3 * dx, y + 3 * dy);
+    return path;
 }
 
 } // namespace
@@ -81,11 +92,20 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
 
 std::wstring CColorWheelBuddy::HelpText() const
 {
-    if (!wheel_tells_numbers())
+    const PaintColour* const selected = current_colors().selected;
+    if (!selected || !wheel_tells_numbers())
         return {};
+    if (current_key_modifiers() & optionKey)
+        return hexadecimal_color(selected->rgb);
+    const bool tells_hue = color_readout_mode() == ColourReadout::HueSaturationValue;
+    constexpr const wchar_t* hue_labels[] = {L"Hue Tooltip", L"Saturation Tooltip", L"Value Tooltip"};
+    constexpr const wchar_t* rgb_labels[] = {L"Red Tooltip", L"Green Tooltip", L"Blue Tooltip"};
+    const uint32_t word = tells_hue ? selected->hls >> 8 : selected->rgb;
     std::wstring text;
     for (int i = 0; i < 3; ++i)
-        text += (i ? L"  " : L"") + color_readout_label(i) + L' ' + color_readout_text(i);
+        text += (i ? L" " : L"") +
+                StringTable::Instance().Lookup(L"Color Wheel", (tells_hue ? hue_labels : rgb_labels)[i]) + L' ' +
+                std::to_wstring(word >> (16 - 8 * i) & 0xFF);
     return text;
 }
 
@@ -121,8 +141,7 @@ void CColorWheelBuddy::DrawMarkers(Graphics& graphics, const RECT& place) const
     graphics.Save();
     graphics.Translate(float(place.left), float(place.top));
     DrawHueMarker(graphics, geometry);
-    const float radius = 4.5f * float(theme::scale());
-    stroke_marker(graphics, Path().Ellipse({float(at.x) - radius, float(at.y) - radius, 2 * radius, 2 * radius}));
+    stroke_marker(graphics, cross_hair(float(at.x), float(at.y), float(theme::scaled(point_marker_size))));
     graphics.Restore();
 }
 
@@ -130,7 +149,7 @@ void CColorWheelBuddy::DrawHueMarker(Graphics& graphics, const WheelGeometry& ge
 {
     const double inner = geometry.inner_radius + 1, outer = geometry.outer_radius - 1;
     const double width = theme::scaled(hue_marker_width), across = inner + outer;
-    const double half = std::acos(std::clamp(1 - width * width / (2 * across * across), -1.0, 1.0));
+    const double half = std::acos(std::clamp(1 - width * width / (2 * across * across), -1.0, 1.0)) / 2;
     const double middle = hue_of(wheel_hls) * 2 * std::numbers::pi / 255 + std::numbers::pi / 2;
     const auto degrees = [](double angle) { return float(angle * 180 / std::numbers::pi); };
     const auto circle = [&](double radius) -> FRect {

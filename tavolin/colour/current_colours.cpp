@@ -23,16 +23,6 @@ std::vector<std::pair<int, ColourListener>>& listeners()
     return all;
 }
 
-void tell_listeners()
-{
-    const std::vector<std::pair<int, ColourListener>> told = listeners();
-    for (const auto& [number, listener] : told) {
-        const auto still_there = [number = number](const auto& other) { return other.first == number; };
-        if (std::any_of(listeners().begin(), listeners().end(), still_there))
-            listener();
-    }
-}
-
 uint32_t proofed(uint32_t rgb)
 {
     cmyk_preview_color(&rgb);
@@ -58,7 +48,7 @@ void record_color(const PaintColour& colour)
 void show_colors()
 {
     redraw_color_objects();
-    tell_listeners();
+    tell_color_listeners();
 }
 
 void change_selected(const PaintColour& colour)
@@ -214,6 +204,7 @@ void select_main_color(bool main)
 {
     CurrentColors& colors = current_colors();
     colors.selected = main ? &colors.main : &colors.additional;
+    hand_to_brush(*colors.selected); // which the dropper may have given another one
     show_colors();
 }
 
@@ -262,7 +253,7 @@ ColourTracking::~ColourTracking()
     current_colors().tracking = false;
     if (std::exchange(current_colors().tracking_main, false))
         redraw_color_objects();
-    tell_listeners(); // the colour stays
+    tell_color_listeners(); // the colour stays
 }
 
 uint32_t varied_main_color()
@@ -286,6 +277,16 @@ bool target_is_mask()
     const canvas* const document = current_document();
     const channel_item* const item = document ? document->current_channel_item : nullptr;
     return item && item->kind >= ChannelKind::DocumentChannel;
+}
+
+void tell_color_listeners()
+{
+    const std::vector<std::pair<int, ColourListener>> told = listeners();
+    for (const auto& [number, listener] : told) {
+        const auto still_there = [number = number](const auto& other) { return other.first == number; };
+        if (std::any_of(listeners().begin(), listeners().end(), still_there))
+            listener();
+    }
 }
 
 int listen_to_colors(ColourListener listener)

@@ -62,3 +62,4 @@ bool target_is_mask();
 using ColourListener = std::function<void()>;
 int listen_to_colors(ColourListener listener);
 void stop_listening_to_colors(int number);
+void tell_color_listeners(); // at the end of a drag: the colour stays

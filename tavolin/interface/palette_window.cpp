@@ -42,6 +42,8 @@ struct PaletteWindow::Record : WindowKindRec {
     static void AdjustCursor(WindowKindRec& record, const EventRecord& event)
     {
         const PaletteItem* const item = PaletteOf(record).ItemAt(event.where);
+        if (item)
+            PaletteOf(record).UpdateHelpText(*item); // keys that are held may change it
         set_cursor(item ? item->CursorAt(event.where) : cursor_arrow, true);
     }
 };

@@ -343,7 +343,7 @@ std::unique_ptr<PaletteItem> make_slider(const TextSliderRow& row)
 
 std::vector<PropertyItem> make_text_items()
 {
-    static const int listener = listen_to_colors([] { apply_color_to_text(current_colors().tracking_main); });
+    static const int listener = listen_to_colors([] { apply_color_to_text(current_colors().tracking); });
     (void)listener; // as long as the program runs
     const std::vector<PropertySection> text = {PropertySection::Text};
     std::vector<PropertyItem> items;

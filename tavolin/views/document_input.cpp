@@ -120,7 +120,7 @@ void edit_area_mouse_move(const DocMouseEvent& event)
 {
     current_tool().MouseMove(event);
     if (color_pick_is_tracked())
-        pick_color_move(event, use_multi_color_loading());
+        pick_color_move(event);
 }
 
 void edit_area_mouse_up(const DocMouseEvent& event)

@@ -51,6 +51,14 @@ Path capsule(const RakeEnds& ends, float radius)
     return Path().Arc(circle(ends.x1, ends.y1), axis + 90, 180).Arc(circle(ends.x2, ends.y2), axis - 90, 180).Close();
 }
 
+// At the edge of the footprint: how far the barrel is turned.
+void draw_bead(Graphics& graphics, float radius_y)
+{
+    const FRect place = {-4, -(radius_y + 4), 8, 8};
+    graphics.FillPath(Path().Ellipse(place), Fill::Radial(place, 0xFFFFFFFF, dark));
+    graphics.StrokePath(Path().Ellipse(place), {light, 1, false, {}});
+}
+
 bool turned_by(float from, float to, float tolerance)
 {
     return std::abs(from - to) > tolerance;
@@ -71,7 +79,9 @@ std::optional<RakeEnds> FloatingGhost::Rake() const
 
 int FloatingGhost::Side(const BrushFootprint& footprint) const
 {
-    float half = half_side(footprint);
+    constexpr float roomy = 1000; // beyond, no more room for the tilt than the footprint takes
+    const float footprint_half = std::max(footprint.radius_x, footprint.radius_y) + indicator_size;
+    float half = std::min(half_side(footprint), std::max(footprint_half, roomy));
     if (const std::optional<RakeEnds> rake = Rake())
         half = std::max(half, std::max(footprint.radius_x, footprint.radius_y) +
                                   std::max(std::hypot(rake->x1, rake->y1), std::hypot(rake->x2, rake->y2)));
@@ -80,7 +90,7 @@ int FloatingGhost::Side(const BrushFootprint& footprint) const
 
 bool FloatingGhost::CreateWindow()
 {
-    constexpr int largest = 2000; // of the desktop, more would be in the way
+    constexpr int largest = 4400; // pixels; the outline would lie outside of any screen
     m_side = Side(brush_footprint(shown_brush(), Zoom(), m_tilt / 90));
     if (m_side > largest)
         return false;
@@ -155,23 +165,14 @@ void FloatingGhost::DrawFootprint(Graphics& graphics, const BrushFootprint& foot
     if (footprint.turns_with_bearing)
         graphics.Rotate(m_bearing);
     stroke(Path().Ellipse({-rx, -ry, 2 * rx, 2 * ry}));
+    if (std::max(rx, ry) > indicator_size && m_rotation > 0 && m_rotation < 360 && !is_knife_dab(brush.dab_type))
+        draw_bead(graphics, ry);
     graphics.Restore();
 }
 
-void FloatingGhost::DrawPen(Graphics& graphics, const BrushFootprint& footprint) const
+void FloatingGhost::DrawTilt(Graphics& graphics, const BrushFootprint& footprint) const
 {
-    const float bead_v = -(footprint.radius_y + 4);
-    const bool has_bead = std::max(footprint.radius_x, footprint.radius_y) > indicator_size && m_rotation > 0 &&
-                          m_rotation < 360 && !is_knife_dab(shown_brush().dab_type) && !Rake();
-    if (has_bead) {
-        graphics.Save();
-        graphics.Rotate(m_rotation);
-        const FRect bead = {-4, bead_v, 8, 8};
-        graphics.FillPath(Path().Ellipse(bead), Fill::Radial(bead, 0xFFFFFFFF, dark));
-        graphics.StrokePath(Path().Ellipse(bead), {light, 1, false, {}});
-        graphics.Restore();
-    }
-    if (m_tilt <= 0)
+    if (m_tilt == 0 && m_bearing == 0)
         return;
     const float length = std::max(3.0f, half_side(footprint) * m_tilt / 65);
     graphics.Save();
@@ -189,7 +190,7 @@ void FloatingGhost::Render()
         Graphics graphics(picture);
         graphics.Translate(float(m_side) / 2, float(m_side) / 2);
         DrawFootprint(graphics, footprint);
-        DrawPen(graphics, footprint);
+        DrawTilt(graphics, footprint);
     }
     const Surface pixels = picture.Pixels();
     UpdateLayeredWindow(m_window, nullptr, &pixels, 255);

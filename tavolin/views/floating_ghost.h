@@ -26,7 +26,7 @@ private:
     bool CreateWindow();
     void Render();
     void DrawFootprint(Graphics& graphics, const BrushFootprint& footprint) const;
-    void DrawPen(Graphics& graphics, const BrushFootprint& footprint) const;
+    void DrawTilt(Graphics& graphics, const BrushFootprint& footprint) const;
 
     HWND m_window = nullptr;
     int m_side = 0;

@@ -37,11 +37,7 @@ public:
             tools.push_back({*info, info->text ? info->text : L"", !info->text});
             return 1;
         case TTM_UPDATETIPTEXTW:
-            for (Tool& tool : tools)
-                if (tool.info.window == info->window && tool.info.id == info->id)
-                    tool.text = info->text ? info->text : L"";
-            if (IsWindowVisible(window))
-                Appear();
+            SetText(*info, info->text ? info->text : L"");
             return 0;
         case TTM_SETDELAYTIME:
             if (w == TTDT_INITIAL || w == TTDT_AUTOMATIC)
@@ -93,6 +89,16 @@ protected:
     }
 
 private:
+    void SetText(const TOOLINFO& info, const std::wstring& text)
+    {
+        for (Tool& tool : tools)
+            if (tool.info.window == info.window && tool.info.id == info.id && tool.text != text) {
+                tool.text = text;
+                if (IsWindowVisible(window))
+                    Appear();
+            }
+    }
+
     static int Margin() { return theme::scaled(theme::padding); }
 
     int Find(HWND over, POINT point) const

@@ -408,3 +408,16 @@ TEST_F(EditingTools, RecordWhatSelectionsShare)
     EXPECT_TRUE(IsSelected(240, 75));
     EXPECT_FALSE(IsSelected(260, 75) || IsSelected(100, 75));
 }
+
+TEST_F(EditingTools, TakeAColourAlongADragAsOneChange)
+{
+    std::vector<bool> follows;
+    const int listener = listen_to_colors([&] { follows.push_back(current_colors().tracking); });
+    new_tool(ToolKind::Dropper);
+    Drag({100, 100}, {100, 200});
+    stop_listening_to_colors(listener);
+    EXPECT_EQ(current_colors().main.rgb, 0xFFFFFFu);
+    ASSERT_GT(follows.size(), 2u);
+    EXPECT_EQ(std::ranges::count(follows, false), 1) << "texts and shapes would keep a step for each";
+    EXPECT_FALSE(follows.back());
+}
