@@ -33,6 +33,15 @@ uint8_t mask_value_at(canvas& document, int x, int y)
     if (item && item->kind == ChannelKind::LayerMask && item->layer && item->layer->layer_mask) {
         const Rect pixel = {int16_t(y), int16_t(x), int16_t(y + 1), int16_t(x + 1)};
         read_layer_mask_block(*item->layer->layer_mask, pixel, &value);
+    } else if (item && item->layer) { // its transparency or a channel, as large as the layer
+        const auto& owner = static_cast<const picture&>(*item->layer);
+        const int row = y - owner.origin_v, column = x - owner.origin_h;
+        if (row < 0 || column < 0 || row >= owner.height || column >= owner.width)
+            return 0;
+        if (item->channel)
+            channel_get_mask_packed(item->channel, row, column, 1, &value);
+        else
+            value = uint8_t(picture_get_pixel(&owner, column, row) >> 24);
     } else if (item && item->channel) {
         channel_get_mask_packed(item->channel, y, x, 1, &value);
     } else {

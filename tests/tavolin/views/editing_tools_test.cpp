@@ -1,5 +1,6 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "bristlon/host/functions.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -8,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_transfer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/picture_sampling.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/channels.h"
@@ -420,4 +422,23 @@ TEST_F(EditingTools, TakeAColourAlongADragAsOneChange)
     ASSERT_GT(follows.size(), 2u);
     EXPECT_EQ(std::ranges::count(follows, false), 1) << "texts and shapes would keep a step for each";
     EXPECT_FALSE(follows.back());
+}
+
+TEST_F(EditingTools, TakeTheValueOfALayersTransparencyWhereTheLayerLies)
+{
+    layer* const moved = AddLayer();
+    moved->origin_h = 50;
+    for (const int x : {99, 100})
+        for (const int y : {59, 60})
+            picture_set_database_pixel(moved, kPixelDatabase, x, y, 0x80000000);
+    channel_item transparency;
+    transparency.kind = ChannelKind::LayerTransparency;
+    transparency.layer = moved;
+    new_tool(ToolKind::Dropper);
+    document->current_channel_item = &transparency;
+    screen.PressKey(VK_SHIFT);
+    Click({60, 150});
+    screen.ReleaseKey(VK_SHIFT);
+    document->current_channel_item = nullptr;
+    EXPECT_EQ(current_colors().main.rgb, 0x808080u);
 }
