@@ -102,7 +102,9 @@ Answered ask_document(int16_t condition, canvas* document)
     case kRulersShown:
         return document && document->ruler.shown;
     case kHasGuides:
-        return document && !(list_is_empty(&document->guides.horizontal) && list_is_empty(&document->guides.vertical));
+        return document && !document->guides.IsEmpty();
+    case kSnapsToGuides:
+        return document && document->guides.snap;
     case kGuidesShown:
         return document && document->guides.shown;
     case kGridShown:

@@ -3,6 +3,7 @@
 #include "tavolin/document/composition_guides.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/ruler_guides.h"
 #include "tavolin/document/view_mapping.h"
 #include "tavolin/scripts/undo_history.h"
 
@@ -47,13 +48,8 @@ struct ruler_settings {
     int16_t unit = 2;
     TNxPoint origin; // 16.16 picture point
     bool snap = false;
-};
 
-struct guide_settings {
-    bool shown = false;
-    bool further_flag = false;
-    ListHead horizontal;
-    ListHead vertical;
+    friend bool operator==(const ruler_settings&, const ruler_settings&) = default;
 };
 
 // A document: its own pixels, its stack of layers, and everything that belongs to one open document.

@@ -4,11 +4,15 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_databases.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/resize_dialog.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_recorders.h"
@@ -16,11 +20,13 @@
 #include "tavolin/selection/floating.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/reshaping.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <vector>
 
 namespace
@@ -59,6 +65,27 @@ void move_layers(canvas& document, int dh, int dv)
         offset_layer(&member, dh, dv);
         undo_entry_add_layer_offset(&member, to_short(dh), to_short(dv));
     }
+}
+
+void move_paths(ListLink& paths, int dh, int dv)
+{
+    transform_quad moved = quad_from_rect({0, 0, 1, 1});
+    for (quad_point& corner : moved.corners)
+        corner = corner + quad_point{double(dh), double(dv)};
+    reshape_outlines(paths, moved);
+}
+
+// The step keeps all paths as they were.
+void remove_paths_outside(canvas& document)
+{
+    const auto pixel = [](int32_t place) { return int((int64_t(place) + 0x8000) >> 16); };
+    for (frisket& path : list_members<frisket>(document.friskets))
+        if (const TNxRect& bounds = path.bounds; pixel(bounds.right) <= 0 || pixel(bounds.bottom) <= 0 ||
+                                                 pixel(bounds.left) >= document.width ||
+                                                 pixel(bounds.top) >= document.height) {
+            list_remove(&path);
+            frisket_dispose(&path);
+        }
 }
 
 void remove_layers_outside(canvas& document)
@@ -115,11 +142,13 @@ bool set_canvas_area(canvas* document, const Rect& area)
         undo_last(true);
         return false;
     }
-    offset_selected_friskets(document->friskets, left * 65536, above * 65536);
+    move_paths(document->friskets, left, above);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
     move_layers(*document, left, above);
-    if (!grows)
+    if (!grows) {
         remove_layers_outside(*document);
+        remove_paths_outside(*document);
+    }
     keep_selection_inside(*document);
     document->ResizeDivineProportion(above, left, below, right);
     document->ResizeLayoutGrid(above, left, below, right);
@@ -132,6 +161,113 @@ bool set_canvas_area(canvas* document, const Rect& area)
     document->UpdateView();
     record_canvas_area({above, left, below, right}, grows);
     return true;
+}
+
+// --- Layers
+
+namespace
+{
+
+bool has_pixels(const cruiser& item)
+{
+    return item.type == CruiserType::Image || item.type == CruiserType::WaterColor ||
+           item.type == CruiserType::LiquidInk;
+}
+
+Rect area_with_margins(const Rect& area, const canvas_margins& margins)
+{
+    return {to_short(area.top - margins.top), to_short(area.left - margins.left),
+            to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
+}
+
+std::vector<layer*> layers_with_pixels(cruiser& item)
+{
+    std::vector<layer*> found;
+    if (has_pixels(item))
+        found.push_back(&static_cast<layer&>(item));
+    else if (item.type == CruiserType::Group)
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            std::ranges::copy(layers_with_pixels(member), std::back_inserter(found));
+    return found;
+}
+
+void update_bounds_of_groups(cruiser& item)
+{
+    if (item.type != CruiserType::Group)
+        return;
+    auto& group = static_cast<cruiser_group&>(item);
+    for (cruiser& member : list_members<cruiser>(group.members))
+        update_bounds_of_groups(member);
+    update_group_bounds(group);
+}
+
+bool resize_current_layer(canvas& document, const canvas_margins& margins)
+{
+    constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
+    cruiser& target = *document.current_layer;
+    if (target.type == CruiserType::PlugIn ||
+        (target.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(target)))) {
+        show_alert_message(fixed_by_plug_in);
+        return false;
+    }
+    const std::vector<layer*> layers = layers_with_pixels(target);
+    const auto fits = [&](const layer* object) {
+        const Rect area = area_with_margins(object->bounds, margins);
+        return !is_empty_rect(area) && std::max(rect_height(area), rect_width(area)) <= max_picture_side;
+    };
+    if (layers.empty())
+        return false;
+    if (!std::ranges::all_of(layers, fits)) {
+        show_alert_message(cannot_be_done);
+        return false;
+    }
+    const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;
+    const busy_cursor busy;
+    const UndoMarker before = undo_marker();
+    if (!prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false)) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    if (target.type == CruiserType::Group)
+        undo_entry_add_group_refresh(static_cast<cruiser_group*>(&target));
+    note_layer_changed(&document, &target);
+    const bool done = std::ranges::all_of(
+        layers, [&](layer* object) { return set_layer_area(*object, area_with_margins(object->bounds, margins)); });
+    finish_undo_step();
+    if (!done) {
+        undo_rollback_to(before);
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    update_bounds_of_groups(target);
+    note_layer_changed(&document, &target);
+    document.clone_document_stale = true;
+    mark_document_modified(&document, true);
+    update_layer_position_readout(true);
+    update_last_effect_items();
+    record_canvas_area({margins.top, margins.left, margins.bottom, margins.right}, grows);
+    return true;
+}
+
+} // namespace
+
+bool apply_canvas_size(canvas& document, const canvas_margins& margins)
+{
+    constexpr int16_t size_readout = 356;
+    const bool done =
+        document.current_layer
+            ? resize_current_layer(document, margins)
+            : set_canvas_area(&document, area_with_margins({0, 0, document.height, document.width}, margins));
+    RedrawObjects(size_readout, true);
+    return done;
+}
+
+void canvas_size_command()
+{
+    canvas* const document = current_document();
+    canvas_margins margins;
+    if (document && ask_canvas_margins(*document, margins))
+        apply_canvas_size(*document, margins);
 }
 
 // --- In scripts
@@ -174,15 +310,11 @@ bool print_margins(const CanvasCommand& command, const Margins& margins)
     return script_print_line(line);
 }
 
-// Layers have no canvas size of their own yet: a script that asks for one ends there.
 bool play_margins(const CanvasCommand& command, const Margins& margins)
 {
     canvas* const document = current_document();
-    if (!document || document->current_layer)
-        return false;
     const auto added = [&](int side) { return command.sign * margins[size_t(side)]; };
-    return set_canvas_area(document, {to_short(-added(0)), to_short(-added(1)), to_short(document->height + added(2)),
-                                      to_short(document->width + added(3))});
+    return document && apply_canvas_size(*document, {added(0), added(1), added(2), added(3)});
 }
 
 bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, ScriptCommandProc proc)

@@ -9,3 +9,13 @@ struct canvas;
 // scripts. False, and no change: the area is empty or too large, the document belongs to a movie, or there is no
 // memory.
 bool set_canvas_area(canvas* document, const Rect& area);
+
+// What a canvas or a layer gets at each side; below 0 is cut off.
+struct canvas_margins {
+    int top = 0, left = 0, bottom = 0, right = 0;
+};
+
+// Changes the current layer, and of a group all that have pixels, or else the document. False: nothing was changed.
+bool apply_canvas_size(canvas& document, const canvas_margins& margins);
+
+void canvas_size_command(); // asks for the margins

@@ -158,15 +158,13 @@ private:
     // How far the layers go, in picture pixels.
     Point MoveTo(Point pointer) const
     {
-        if (document_.guides.shown) {
-            const Point corner = document_.PictureToWindowPoint({area_.top, area_.left});
-            const Point moved = {to_short(corner.v + pointer.v - pressed_.v),
-                                 to_short(corner.h + pointer.h - pressed_.h)};
-            const Point snapped = snap_point_to_guides(&document_, moved);
-            pointer = {to_short(pointer.v + snapped.v - moved.v), to_short(pointer.h + snapped.h - moved.h)};
-        }
         const TNxPoint from = document_.WindowToPictureFixed(pressed_), to = document_.WindowToPictureFixed(pointer);
-        return {to_short((to.y - from.y + 0x8000) >> 16), to_short((to.x - from.x + 0x8000) >> 16)};
+        const auto whole = [](int32_t length) { return (length + 0x8000) >> 16; };
+        const Point held = {to_short(whole(from.y) - area_.top), to_short(whole(from.x) - area_.left)};
+        const Point moved = {to_short(area_.top + held.v + whole(to.y - from.y)),
+                             to_short(area_.left + held.h + whole(to.x - from.x))};
+        const Point snapped = snap_moving_bounds_to_guides(document_, moved, area_, held);
+        return {to_short(snapped.v - held.v - area_.top), to_short(snapped.h - held.h - area_.left)};
     }
 
     void ShowAt(Point delta)

@@ -9,6 +9,7 @@
 #include "tavolin/painting/stroke_state.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -84,7 +85,7 @@ Rect layer_mask_origin_in_mask(const layer_mask_channel& mask)
 
 void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical)
 {
-    const auto scaled = [](int16_t value, double factor) { return to_short(int(value * factor + 0.5)); };
+    const auto scaled = [](int16_t value, double factor) { return to_short(int(std::floor(value * factor + 0.5))); };
     for (Rect* rect : {&mask.mask_origin, &mask.mask_area})
         *rect = {scaled(rect->top, vertical), scaled(rect->left, horizontal), scaled(rect->bottom, vertical),
                  scaled(rect->right, horizontal)};

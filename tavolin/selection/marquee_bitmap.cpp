@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -15,7 +16,7 @@ namespace
 
 constexpr uint32_t ticks_between_steps = 4;
 constexpr int cell_side = 32; // the outline is drawn in those cells of the window that it meets
-constexpr int ruler_width = 15;
+
 constexpr uint8_t stripes[8] = {0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E, 0x3C, 0x78};
 
 // The bitmap follows whichever view was drawn last.
@@ -37,8 +38,8 @@ Rect drawing_area(const canvas& document)
 {
     Rect area = document.view_state.content_rect;
     if (document.ruler.shown) {
-        area.top += ruler_width;
-        area.left += ruler_width;
+        area.top += scroll_bar_width();
+        area.left += scroll_bar_width();
     }
     return area;
 }

@@ -178,8 +178,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     auto* const area = dynamic_cast<DbryEditArea*>(document.view);
     const DragKind kind = kind_of_drag(handle, press.modifiers & cmdKey);
     const auto place_of = [&document](Point window_point) {
-        return document.WindowToPictureFixed(document.guides.shown ? snap_point_to_guides(&document, window_point)
-                                                                   : window_point);
+        return document.WindowToPictureFixed(snap_point_to_guides(&document, window_point));
     };
     Point pointer = press.where;
     GlobalToLocal(&pointer);

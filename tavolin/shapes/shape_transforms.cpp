@@ -335,8 +335,7 @@ bool shape_handle_mouse_down(const EventRecord& press)
     if (handle < 0)
         return false;
     const auto place_of = [document](Point in_window) {
-        return document->WindowToPictureFixed(document->guides.shown ? snap_point_to_guides(document, in_window)
-                                                                     : in_window);
+        return document->WindowToPictureFixed(snap_point_to_guides(document, in_window));
     };
     set_cursor(cursor_of_drag(handle, press.modifiers & cmdKey), true);
     const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(*document, place_of(place), handle, press.modifiers);

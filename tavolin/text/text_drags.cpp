@@ -68,9 +68,7 @@ Point window_place(const text_cruiser& layer, const EventRecord& press)
 text_point document_place(const text_cruiser& layer, Point in_window)
 {
     canvas& document = *layer.text->document;
-    if (document.guides.shown && document.ruler.snap)
-        in_window = snap_point_to_guides(&document, in_window);
-    return as_text_point(document.WindowToPictureFixed(in_window));
+    return as_text_point(document.WindowToPictureFixed(snap_point_to_guides(&document, in_window)));
 }
 
 // Tells `move` every new place in the document, until the release. It answers whether it changed anything.

@@ -19,6 +19,7 @@
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/pen_memory.h"
 #include "tavolin/views/port_scope.h"
+#include "tavolin/views/ruler_input.h"
 #include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -90,7 +91,7 @@ bool in_tool_area(const DocMouseEvent& event)
 
 bool is_document_busy()
 {
-    return current_tool().HasPainted() || color_pick_is_tracked();
+    return current_tool().HasPainted() || color_pick_is_tracked() || ruler_is_dragged();
 }
 
 bool pick_from_other_document(const DocMouseEvent& event)
@@ -110,7 +111,7 @@ void edit_area_mouse_down(const DocMouseEvent& event)
     if (pad && pad->MouseDown(event))
         return;
     follow_space_bar();
-    if (!in_tool_area(event))
+    if (ruler_mouse_down(event) || !in_tool_area(event))
         return;
     const PortScope port(event.window); // for tools that follow the mouse until its release
     current_tool().MouseDown(event);
@@ -118,6 +119,8 @@ void edit_area_mouse_down(const DocMouseEvent& event)
 
 void edit_area_mouse_move(const DocMouseEvent& event)
 {
+    if (ruler_mouse_move(event))
+        return;
     current_tool().MouseMove(event);
     if (color_pick_is_tracked())
         pick_color_move(event);
@@ -125,6 +128,8 @@ void edit_area_mouse_move(const DocMouseEvent& event)
 
 void edit_area_mouse_up(const DocMouseEvent& event)
 {
+    if (ruler_mouse_up(event))
+        return;
     if (BLEventHandler* const pad = event.editArea->GetPadHandler())
         pad->MouseUp(event);
     const bool painted = current_tool().HasPainted() && current_tool().UsesBrush();

@@ -20,6 +20,7 @@
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/pen_memory.h"
 #include "tavolin/views/port_scope.h"
+#include "tavolin/views/ruler_input.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_gestures.h"
 #include "tavolin/views/view_zoom.h"
@@ -224,7 +225,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             if (Tools::current_tool().HasPainted() && GetKeyState(VK_LBUTTON) >= 0) // a question took the release
                 edit_area_mouse_up(event);
         }
-        if (Tools::current_tool().HasPainted())
+        if (Tools::current_tool().HasPainted() || ruler_is_dragged())
             SetCapture(native);
         return 0;
     case WM_LBUTTONUP:

@@ -11,7 +11,10 @@
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/guides.h"
 #include "tavolin/views/port_scope.h"
+#include "tavolin/views/ruler_input.h"
+#include "tavolin/views/rulers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -282,9 +285,12 @@ void DbryEditArea::DrawMarks()
     const PortScope port(m_window);
     {
         const ClipScope missing(m_shown);
+        draw_guides(*this);
         draw_document_marks(*this);
         if (clone_points().clone_source == &m_document)
             draw_clone_source_marker();
+        draw_dragged_zero(*this);
+        draw_rulers(*this, m_shown);
     }
     SetEmptyRgn(m_shown);
 }

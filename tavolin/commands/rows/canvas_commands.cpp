@@ -3,10 +3,14 @@
 #include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
+#include "tavolin/document/canvas_size.h"
+#include "tavolin/document/resize_dialog.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/effects/grid_dialog.h"
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/rotation.h"
+#include "tavolin/views/guides.h"
+#include "tavolin/views/rulers.h"
 
 namespace
 {
@@ -21,7 +25,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
      when(kDocumentOpen).adjusted(adjust_proofing).even_modal()},
     {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuCanvas|Canvas_Size", 45, not_yet,
+    {"MenuCanvas|Canvas_Size", 45, run<canvas_size_command>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, not_yet, when(kDocumentOpen, kHasDepth)},
     {"MenuCanvas|Color_Management", no_number, run<color_management_settings_dialog>},
@@ -31,7 +35,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Flip_Vertical", no_number, run<flip_vertical>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Make_Mosaic", 189, not_yet, when(kDocumentOpen, !kHasCurrentLayer)},
     {"MenuCanvas|Make_Tesselation", 195, not_yet, when(kCanPaint, !kHasCurrentLayer)},
-    {"MenuCanvas|Resize", 273, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
+    {"MenuCanvas|Resize", 273, run<resize_image_command>,
+     when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
     {"MenuCanvas|Rotate_180", no_number, run<rotate_canvas, 180>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_90_Left", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_90_Right", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
@@ -40,12 +45,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Surface_Lighting", 160, not_yet, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Tracing_Paper", 601, run<switch_tracing_paper>, always.adjusted(adjust_tracing_paper)},
 
-    {"MenuRulers|Ruler_Options", 280, not_yet, when(kDocumentOpen)},
-    {"MenuRulers|Show_Rulers", 578, not_yet, when(kDocumentOpen).titled(rulers_menu_text).even_modal()},
-    {"MenuRulers|Snap_to_Ruler_Ticks", 588, not_yet, when(kHasRulers).checked(kSnapsToRulers)},
+    {"MenuRulers|Ruler_Options", 280, run<ruler_units_dialog>, when(kDocumentOpen)},
+    {"MenuRulers|Show_Rulers", 578, run<toggle_rulers>, when(kDocumentOpen).titled(rulers_menu_text).even_modal()},
+    {"MenuRulers|Snap_to_Ruler_Ticks", 588, run<toggle_snap_to_ruler_ticks>, when(kHasRulers).checked(kSnapsToRulers)},
 
-    {"MenuGuides|Show_Guides", 557, not_yet, when(kHasGuides).titled(guides_menu_text).even_modal()},
-    {"MenuGuides|Snap_to_Guides", 587, not_yet, when(kHasGuides).checked(kSnapsToGuides)},
+    {"MenuGuides|Show_Guides", 557, run<toggle_guides>, when(kHasGuides).titled(guides_menu_text).even_modal()},
+    {"MenuGuides|Snap_to_Guides", 587, run<toggle_snap_to_guides>, when(kHasGuides).checked(kSnapsToGuides)},
 
     {"MenuGrid|Grid_Options", 149, run<edit_canvas_grid>, when(kDocumentOpen)},
     {"MenuGrid|Show_Grid", 556, run<toggle_grid>, when(kDocumentOpen).titled(grid_menu_text).even_modal()},

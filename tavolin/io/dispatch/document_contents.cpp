@@ -99,13 +99,10 @@ void swap_settings(canvas& a, canvas& b)
     std::swap(a.auto_painting, b.auto_painting);
     std::swap(a.color_document, b.color_document);
     std::swap(a.ruler, b.ruler);
-    std::swap(a.guides.shown, b.guides.shown);
-    std::swap(a.guides.further_flag, b.guides.further_flag);
+    std::swap(a.guides, b.guides);
     std::swap(a.divine_proportion, b.divine_proportion);
     std::swap(a.layout_grid, b.layout_grid);
     std::swap(save_format_of(a).carried_blocks, save_format_of(b).carried_blocks);
-    for (ListHead guide_settings::*list : {&guide_settings::horizontal, &guide_settings::vertical})
-        swap_lists(a.guides.*list, b.guides.*list);
     for (ListHead canvas::*list : {&canvas::mosaic_tiles, &canvas::mosaic_erased_tiles})
         swap_lists(a.*list, b.*list);
     swap_lists(a.annotations, b.annotations);

@@ -59,8 +59,7 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
         } else if (count_visible_layers(document) > 1 && !user_agrees("Str#|400_245"))
             return false;
     }
-    const bool has_guides = !list_is_empty(&document.guides.horizontal) || !list_is_empty(&document.guides.vertical);
-    return writer.type == file_type_id::riff || !has_guides || user_agrees("Str#|1_542");
+    return writer.type == file_type_id::riff || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "tavolin/painting/impasto.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace
 {
@@ -94,7 +95,7 @@ block ruler_block(canvas& document)
     put_native(bytes, 2, document.ruler.unit);
     put_native(bytes, 4, document.ruler.origin);
     bytes[12] = document.guides.shown;
-    bytes[13] = document.guides.further_flag;
+    bytes[13] = document.guides.snap;
     return bytes;
 }
 
@@ -107,7 +108,35 @@ void read_rulers(canvas& document, const block& bytes)
     document.ruler.unit = get_native<int16_t>(bytes, 2);
     document.ruler.origin = get_native<TNxPoint>(bytes, 4);
     document.guides.shown = bytes[12] != 0;
-    document.guides.further_flag = bytes[13] != 0;
+    document.guides.snap = bytes[13] != 0;
+}
+
+constexpr size_t guide_size = 10;
+
+// The last guide comes first, so that older versions, which put each before the others, get them in order.
+block guides_block(canvas& document)
+{
+    block bytes;
+    for (const bool vertical : {true, false})
+        for (const ruler_guide& guide : document.guides.Along(vertical) | std::views::reverse) {
+            const size_t at = bytes.size();
+            bytes.resize(at + guide_size);
+            bytes[at] = vertical;
+            put_native(bytes, at + 1, guide.position);
+            put_native(bytes, at + 5, guide.colour);
+            bytes[at + 9] = guide.locked;
+        }
+    return bytes;
+}
+
+void read_guides(canvas& document, const block& bytes)
+{
+    for (const bool vertical : {true, false})
+        document.guides.Along(vertical).clear();
+    for (size_t at = 0; at + guide_size <= bytes.size(); at += guide_size)
+        insert_guide(
+            document.guides.Along(bytes[at] != 0),
+            {get_native<Fixed>(bytes, at + 1), get_native<uint32_t>(bytes, at + 5) & 0xFFFFFF, bytes[at + 9] != 0});
 }
 
 // The lights of the relief: one count, 20 lights of 32 bytes, and the settings of the surface.
@@ -307,7 +336,6 @@ void carry_block(canvas& document, const block& bytes)
 }
 
 constexpr OSType mosaic = resource_type("MOSA");
-constexpr OSType guide_lines = resource_type("GUID");
 
 struct document_block {
     OSType type;
@@ -326,7 +354,7 @@ constexpr document_block setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
     {mosaic, "", carried_block<mosaic>, carry_block<mosaic>},
     {resource_type("RULR"), "", ruler_block, read_rulers},
-    {guide_lines, "", carried_block<guide_lines>, carry_block<guide_lines>},
+    {resource_type("GUID"), "", guides_block, read_guides},
     {resource_type("EIMP"), "", impasto_block, read_impasto},
     {resource_type("GGIO"), "", divine_proportion_block, read_divine_proportion},
     {resource_type("LGIO"), "", layout_grid_block, read_layout_grid},

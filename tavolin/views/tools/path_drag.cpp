@@ -43,9 +43,7 @@ bool is_at_side(int handle) // left or right
 
 TNxPoint snapped_place(const DocMouseEvent& event)
 {
-    const Point window =
-        event.picture->guides.shown ? snap_point_to_guides(event.picture, event.WindowPoint()) : event.WindowPoint();
-    return event.picture->WindowToPictureFixed(window);
+    return event.picture->WindowToPictureFixed(snap_point_to_guides(event.picture, event.WindowPoint()));
 }
 
 TNxRect rect_between(TNxPoint a, TNxPoint b)

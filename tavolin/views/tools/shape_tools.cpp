@@ -152,9 +152,7 @@ void CShapeTool::AdjustCursor(const DocMouseEvent& event)
 
 TNxPoint CShapeTool::PlaceOf(const DocMouseEvent& event)
 {
-    const Point place = event.WindowPoint();
-    return event.picture->WindowToPictureFixed(event.picture->guides.shown ? snap_point_to_guides(event.picture, place)
-                                                                           : place);
+    return event.picture->WindowToPictureFixed(snap_point_to_guides(event.picture, event.WindowPoint()));
 }
 
 bool CShapeTool::IsStillClick(const DocMouseEvent& event) const
@@ -337,8 +335,7 @@ Rect CNewShapeTool::AreaTo(const DocMouseEvent& event) const
 {
     canvas& document = *event.picture;
     const auto place_of = [&](Point in_window) {
-        return document.WindowToPicturePoint(document.guides.shown ? snap_point_to_guides(&document, in_window)
-                                                                   : in_window);
+        return document.WindowToPicturePoint(snap_point_to_guides(&document, in_window));
     };
     const Point from = place_of(m_pressed);
     Point to = place_of(event.WindowPoint());

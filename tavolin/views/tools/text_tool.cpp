@@ -28,11 +28,10 @@ constexpr Fixed double_click_reach = 3 << 16;
 TNxPoint snapped_place(const DocMouseEvent& event)
 {
     canvas& document = *event.picture;
+    if (!grid_is_shown() || !snaps_to_grid())
+        return document.WindowToPictureFixed(snap_point_to_guides(&document, event.WindowPoint()));
     TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
-    if (grid_is_shown() && snaps_to_grid())
-        snap_point_to_grid(place);
-    else if (document.guides.shown && document.ruler.snap)
-        place = document.WindowToPictureFixed(snap_point_to_guides(&document, event.WindowPoint()));
+    snap_point_to_grid(place);
     return place;
 }
 

@@ -329,12 +329,28 @@ TEST_F(NativeDocuments, KeepLayersOfTheDeepestGroups)
     EXPECT_EQ(count_layers(*read), 1);
 }
 
+TEST_F(NativeDocuments, KeepRulersAndGuidesInTheirOrder)
+{
+    document->ruler = {.shown = true, .unit = 3, .origin = {0x18000, -0x20000}, .snap = true};
+    document->guides.shown = document->guides.snap = true;
+    for (const int position : {30, 10, 20})
+        add_guide(document.get(), position * 65536, true);
+    add_guide(document.get(), 0x58000, false);
+    document->guides.vertical[1] = {20 * 65536, 0x123456, true};
+    const Owned<canvas> read = SaveAndOpen();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->ruler, document->ruler);
+    EXPECT_EQ(read->guides, document->guides);
+    const size_t block = file.find("GUID");
+    ASSERT_NE(block, std::string::npos);
+    EXPECT_NE(file.find(std::string("\x01\0\0\x1E\0", 5), block), std::string::npos) << "the last one first";
+}
+
 TEST_F(NativeDocuments, CarryBlocksThatTheProgramDoesNotUse)
 {
     auto& blocks = save_format_of(*document).carried_blocks;
-    for (const char byte : {'M', 'G'})
-        for (int i = 0; i < 31; i++)
-            blocks[byte == 'M' ? 'MOSA' : 'GUID'].push_back(uint8_t(byte + i));
+    for (int i = 0; i < 31; i++)
+        blocks['MOSA'].push_back(uint8_t('M' + i));
     const Owned<canvas> read = SaveAndOpen();
     ASSERT_TRUE(read);
     EXPECT_EQ(save_format_of(*read).carried_blocks, blocks);

@@ -1,0 +1,247 @@
+#include "tavolin/views/guides.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/edit_control_helper.h"
+#include "tavolin/app/dialogs/number_items.h"
+#include "tavolin/app/dialogs/units.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/port_scope.h"
+#include "tavolin/views/rulers.h"
+
+#include <cmath>
+
+using theme::scaled;
+
+namespace
+{
+
+Rect around(Point a, Point b, int margin)
+{
+    return {to_short(std::min(a.v, b.v) - margin), to_short(std::min(a.h, b.h) - margin),
+            to_short(std::max(a.v, b.v) + margin), to_short(std::max(a.h, b.h) + margin)};
+}
+
+struct GuideLine {
+    Point from, to;
+};
+
+GuideLine line_of(const canvas& document, Fixed position, bool vertical)
+{
+    const TNxPoint first = vertical ? TNxPoint{position, 0} : TNxPoint{0, position};
+    const TNxPoint last =
+        vertical ? TNxPoint{position, document.height * 65536} : TNxPoint{document.width * 65536, position};
+    return {document.PictureFixedToWindowPoint(first), document.PictureFixedToWindowPoint(last)};
+}
+
+// A triangle that points at the picture.
+void draw_marker(int place, bool upright_ruler, int edge)
+{
+    for (int row = 0; row <= scaled(4); ++row) {
+        const int reach = scaled(4) - row, depth = edge - scaled(8) + row;
+        const Rect line =
+            upright_ruler
+                ? Rect{to_short(place - reach), to_short(depth), to_short(place + reach + 1), to_short(depth + 1)}
+                : Rect{to_short(depth), to_short(place - reach), to_short(depth + 1), to_short(place + reach + 1)};
+        PaintRect(&line);
+    }
+}
+
+class GuideDialog : public CDialogHandler
+{
+public:
+    GuideDialog(canvas& document, const ruler_guide& start, bool vertical)
+        : CDialogHandler({.dialog = 142}), guide(start), m_document(document), m_vertical(vertical)
+    {
+        uint8_t text[256];
+        get_ind_string(text, messages, vertical ? vertical_text : horizontal_text);
+        SetItemText(kPrompt, text);
+        get_ind_string(text, unit_names, m_unit);
+        SetItemText(kUnit, text);
+        InstallUserItem(kColour);
+        SetControlValue(kLocked, guide.locked);
+        SetControlValue(kForAll, for_all_guides);
+        m_fields.AddRealField(kPosition, {0, Length(), 1}, {&m_unit, &m_resolution, Length()});
+        set_item_real(ItemHandle(kPosition), InUnits(guide.position / 65536.0), m_unit);
+        SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
+    }
+
+    ruler_guide guide;
+    bool deleted_all = false;
+    static inline bool for_all_guides = false;
+
+private:
+    enum Item : int16_t {
+        kPrompt = 3,
+        kPosition = 4,
+        kUnit = 5,
+        kColour = 6,
+        kLocked = 7,
+        kForAll = 8,
+        kDeleteAll = 9,
+    };
+    static constexpr int16_t messages = 1, vertical_text = 493, horizontal_text = 494, colour_prompt = 495;
+    static constexpr int16_t unit_names = 6, delete_question = 143, whole_text = 32767;
+
+    double Length() const { return m_vertical ? m_document.width : m_document.height; }
+    double InUnits(double pixels) const { return pixels_to_units(pixels, m_unit, m_resolution, Length()); }
+
+    void DrawItem(int16_t item) override
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+        rgb_fore_color(0);
+        FrameRect(&place);
+        rgb_fore_color(guide.colour);
+        MacInsetRect(&place, 1, 1);
+        PaintRect(&place);
+        rgb_fore_color(0);
+    }
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        switch (item) {
+        case kPrompt:
+        case kUnit:
+            SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
+            break;
+        case kColour: {
+            uint8_t prompt[256];
+            get_ind_string(prompt, messages, colour_prompt);
+            if (pick_color_dialog(guide.colour, guide.colour, prompt))
+                DrawDialog(Dialog());
+            break;
+        }
+        case kLocked:
+        case kForAll:
+            SetControlValue(item, !GetControlValue(item));
+            break;
+        case kDeleteAll:
+            deleted_all = caution_alert(delete_question) == 1;
+            return deleted_all ? Request::Cancel : Request::GoOn;
+        default:
+            break;
+        }
+        return Request::GoOn;
+    }
+
+    bool FilterKey(uint8_t, const EventRecord& event) override { return m_fields.HandleArrowKey(kPosition, event); }
+
+    bool Accept() override
+    {
+        double place = 0;
+        if (!get_item_real_checked(ItemHandle(kPosition), place, 0, InUnits(Length()), true)) {
+            SelectDialogItemText(Dialog(), kPosition, 0, whole_text);
+            return false;
+        }
+        // An unchanged text keeps what it has no decimals for.
+        if (std::abs(place - InUnits(guide.position / 65536.0)) >= 0.0005)
+            guide.position = Fixed(std::lround(units_to_pixels(place, m_unit, m_resolution, Length()) * 65536));
+        guide.locked = GetControlValue(kLocked);
+        for_all_guides = GetControlValue(kForAll);
+        return true;
+    }
+
+    canvas& m_document;
+    const bool m_vertical;
+    const int16_t m_unit =
+        m_document.ruler.unit >= kPixels && m_document.ruler.unit <= kPicas ? m_document.ruler.unit : int16_t(kPixels);
+    const double m_resolution = m_document.resolution > 0 ? double(m_document.resolution) : 72;
+    EditControlHelper m_fields{Dialog()};
+};
+
+} // namespace
+
+void draw_guides(DbryEditArea& area)
+{
+    const canvas& document = *area.GetPicture();
+    if (!document.guides.shown)
+        return;
+    const ClipScope clip(area.GetToolRect());
+    PenNormal();
+    for (const bool vertical : {true, false})
+        for (const ruler_guide& guide : document.guides.Along(vertical)) {
+            const GuideLine line = line_of(document, guide.position, vertical);
+            rgb_fore_color(guide.colour);
+            MoveTo(line.from.h, line.from.v);
+            MacLineTo(line.to.h, line.to.v);
+        }
+    rgb_fore_color(0);
+}
+
+void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& ruler)
+{
+    if (!document.guides.shown)
+        return;
+    for (const ruler_guide& guide : document.guides.Along(!upright_ruler)) {
+        rgb_fore_color(guide.colour);
+        draw_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
+                    upright_ruler ? ruler.right : ruler.bottom);
+    }
+    rgb_fore_color(0);
+}
+
+void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical)
+{
+    const canvas& document = *area.GetPicture();
+    const GuideLine line = line_of(document, position, vertical);
+    area.InvalidateWindowRect(around(line.from, line.to, 2));
+    Rect mark = ruler_rect(area, !vertical);
+    const int place = int(std::floor(place_on_ruler(document, !vertical, position)));
+    (vertical ? mark.left : mark.top) = to_short(place - scaled(5));
+    (vertical ? mark.right : mark.bottom) = to_short(place + scaled(5) + 1);
+    area.InvalidateWindowRect(mark);
+}
+
+void toggle_guides()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    document->guides.shown = !document->guides.shown;
+    document->UpdateView();
+    set_ui_state(kGuidesShown, document->guides.shown);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+}
+
+void toggle_snap_to_guides()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    document->guides.snap = !document->guides.snap;
+    set_ui_state(kSnapsToGuides, document->guides.snap);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+}
+
+void guide_dialog(canvas& document, size_t index, bool vertical)
+{
+    ruler_guides& guides = document.guides.Along(vertical);
+    GuideDialog dialog(document, guides[index], vertical);
+    if (!dialog.IsOpen())
+        return;
+    if (dialog.RunModal()) {
+        guides.erase(guides.begin() + ptrdiff_t(index));
+        insert_guide(guides, dialog.guide);
+        if (GuideDialog::for_all_guides)
+            set_all_guides_colour(dialog.guide.colour);
+    } else if (dialog.deleted_all) {
+        delete_all_guides();
+    } else {
+        return;
+    }
+    mark_document_modified(&document, true);
+    update_last_effect_items();
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstddef>
+
+class DbryEditArea;
+struct canvas;
+
+// Guides on the screen. Vertical ones have their marks on the ruler along the top, the others on the left one.
+
+void draw_guides(DbryEditArea& area);
+void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& ruler);
+void invalidate_guide(DbryEditArea& area, Fixed position, bool vertical); // its line and its mark
+
+// --- Commands on the current document
+void toggle_guides();
+void toggle_snap_to_guides();
+void guide_dialog(canvas& document, size_t index, bool vertical); // position, colour and lock of one guide

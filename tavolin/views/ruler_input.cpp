@@ -1,0 +1,247 @@
+#include "tavolin/views/ruler_input.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/guides.h"
+#include "tavolin/views/port_scope.h"
+#include "tavolin/views/ruler_scale.h"
+#include "tavolin/views/rulers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+using theme::scaled;
+
+namespace
+{
+
+enum RulerCursor : int16_t { kAcross = 149, kDown = 150, kZero = 216 };
+
+// What the pointer drags from its press to its release.
+struct RulerDrag {
+    explicit RulerDrag(DbryEditArea& in) : area(in), document(*in.GetPicture()) {}
+    virtual ~RulerDrag() = default;
+    virtual void Move(const DocMouseEvent& event) = 0;
+    virtual void End() = 0;
+    virtual void Draw() const {}
+
+    DbryEditArea& area;
+    canvas& document;
+};
+
+std::unique_ptr<RulerDrag>& current_drag()
+{
+    static std::unique_ptr<RulerDrag> drag;
+    return drag;
+}
+
+// The rulers' zero. A short press leaves it where it is.
+struct ZeroDrag : RulerDrag {
+    explicit ZeroDrag(DbryEditArea& in) : RulerDrag(in) { set_cursor(kZero, true); }
+
+    void Move(const DocMouseEvent& event) override
+    {
+        constexpr uint32_t least_time = 30; // ticks
+        if (TickCount() - pressed <= least_time)
+            return;
+        document.ruler.origin = document.WindowToPictureFixed(event.WindowPoint());
+        moved = true;
+        area.Invalidate();
+    }
+    void End() override
+    {
+        if (!moved)
+            return;
+        moved = false;
+        mark_document_modified(&document, true);
+        area.Invalidate();
+    }
+
+    void Draw() const override
+    {
+        if (!moved)
+            return;
+        const ClipScope clip(area.GetToolRect());
+        const Point zero = document.PictureFixedToWindowPoint(document.ruler.origin);
+        const Rect& picture = document.view_state.visible_rect;
+        PenNormal();
+        PenMode(patXor);
+        MoveTo(zero.h, picture.top);
+        MacLineTo(zero.h, picture.bottom);
+        MoveTo(picture.left, zero.v);
+        MacLineTo(picture.right, zero.v);
+        PenNormal();
+    }
+
+    const uint32_t pressed = TickCount();
+    bool moved = false;
+};
+
+struct GuideDrag : RulerDrag {
+    GuideDrag(DbryEditArea& in, size_t at, bool upright) : RulerDrag(in), index(at), vertical(upright)
+    {
+        set_cursor(vertical ? kAcross : kDown, true);
+    }
+
+    void Move(const DocMouseEvent& event) override
+    {
+        Fixed& position = document.guides.Along(vertical)[index].position;
+        invalidate_guide(area, position, vertical);
+        position = PositionAt(document, event, vertical);
+        invalidate_guide(area, position, vertical);
+    }
+
+    void End() override
+    {
+        ruler_guides& guides = document.guides.Along(vertical);
+        const ruler_guide guide = guides[index];
+        guides.erase(guides.begin() + ptrdiff_t(index));
+        const int32_t last = (vertical ? document.width : document.height) * 65536;
+        if (guide.position >= 0 && guide.position <= last)
+            insert_guide(guides, guide);
+        else
+            invalidate_guide(area, guide.position, vertical);
+        mark_document_modified(&document, true);
+        update_last_effect_items();
+    }
+
+    static Fixed PositionAt(const canvas& document, const DocMouseEvent& event, bool vertical)
+    {
+        const Point pointer = event.WindowPoint();
+        const double place = coordinate_on_ruler(document, !vertical, vertical ? pointer.h : pointer.v);
+        const auto position = Fixed(std::clamp(place, -2147483648.0, 2147483647.0));
+        const TNxPoint snapped = snap_point_to_ruler_ticks(document, {position, position});
+        return vertical ? snapped.x : snapped.y;
+    }
+
+    const size_t index;
+    const bool vertical;
+};
+
+bool is_double_click(Point place)
+{
+    constexpr int reach = 3;
+    static uint32_t last_time = 0;
+    static Point last_place;
+    const uint32_t now = TickCount();
+    const bool twice = now - last_time <= GetDblTime() && std::abs(place.h - last_place.h) < reach &&
+                       std::abs(place.v - last_place.v) < reach;
+    last_time = now;
+    last_place = place;
+    return twice;
+}
+
+std::optional<size_t> guide_under(const DbryEditArea& area, Point pointer, bool vertical)
+{
+    const canvas& document = *area.GetPicture();
+    const Rect ruler = ruler_rect(area, !vertical);
+    const int depth = vertical ? pointer.v - ruler.top : pointer.h - ruler.left;
+    if (!document.guides.shown || depth < scaled(1) || depth > scaled(12))
+        return {};
+    const ruler_guides& guides = document.guides.Along(vertical);
+    const auto found = std::ranges::find_if(guides, [&](const ruler_guide& guide) {
+        const double place = place_on_ruler(document, !vertical, guide.position);
+        return std::abs(place - (vertical ? pointer.h : pointer.v)) <= scaled(6);
+    });
+    if (found == guides.end())
+        return {};
+    return size_t(found - guides.begin());
+}
+
+void press_on_corner(DbryEditArea& area, bool twice)
+{
+    if (!twice) {
+        current_drag() = std::make_unique<ZeroDrag>(area);
+        return;
+    }
+    area.GetPicture()->ruler.origin = {};
+    mark_document_modified(area.GetPicture(), true);
+    area.Invalidate();
+}
+
+void press_on_ruler(DbryEditArea& area, const DocMouseEvent& event, bool vertical, bool twice)
+{
+    canvas& document = *area.GetPicture();
+    guide_settings& guides = document.guides;
+    if (event.modifiers & optionKey) {
+        ruler_units_dialog();
+        return;
+    }
+    std::optional<size_t> index = guide_under(area, event.WindowPoint(), vertical);
+    if (index && twice) {
+        guide_dialog(document, *index, vertical);
+        area.Invalidate();
+        return;
+    }
+    if (index && guides.Along(vertical)[*index].locked)
+        return;
+    if (!index) {
+        guides.shown = guides.shown || guides.IsEmpty();
+        if (!guides.shown)
+            return;
+        const Fixed position = GuideDrag::PositionAt(document, event, vertical);
+        index = insert_guide(guides.Along(vertical), {.position = position});
+        invalidate_guide(area, position, vertical);
+    }
+    current_drag() = std::make_unique<GuideDrag>(area, *index, vertical);
+}
+
+} // namespace
+
+bool ruler_mouse_down(const DocMouseEvent& event)
+{
+    DbryEditArea& area = *event.editArea;
+    const Point pointer = event.WindowPoint();
+    const Rect corner = ruler_corner(area), top = ruler_rect(area, false), left = ruler_rect(area, true);
+    const bool on_corner = MacPtInRect(pointer, &corner), on_top = MacPtInRect(pointer, &top);
+    if (!event.picture->ruler.shown || !(on_corner || on_top || MacPtInRect(pointer, &left)))
+        return false;
+    const bool twice = is_double_click(pointer);
+    if (on_corner)
+        press_on_corner(area, twice);
+    else
+        press_on_ruler(area, event, on_top, twice);
+    return true;
+}
+
+bool ruler_is_dragged()
+{
+    std::unique_ptr<RulerDrag>& drag = current_drag();
+    if (drag && &drag->area != get_current_edit_area())
+        drag.reset(); // its document has gone or gives way to another
+    return drag != nullptr;
+}
+
+void draw_dragged_zero(DbryEditArea& area)
+{
+    if (const RulerDrag* const drag = current_drag().get(); drag && &drag->area == &area)
+        drag->Draw();
+}
+
+bool ruler_mouse_move(const DocMouseEvent& event)
+{
+    if (!ruler_is_dragged())
+        return false;
+    current_drag()->Move(event);
+    return true;
+}
+
+bool ruler_mouse_up(const DocMouseEvent&)
+{
+    if (!ruler_is_dragged())
+        return false;
+    const std::unique_ptr<RulerDrag> drag = std::move(current_drag());
+    drag->End();
+    set_cursor(cursor_arrow);
+    return true;
+}

@@ -1,0 +1,143 @@
+#include "tavolin/views/rulers.h"
+
+#include "tavolin/app/dialogs/units.h"
+#include "tavolin/document/ruler_guides.h"
+#include "tavolin/views/guide_snapping.h"
+#include "tavolin/views/guides.h"
+#include "tavolin/views/ruler_scale.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+Fixed pixels(double value)
+{
+    return Fixed(value * 65536);
+}
+
+struct RulersOnScreen : DocumentOnScreen {
+    RulersOnScreen()
+    {
+        document->resolution = 72;
+        document->ruler.unit = kPixels;
+        toggle_rulers();
+        screen.RunUntilIdle();
+    }
+
+    std::vector<double> Places(bool vertical)
+    {
+        std::vector<double> places;
+        for (const ruler_guide& guide : document->guides.Along(vertical))
+            places.push_back(std::round(guide.position / 65536.0));
+        return places;
+    }
+
+    // On the ruler beside a place of the picture.
+    POINT OnRuler(bool upright, int16_t coordinate)
+    {
+        const Rect ruler = ruler_rect(Area(), upright);
+        const int place = int(place_on_ruler(*document, upright, coordinate * 65536));
+        POINT point = upright ? POINT{ruler.left + 5, place} : POINT{place, ruler.top + 5};
+        ClientToScreen(document->window->native, &point);
+        return point;
+    }
+
+    void DragFromRuler(bool upright, int16_t from, Point to)
+    {
+        screen.Drag(OnRuler(upright, from), OnScreen(to.h, to.v), 6);
+        screen.RunUntilIdle();
+    }
+};
+
+} // namespace
+
+TEST(RulerScale, KeepsNumbersApartAndTicksApart)
+{
+    struct Case {
+        int16_t unit;
+        double zoom, resolution;
+        int units;
+        double spacing;
+        int divisions;
+    };
+    constexpr Case cases[] = {
+        {kInches, 1, 72, 1, 72, 16},    {kPixels, 0.25, 72, 200, 50, 5},   {kInches, 1, 20, 1, 20, 4},
+        {kPixels, 1.5, 72, 50, 75, 5},  {kInches, 0.25, 72, 4, 72, 16},    {kPoints, 1, 72.27, 36, 36, 12},
+        {kPixels, 16, 72, 50, 800, 50}, {kCentimetres, 1, 25.4, 2, 20, 5}, {9, 1, 72, 1, 1, 0},
+        {kInches, 1, 0, 1, 72, 16},
+    };
+    canvas* const document = new canvas;
+    for (const Case& given : cases) {
+        document->ruler.unit = given.unit;
+        document->resolution = float(given.resolution);
+        document->view_state.zoom = pixels(given.zoom);
+        const RulerScale scale = ruler_scale(*document);
+        EXPECT_EQ(scale.units, given.units) << given.unit << " at " << given.zoom;
+        EXPECT_NEAR(scale.spacing, given.spacing, 0.01) << given.unit << " at " << given.zoom;
+        EXPECT_EQ(scale.divisions, given.divisions) << given.unit << " at " << given.zoom;
+    }
+    document->Release();
+}
+
+TEST_F(RulersOnScreen, SnapsToTicksAcrossAndDown)
+{
+    document->ruler.origin = {pixels(100), pixels(100)};
+    const TNxPoint place = {pixels(128), pixels(128)};
+    EXPECT_EQ(snap_point_to_ruler_ticks(*document, place), place) << "only when asked to";
+    toggle_snap_to_ruler_ticks();
+    EXPECT_EQ(snap_point_to_ruler_ticks(*document, place), (TNxPoint{pixels(125), pixels(130)}));
+}
+
+TEST_F(RulersOnScreen, GuidesArePulledOutMovedAndDroppedOutside)
+{
+    DragFromRuler(false, 50, {100, 200});
+    DragFromRuler(false, 50, {100, 80});
+    DragFromRuler(true, 40, {120, 60});
+    EXPECT_EQ(Places(true), (std::vector<double>{80, 200}));
+    EXPECT_EQ(Places(false), (std::vector<double>{120}));
+    EXPECT_TRUE(document->guides.shown);
+    EXPECT_EQ(Shown(200, 150), 0u);
+    EXPECT_EQ(Shown(201, 150), 0xFFFFFFu);
+
+    DragFromRuler(false, 80, {100, 300});
+    EXPECT_EQ(Places(true), (std::vector<double>{200, 300}));
+    EXPECT_EQ(Shown(80, 150), 0xFFFFFFu);
+    document->guides.vertical[1].locked = true;
+    DragFromRuler(false, 300, {100, 400});
+    EXPECT_EQ(Places(true), (std::vector<double>{200, 300}));
+    DragFromRuler(false, 200, {100, -30});
+    EXPECT_EQ(Places(true), (std::vector<double>{300}));
+    EXPECT_TRUE(document->modified);
+}
+
+TEST_F(RulersOnScreen, HideWithoutATrace)
+{
+    const POINT ruler = OnRuler(false, 50);
+    const uint32_t tick = screen.Pixel(ruler.x, ruler.y);
+    toggle_rulers();
+    screen.RunUntilIdle();
+    EXPECT_NE(screen.Pixel(ruler.x, ruler.y), tick);
+    screen.Drag(ruler, OnScreen(100, 100), 3);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(document->guides.IsEmpty());
+}
+
+TEST_F(RulersOnScreen, PointsSnapToTheFirstGuideInReach)
+{
+    add_guide(document, pixels(104), true);
+    add_guide(document, pixels(100), true);
+    const Point on_first = document->PictureToWindowPoint({50, 100});
+    const auto snapped = [&](int right_of_first) {
+        return snap_point_to_guides(document, {on_first.v, int16_t(on_first.h + right_of_first)}).h - on_first.h;
+    };
+    toggle_guides();
+    EXPECT_EQ(snapped(2), 2) << "guides only show";
+    toggle_snap_to_guides();
+    EXPECT_EQ(snapped(2), 0);
+    EXPECT_EQ(snapped(-5), 0);
+    EXPECT_EQ(snapped(-6), -6);
+    EXPECT_EQ(snapped(9), 4);
+
+    // The right edge of what is dragged: 40 wide, held 10 from the left.
+    EXPECT_EQ(snap_moving_bounds_to_guides(*document, {30, 72}, {0, 0, 20, 40}, {5, 10}), (Point{30, 70}));
+}
