@@ -12,6 +12,7 @@
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/port_scope.h"
 
 #include <algorithm>
@@ -104,6 +105,13 @@ bool leave_selection_and_layer(canvas& document)
     if (document.current_layer)
         clear_current_layer(&document, true);
     return true;
+}
+
+// With a guide nearby, there.
+Point snapped_place(const DocMouseEvent& event)
+{
+    const Point in_window = event.WindowPoint(), snapped = snap_point_to_guides(event.picture, in_window);
+    return snapped == in_window ? event.PicturePoint() : event.picture->WindowToPicturePoint(snapped);
 }
 
 bool clicks_layer(const DocMouseEvent& event)
@@ -216,7 +224,7 @@ void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
     m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
     m_moved = part != RectPart::Outside;
     if (!m_moved) {
-        m_anchor = event.PicturePoint();
+        m_anchor = snapped_place(event);
         change_crop_rect(document, {});
     }
     m_dragged = &document;
@@ -249,9 +257,10 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
 
 void CCropTool::Drag(const DocMouseEvent& event)
 {
-    m_moved = m_moved || event.PicturePoint() != m_anchor;
+    const Point place = snapped_place(event);
+    m_moved = m_moved || place != m_anchor;
     if (m_moved)
-        change_crop_rect(*m_dragged, Dragged(*m_dragged, event.PicturePoint(), event.modifiers & shiftKey));
+        change_crop_rect(*m_dragged, Dragged(*m_dragged, place, event.modifiers & shiftKey));
 }
 
 void CCropTool::MouseMove(const DocMouseEvent& event)
