@@ -1,5 +1,7 @@
 #include "tavolin/document/resize_dialog.h"
 
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/dialogs/dialog_handler.h"
 #include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/dialogs/edit_control_helper.h"
@@ -9,11 +11,13 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_size.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/resize_image.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>
@@ -153,6 +157,13 @@ private:
     {
         constexpr int16_t new_size = 524;
         ShowText(kNewFrame + 1, list_text(texts, new_size) + " " + memory_text(m_height, m_width));
+        const PortScope port(Dialog());
+        Rect title = {};
+        GetDialogItem(Dialog(), kNewFrame, nullptr, nullptr, &title);
+        title.bottom = int16_t(title.top + theme::scaled(16));
+        rgb_fore_color(theme::face & 0xFFFFFF);
+        PaintRect(&title);
+        rgb_fore_color(0);
         DrawItem(kNewFrame);
     }
 
