@@ -313,7 +313,7 @@ private:
             std::fprintf(stderr, "!! stuck after %s in %ls\n", last.c_str(),
                          front ? GetWindowText(front).c_str() : L"");
             screen.SavePng("stuck.png");
-            std::_Exit(3);
+            std::abort();
         }
         const int choice = Below(10);
         std::fprintf(stderr, "   answer %d\n", choice);
