@@ -72,11 +72,11 @@ private:
         menu.SetItemShortcut(position, get_item_shortcut(item));
         if (item.flyoutBarRef.empty())
             return;
-        Framework::Menu submenu(next_menu_id(), lookup_menu_string(item.guid));
-        menu.SetItemSubmenu(position, submenu.GetId());
         const CommandBar* bar = get_command_item_tables().FindBar(item.flyoutBarRef);
         if (!bar || m_path.contains(bar->guid))
             return;
+        Framework::Menu submenu(next_menu_id(), lookup_menu_string(item.guid));
+        menu.SetItemSubmenu(position, submenu.GetId());
         Fill(submenu, *bar);
         insert_menu(submenu, false);
         set_menu_item(item.guid, {submenu.GetHandle(), submenu.GetId()});

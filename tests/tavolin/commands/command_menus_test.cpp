@@ -38,6 +38,8 @@ TEST(CommandMenus, OpenSubmenusButNoBarInsideItself)
     GetItemMark(menu.menu, 3, &submenu);
     EXPECT_EQ(submenu, more.id);
     EXPECT_FALSE(get_palette_menu(20));
+    DisposeMenu(more.menu);
+    DisposeMenu(menu.menu);
 }
 
 TEST(MenuShortcuts, NameTheModifiersAndTheKey)
