@@ -71,8 +71,8 @@ bool CScanConverter::AddFixedEdge(Fixed x0, Fixed y0, Fixed x1, Fixed y1)
     }
     if (edge.bottom_y < 0 || pixel_of(edge.top_y) >= height_)
         return false;
-    if (edge.top_y == edge.bottom_y)
-        return true; // level edges follow from the others
+    if (edge.top_y == edge.bottom_y || edge.bottom_y == 0)
+        return true; // level edges follow from the others; what ends at the upper border covers nothing
 
     edge.slope = (double(edge.bottom_x) - edge.top_x) / (double(edge.bottom_y) - edge.top_y);
     const int row = std::max(pixel_of(edge.top_y), 0);

@@ -179,3 +179,13 @@ TEST_F(ScanConverterTest, StartsEachJobClean)
     EXPECT_FALSE(converter.RenderSpans([](int, int, std::span<const int32_t>) { FAIL(); }));
     EXPECT_FALSE(converter.BeginScan(FillRule::NonZero, 0, height));
 }
+
+TEST_F(ScanConverterTest, ForgetsShapesThatEndAtTheUpperBorder)
+{
+    for (const double top : {-5.0, 0.0}) {
+        ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+        AddRect(2, top, 6, top + 5);
+        Render();
+    }
+    EXPECT_EQ(Area(), 20);
+}
