@@ -57,9 +57,12 @@ bool hand_out(std::optional<EventRecord> event, EventRecord* result)
 class ClosingAccepted
 {
 public:
-    ClosingAccepted() { accept_closing(true); }
-    ~ClosingAccepted() { accept_closing(!session_is_open()); }
+    ClosingAccepted() : before_(accept_closing(true)) {}
+    ~ClosingAccepted() { accept_closing(before_); } // whoever waited outside goes on waiting
     ClosingAccepted(const ClosingAccepted&) = delete;
+
+private:
+    const bool before_;
 };
 
 struct InstalledHandler {

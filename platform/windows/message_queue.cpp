@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 bool closing_accepted = true;
 
@@ -344,9 +345,9 @@ UINT RegisterWindowMessageW(const wchar_t* name)
     return names.emplace(name, 0x8001 + UINT(names.size())).first->second;
 }
 
-void accept_closing(bool accept)
+bool accept_closing(bool accept)
 {
-    closing_accepted = accept;
+    return std::exchange(closing_accepted, accept);
 }
 
 uint32_t GetMessagePos()

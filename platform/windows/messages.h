@@ -242,8 +242,9 @@ bool TranslateMessage(const MSG* message);
 LRESULT DispatchMessage(const MSG* message);
 bool IsDialogMessage(HWND dialog, MSG* message);
 
-// The close button of the whole program waits while this is off: a tool or a modal loop is at work.
-void accept_closing(bool accept);
+// The close button of the whole program waits while this is off: a tool or a modal loop is at work. Answers what it
+// was.
+bool accept_closing(bool accept);
 
 bool PostMessage(HWND window, UINT message, WPARAM w, LPARAM l);
 void PostQuitMessage(int code);
