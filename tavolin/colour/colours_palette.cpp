@@ -144,7 +144,7 @@ public:
     {
         PanelItem::Redraw(now);
         if (Palette() && wheel_tells_numbers())
-            Palette()->UpdateHelpText(*this);
+            Palette()->UpdateHelpText(*this, HelpText());
     }
 };
 

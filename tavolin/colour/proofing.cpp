@@ -2,6 +2,7 @@
 
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/thumbnail_cache.h"
 
 void toggle_color_proofing()
 {
@@ -10,6 +11,7 @@ void toggle_color_proofing()
         return;
     CMDocument& colours = colours_of(*document);
     colours.SetProofing(!colours.IsProofing());
+    remake_thumbnails(*document);
     if (document->view)
         document->view->Invalidate();
 }

@@ -1,6 +1,7 @@
 #include "tavolin/commands/document_commands.h"
 
 #include "platform/toolbox/paths.h"
+#include "tavolin/app/localization/application_defaults.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/commands/command_request.h"
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <vector>
 
 namespace
 {
@@ -50,6 +52,19 @@ std::wstring next_version_name(const std::filesystem::path& file)
     return next;
 }
 
+bool open_recent(recent_document chosen)
+{
+    document_opening opening;
+    opening.path = chosen.path;
+    opening.window_bounds = chosen.frame;
+    if (open_and_show_document(opening))
+        return true;
+    std::error_code error;
+    if (!std::filesystem::exists(to_path(chosen.path), error))
+        remove_recent_document(chosen.path);
+    return false;
+}
+
 } // namespace
 
 void open_command()
@@ -59,18 +74,17 @@ void open_command()
 
 void open_recent_document(const CommandRequest& request)
 {
-    const recent_document* chosen = recent_document_of_menu_item(request.item);
-    if (!chosen)
-        return;
-    document_opening opening;
-    opening.path = chosen->path;
-    opening.window_bounds = chosen->frame;
-    if (open_and_show_document(opening))
-        return;
-    const std::wstring& path = opening.path;
-    std::error_code error;
-    if (!std::filesystem::exists(to_path(path), error))
-        remove_recent_document(path);
+    if (const recent_document* const chosen = recent_document_of_menu_item(request.item))
+        open_recent(*chosen);
+}
+
+bool reopen_documents_at_start()
+{
+    if (!ApplicationDefaults::Instance().GetInt("reopen-documents", false))
+        return false;
+    std::vector<recent_document> open(recent_documents().begin(), recent_documents().end());
+    std::erase_if(open, [](const recent_document& entry) { return !entry.open; });
+    return std::ranges::count_if(open, open_recent) > 0;
 }
 
 void save_command()

@@ -11,7 +11,6 @@
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/selection/layer_picking.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
@@ -45,9 +44,10 @@ void reset_tool(const palette_obj&)
 
 constexpr ValueSetter value_commands[] = {
     {405, holds_fixed, set_layer_opacity},
-    {522, holds_state, [](const palette_obj& sender) { auto_select_layer() = sender.GetState(); }},
+    {522, holds_state, [](const palette_obj& sender) { set_auto_select_layer(sender.GetState()); }},
     {573, holds_state, [](const palette_obj& sender) { set_pick_up_underlying_color(sender.GetState()); }},
     {575, holds_state, [](const palette_obj& sender) { set_preserve_transparency(sender.GetState()); }},
+    {641, nullptr, [](const palette_obj&) { set_auto_select_layer(false); }},
     {733, nullptr, reset_tool},
     {734, nullptr, reset_tool},
     {735, nullptr, reset_tool},

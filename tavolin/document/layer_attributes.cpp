@@ -6,6 +6,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/view_compositing.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_changes.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -18,9 +19,8 @@ namespace
 {
 
 constexpr int16_t opacity_step = 212, methods_step = 2;
-constexpr uint16_t opacity_opcode = 98, method_control = 74;
+constexpr uint16_t opacity_opcode = 98, method_control = 74, depth_method_control = 128;
 constexpr int32_t opaque = 0xFFFF;
-constexpr int16_t composite_method_count = 26;
 
 // The blend that a layer had.
 class BlendChange : public UndoChange
@@ -45,19 +45,12 @@ private:
     layer_blend m_other;
 };
 
-// Sets one attribute of every selected layer that has it.
+// Sets one attribute of those that do not have it yet.
 template <class Value>
-void change_selected_layers(canvas& document, Value layer_blend::*attribute, Value value, UndoKind kind,
-                            int16_t name_id)
+void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_blend::*attribute, Value value,
+                   UndoKind kind, int16_t name_id)
 {
-    std::vector<cruiser*> changed;
-    for_each_selected_layer_in(
-        document,
-        [&](cruiser& object) {
-            if (const std::optional<layer_blend> blend = blend_of(&object); blend && (*blend).*attribute != value)
-                changed.push_back(&object);
-        },
-        false);
+    std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
     if (changed.empty())
         return;
     const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
@@ -117,31 +110,49 @@ bool opacity_command(const ScriptCall& call)
     return false;
 }
 
+struct MethodCommand {
+    const char* keyword;
+    uint16_t control;
+    int16_t count;
+    int16_t first_version; // that counts from 0
+    void (*set)(canvas& document, int16_t method);
+};
+constexpr MethodCommand method_commands[] = {
+    {"compositing_method", method_control, 26, 5, set_selected_layers_method},
+    {"depth_compositing_method", depth_method_control, 4, 0, set_selected_layers_depth_method},
+};
+
+template <size_t row>
 bool method_command(const ScriptCall& call)
 {
+    constexpr const MethodCommand& command = method_commands[row];
     int16_t method = 0;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("compositing_method", method_command);
-        register_script_control(method_control, method_command, false);
+        register_script_keyword(command.keyword, method_command<row>);
+        register_script_control(command.control, method_command<row>, false);
         return true;
     case ScriptMode::ParseText:
-        return script_parse_control_short(call, method_control);
+        return script_parse_control_short(call, command.control);
     case ScriptMode::PrintText:
-        return session_get_short(*call.session, method) && script_print_name_int("compositing_method", method);
-    case ScriptMode::PlayBack:
+        return session_get_short(*call.session, method) && script_print_name_int(command.keyword, method);
+    case ScriptMode::PlayBack: {
         if (!session_get_short(*call.session, method))
             return false;
-        if (current_document() && method >= 0 && method < composite_method_count)
-            set_selected_layers_method(*current_document(), method);
+        const int16_t version = call.node ? call.node->script_version : int16_t(0);
+        if (version > 0 && version < command.first_version)
+            --method;
+        if (current_document() && method >= 0 && method < command.count)
+            command.set(*current_document(), method);
         return true;
+    }
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }
     return false;
 }
 
-const ScriptCommands commands = {opacity_command, method_command};
+const ScriptCommands commands = {opacity_command, method_command<0>, method_command<1>};
 
 } // namespace
 
@@ -171,6 +182,25 @@ std::optional<layer_blend> blend_of(const cruiser* object)
     return layer_blend{drawn.stroke_opacity, int16_t(drawn.StrokeMethod())};
 }
 
+std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group))
+{
+    std::vector<cruiser*> found;
+    const auto add = [&](cruiser& object) {
+        if (blend_of(&object))
+            found.push_back(&object);
+    };
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (object.type != CruiserType::Group)
+                add(object);
+            else if (!takes_group || takes_group(object))
+                for_each_layer_in(static_cast<cruiser_group&>(object), add);
+        },
+        false);
+    return found;
+}
+
 void set_blend(cruiser& object, const layer_blend& blend)
 {
     if (layer* const blended = as_blended_layer(&object)) {
@@ -188,15 +218,52 @@ void set_blend(cruiser& object, const layer_blend& blend)
 
 void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 {
-    change_selected_layers(document, &layer_blend::opacity, opacity, UndoKind::LayerOpacity, opacity_step);
+    change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity, UndoKind::LayerOpacity,
+                  opacity_step);
     record_script_header({opacity_opcode, 0, 12});
     record_script_long(opacity);
 }
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)
 {
-    change_selected_layers(document, &layer_blend::method, composite_method, UndoKind::LayerMethods, methods_step);
+    change_layers(document, selected_blended_layers(document, holds_only_shapes), &layer_blend::method,
+                  composite_method, UndoKind::LayerMethods, methods_step);
     record_control_short(method_control, composite_method);
+}
+
+layer* as_relief_layer(cruiser* object)
+{
+    layer* const blended = as_blended_layer(object);
+    const bool keeps_relief = blended && (blended->type == CruiserType::Image || blended->type == CruiserType::PlugIn);
+    return keeps_relief ? blended : nullptr;
+}
+
+void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
+{
+    std::vector<layer*> changed;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (layer* const relief = as_relief_layer(&object); relief && relief->depth_method != depth_method)
+                changed.push_back(relief);
+        },
+        false);
+    if (!changed.empty()) {
+        const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
+        for (layer* const one : changed) {
+            if (has_step)
+                undo_entry_remember(one->depth_method, [&document, one] {
+                    note_layer_changed(&document, one);
+                    update_layer_controls(false);
+                });
+            one->depth_method = depth_method;
+            note_layer_changed(&document, one);
+        }
+        finish_undo_step();
+        mark_document_modified(&document, true);
+        update_layer_controls(false);
+    }
+    record_control_short(depth_method_control, depth_method);
 }
 
 void show_layer(canvas& document, cruiser& object, bool shown)

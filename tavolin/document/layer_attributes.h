@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 struct canvas;
 struct cruiser;
 struct layer;
 
-// How layers are laid over what is below them. Changes act on all selected layers, under one undo step.
+// How layers are laid over what is below them. Changes act on all selected layers, under one undo step: the opacity
+// also on those in selected groups, the method on groups of shapes.
 
 // Of a shape its fill counts, or without one its stroke. Groups and texts have none.
 struct layer_blend {
@@ -18,12 +20,19 @@ struct layer_blend {
 std::optional<layer_blend> blend_of(const cruiser* object);
 void set_blend(cruiser& object, const layer_blend& blend);
 
+// Those that have such a blend. A selected group stands for all that it holds, or is left out where it is not taken.
+std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group) = nullptr);
+
 // Null for what has no pixels of its own; the second leaves out plug-in layers, whose pixels are computed.
 layer* as_blended_layer(cruiser* object);
 layer* as_painted_layer(cruiser* object);
 
+// Null for what has no relief of its own to bring.
+layer* as_relief_layer(cruiser* object);
+
 void set_selected_layers_opacity(canvas& document, uint16_t opacity); // 0xFFFF opaque
 void set_selected_layers_method(canvas& document, int16_t composite_method);
+void set_selected_layers_depth_method(canvas& document, int16_t depth_method); // 0 none, 1 adds, 2 lowers, 3 replaces
 
 // With everything that a group or layer holds.
 void show_layer(canvas& document, cruiser& object, bool shown);

@@ -13,6 +13,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
@@ -103,14 +104,26 @@ bool convert(canvas& document, cruiser& object)
     return true;
 }
 
+// A shape that shows nothing stays what it is.
+bool can_be_converted(const cruiser& object)
+{
+    if (object.type != CruiserType::Shape)
+        return !is_plain_image(object);
+    const auto& drawn = static_cast<const shape&>(object);
+    return drawn.points.size() > 1 && (drawn.IsFilled() || (drawn.IsStroked() && drawn.stroke_width > 0));
+}
+
 bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
 {
     if (converted.empty())
         return true;
     const busy_cursor busy;
     prepare_undo_layers(conversion_name(*converted.front()), &document);
-    const bool complete = std::ranges::all_of(converted, [&](cruiser* object) { return convert(document, *object); });
+    const auto done = std::ranges::count_if(converted, [&](cruiser* object) { return convert(document, *object); });
     finish_undo_step();
+    if (done == 0)
+        undo_last(true);
+    const bool complete = size_t(done) == converted.size();
     if (!complete)
         show_alert_message(message_not_converted);
     return complete;
@@ -153,7 +166,7 @@ void convert_selected_layers()
     for_each_selected_layer_in(
         *document,
         [&](cruiser& object) {
-            if (!is_plain_image(object))
+            if (can_be_converted(object))
                 converted.push_back(&object);
         },
         false);

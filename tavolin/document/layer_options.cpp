@@ -20,19 +20,27 @@ void set_layer_indicators(bool on)
         toggle_layer_indicators();
 }
 
+// Records of both options follow one another when both are on.
+void play_preserve_transparency(bool on)
+{
+    set_pick_up_underlying_color(false);
+    set_preserve_transparency(on);
+}
+
 struct LayerOption {
     uint16_t control;
     const char* keyword;
     void (*set)(bool on);
 };
 constexpr LayerOption options[] = {
-    {127, "preserve_transparency", set_preserve_transparency},
+    {127, "preserve_transparency", play_preserve_transparency},
     {129, "pick_up_underlying_color", set_pick_up_underlying_color},
     {66, "drop_with_mask", set_drops_select},
     {65, "show_selection_marquee", set_layer_indicators},
+    {126, "auto_select_layer", set_auto_select_layer},
 };
 
-bool dropped_is_selected = false;
+bool dropped_is_selected = false, clicks_select = false;
 
 void set_painting_option(bool& option, int16_t object, uint16_t control, bool on)
 {
@@ -71,7 +79,8 @@ bool option_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {option_command<0>, option_command<1>, option_command<2>, option_command<3>};
+const ScriptCommands commands = {option_command<0>, option_command<1>, option_command<2>, option_command<3>,
+                                 option_command<4>};
 
 } // namespace
 
@@ -88,6 +97,8 @@ bool picks_up_underlying_color()
 void set_preserve_transparency(bool on)
 {
     set_painting_option(engine_state().preserve_transparency, kPreserveTransparency, options[0].control, on);
+    if (picks_up_underlying_color())
+        record_control_short(options[1].control, true);
 }
 
 void set_pick_up_underlying_color(bool on)
@@ -105,4 +116,16 @@ void set_drops_select(bool on)
     dropped_is_selected = on;
     record_control_short(options[2].control, on);
     set_ui_state(kDropSelects, on);
+}
+
+bool auto_select_layer()
+{
+    return clicks_select;
+}
+
+void set_auto_select_layer(bool on)
+{
+    clicks_select = on;
+    SetObjectsState(kAutoSelectLayer, on, true);
+    record_control_short(options[4].control, on);
 }

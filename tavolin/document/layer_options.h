@@ -5,6 +5,8 @@
 bool preserves_transparency();    // paint stays where the layer has some
 bool picks_up_underlying_color(); // brushes also mix with what lies below the layer
 bool drops_select();              // what is dropped becomes the selection
+bool auto_select_layer();         // the layer adjuster takes what lies under the pointer, else the current layer
 void set_preserve_transparency(bool on);
 void set_pick_up_underlying_color(bool on);
 void set_drops_select(bool on);
+void set_auto_select_layer(bool on);

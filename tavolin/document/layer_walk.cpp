@@ -76,12 +76,12 @@ bool is_container(const cruiser& item)
            (item.type == CruiserType::Image && !list_is_empty(&as_group(item).members));
 }
 
-void for_each_layer_in(picture& holder, const LayerVisitor& visit)
+void for_each_layer_in(cruiser_group& holder, const LayerVisitor& visit)
 {
     walk_layers_in(holder, visit, false);
 }
 
-void for_each_layer_and_group_in(picture& holder, const LayerVisitor& visit)
+void for_each_layer_and_group_in(cruiser_group& holder, const LayerVisitor& visit)
 {
     walk_layers_in(holder, visit, true);
 }

@@ -47,8 +47,8 @@ private:
 using LayerVisitor = std::function<void(cruiser&)>;
 
 // Visitors may unlink what they are given.
-void for_each_layer_in(picture& holder, const LayerVisitor& visit);
-void for_each_layer_and_group_in(picture& holder, const LayerVisitor& visit);
+void for_each_layer_in(cruiser_group& holder, const LayerVisitor& visit);
+void for_each_layer_and_group_in(cruiser_group& holder, const LayerVisitor& visit);
 
 // On the current document, a closed group standing for its members: the selected rows of the Layers list, or all.
 void for_each_selected_layer(const LayerVisitor& visit);

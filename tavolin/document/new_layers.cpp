@@ -38,7 +38,8 @@ ListLink* place_above_current(canvas& document)
     if (!current)
         return document.members.prev;
     cruiser_group* const holder = find_parent_group(document, current);
-    const bool is_floater = holder && holder != &document && holder->type == CruiserType::Image;
+    const bool is_floater =
+        current->type == CruiserType::Image && holder && holder != &document && holder->type == CruiserType::Image;
     return is_floater ? static_cast<ListLink*>(holder) : current;
 }
 

@@ -1,6 +1,8 @@
 #include "tavolin/document/thumbnail_cache.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/thumb_list_settings.h"
 
 namespace
 {
@@ -86,6 +88,14 @@ void thumbnail_cache_clear_all(ThumbnailCache& cache)
 {
     cache.objects.clear();
     cache.documents.clear();
+}
+
+void remake_thumbnails(canvas& document)
+{
+    if (document.thumbnails)
+        thumbnail_cache_clear_all(*document.thumbnails);
+    for (const int16_t list : {layer_list_object, channel_list_object})
+        RedrawObjects(list, false);
 }
 
 void forget_thumbnails(const void* object)

@@ -28,6 +28,7 @@ void thumbnail_cache_insert(ThumbnailCache& cache, std::unique_ptr<CThumbnail> t
 void thumbnail_cache_remove(ThumbnailCache& cache, const void* object);
 void thumbnail_cache_clear(ThumbnailCache& cache); // those of the whole document
 void thumbnail_cache_clear_all(ThumbnailCache& cache);
+void remake_thumbnails(canvas& document); // after its colours are shown in another way
 
 // In the caches of all documents: for objects that do not know theirs.
 void forget_thumbnails(const void* object);

@@ -1,5 +1,6 @@
 #include "tavolin/document/thumbnails.h"
 
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_run.h"
 #include "tavolin/document/layer.h"
@@ -175,6 +176,7 @@ const NativeBitmap* CThumbnail::GetPicture(int16_t size, canvas& document)
         for (int column = 0; column < columns; ++column)
             made->Row(row)[column] = 0xFF000000 | sums[size_t(column)].Over(checkerboard(row, column));
     }
+    translate_for_screen(document, {made->Row(0), size_t(rows) * size_t(columns)});
     finished = std::move(made);
     made_for = size;
     return finished.get();

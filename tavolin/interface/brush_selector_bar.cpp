@@ -59,7 +59,7 @@ protected:
         return CellView(std::clamp(view.GetValue(), int32_t(CellView::Names), int32_t(CellView::Everything)));
     }
 
-    bool OpenMenu() override
+    bool OpenMenu(Point) override
     {
         constexpr int16_t menu_id = 1501;
         const MenuHandle menu = NewMenuUnicode(menu_id, L"");

@@ -35,7 +35,7 @@ void ButtonItem::SetLook(const char* new_icon, std::wstring new_help)
     icon = new_icon;
     help = std::move(new_help);
     if (Palette())
-        Palette()->UpdateHelpText(*this);
+        Palette()->UpdateHelpText(*this, help);
 }
 
 void ButtonItem::ShowPressed(bool now)

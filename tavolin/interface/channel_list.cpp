@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/selection/channel_commands.h"
@@ -87,6 +88,11 @@ void draw_row(Graphics& graphics, canvas& document, const channel_item& item, co
         item.selected ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
 }
 
+channel_item* item_at(const canvas& document, Point point, const RECT& place)
+{
+    return channel_item_at_row(&document, document.first_visible_channel_row + (point.v - place.top) / row_height());
+}
+
 } // namespace
 
 int visible_channel_rows()
@@ -135,18 +141,45 @@ void CMaskThumbList::Click(const EventRecord& event, const RECT& place, const st
     canvas* const document = current_document();
     if (!document)
         return;
-    const int row = document->first_visible_channel_row + (event.where.v - place.top) / row_height();
-    channel_item* const item = channel_item_at_row(document, row);
+    channel_item* const item = item_at(*document, event.where, place);
     if (!item)
         return;
     const bool on_eye = event.where.h < place.left + scaled(eye_width);
-    const bool second = !on_eye && IsSecondClick(event, row);
+    const bool second = !on_eye && IsSecondClick(event, (event.where.v - place.top) / row_height());
     click_channel_item(item, on_eye);
     redraw();
     if (second)
         edit_channel_item_attributes(item);
     document->UpdateView();
     update_last_effect_items();
+}
+
+bool CMaskThumbList::OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw)
+{
+    constexpr const char* channel_menu[] = {"MenuMasksPal|Duplicate",
+                                            "MenuMasksPal|Delete",
+                                            nullptr,
+                                            "MenuMasksPal|Clear",
+                                            "MenuMasksPal|Invert",
+                                            nullptr,
+                                            "MenuMasksPal|Feather",
+                                            nullptr,
+                                            "MenuMasksPal|Channel_Attributes"};
+    const canvas* const document = current_document();
+    channel_item* const item = document ? item_at(*document, point, place) : nullptr;
+    if (!item)
+        return false;
+    click_channel_item(item, false); // the commands are about the current one
+    redraw();
+    run_list_menu(channel_menu, point);
+    return true;
+}
+
+std::wstring CMaskThumbList::HelpTextAt(Point point, const RECT& place) const
+{
+    const canvas* const document = current_document();
+    const channel_item* const item = document ? item_at(*document, point, place) : nullptr;
+    return item ? name_of(*item) : std::wstring();
 }
 
 void CMaskThumbList::Scroll(int rows, const RECT&)

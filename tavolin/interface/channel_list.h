@@ -13,6 +13,8 @@ public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
+    bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
+    std::wstring HelpTextAt(Point point, const RECT& place) const override; // the channel's name
 
     static int RowsIn(const RECT& place);
 

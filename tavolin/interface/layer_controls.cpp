@@ -11,7 +11,9 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/views/current_tool.h"
 
 #include <algorithm>
 
@@ -69,10 +71,12 @@ void update_layer_controls(bool notify)
     cruiser* const current = document ? document->current_layer : nullptr;
     const layer* const blended = as_blended_layer(current);
     const std::optional<layer_blend> blend = blend_of(current);
+    const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
     for (const int16_t object : {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod})
-        EnableObjects(blended != nullptr, object, false);
-    for (const int16_t object : {kCompositeMethod, kLayerOpacity})
-        EnableObjects(blend.has_value(), object, false);
+        EnableObjects(blended && at_rest, object, false);
+    const bool is_group = current && current->type == CruiserType::Group;
+    EnableObjects((blend || is_group) && at_rest, kLayerOpacity, false);
+    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && at_rest, kCompositeMethod, false);
     if (blended && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
         EnableObjects(false, kPreserveTransparency, false);
     EnableObjects(current != nullptr, kLayerButtons, false);

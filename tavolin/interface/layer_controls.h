@@ -4,6 +4,7 @@
 
 // Interface objects that show the current layer.
 enum LayerObject : int16_t {
+    kAutoSelectLayer = 3,
     kDepthMethod = 185,
     kCompositeMethod = 186,
     kLayerOpacity = 195,

@@ -15,6 +15,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -23,6 +24,8 @@
 #include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_overlays.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -128,15 +131,20 @@ const char* kind_icon(const canvas& document, const LayerRow& row)
 }
 
 // Command with a press loads the selection from a layer; the other keys say how.
-std::optional<SelectionMode> selection_mode_of(const EventRecord& event)
+std::optional<SelectionMode> selection_mode_of(uint16_t modifiers)
 {
-    if (!(event.modifiers & cmdKey))
+    if (!(modifiers & cmdKey))
         return {};
-    const bool adds = event.modifiers & shiftKey, subtracts = event.modifiers & optionKey;
+    const bool adds = modifiers & shiftKey, subtracts = modifiers & optionKey;
     return adds && subtracts ? SelectionMode::Intersect
            : adds            ? SelectionMode::Add
            : subtracts       ? SelectionMode::Subtract
                              : SelectionMode::Replace;
+}
+
+bool can_be_locked(const cruiser& item)
+{
+    return !item.is_canvas && (item.selected || item.flags & cruiser_flag::locked);
 }
 
 void draw_cross(Graphics& graphics, const RECT& place)
@@ -163,7 +171,7 @@ CFloThumbList::Cells CFloThumbList::CellsOf(const LayerRow& row, const RECT& pla
     const int middle = (place.top + place.bottom) / 2;
     cells.lock = {place.right - scaled(lock_width), middle, place.right - scaled(2), place.bottom};
     cells.kind = {cells.lock.left, place.top, cells.lock.right, middle};
-    if (!(row.item->flags & cruiser_flag::locked))
+    if (!can_be_locked(*row.item) && !row.item->is_canvas)
         cells.kind.bottom = cells.lock.top = place.bottom;
     return cells;
 }
@@ -228,10 +236,11 @@ void CFloThumbList::DrawRow(Graphics& graphics, canvas& document, const LayerRow
     const char* const kind = kind_icon(document, row);
     if (kind)
         draw_icon(graphics, kind, cells.kind, look);
-    const bool locked = item.flags & cruiser_flag::locked;
-    if (locked)
-        draw_icon(graphics, "Locked", cells.lock, look);
-    const int text_right = locked || kind ? cells.lock.left : place.right - scaled(gap);
+    const bool shows_lock = item.is_canvas || can_be_locked(item);
+    if (shows_lock)
+        draw_icon(graphics, item.is_canvas || item.flags & cruiser_flag::locked ? "Locked" : "Unlocked", cells.lock,
+                  look);
+    const int text_right = shows_lock || kind ? cells.lock.left : place.right - scaled(gap);
     graphics.SetFont({{}, float(scaled(theme::text_size))});
     graphics.DrawString(
         name_of(item),
@@ -281,24 +290,26 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     const LayerRow& row = rows[size_t(pressed)];
     const int top = place.top + (pressed - document->first_visible_layer_row) * row_height();
     const Cells cells = CellsOf(row, {place.left, top, place.right, top + row_height()});
-    if (const auto mode = selection_mode_of(event); mode && !on_eye && select_layer_content(document, row.item, *mode))
+    if (const auto mode = selection_mode_of(event.modifiers);
+        mode && !on_eye && select_layer_content(document, row.item, *mode))
         return;
     if (on_eye) {
         DragEyes(*document, rows, pressed, place);
         return;
     }
-    PressCell(*document, row, event, cells);
+    const bool acted = PressCell(*document, row, event, cells);
     redraw();
-    const bool on_folder =
-        row.item->type == CruiserType::Group && contains(cells.thumbnail, {event.where.h, event.where.v});
-    if (IsSecondClick(event, *row.item) && !on_folder) {
+    const bool is_second = IsSecondClick(event, *row.item);
+    if (acted)
+        return;
+    if (is_second) {
         if (row.item->type == CruiserType::Shape)
             shape_attributes_command();
-        else
+        else if (row.item->type != CruiserType::Text) // has its tool
             edit_layer_attributes(*document, *row.item);
         return;
     }
-    if (!row.item->is_canvas && !(event.modifiers & shiftKey))
+    if (!row.item->is_canvas && !(event.modifiers & shiftKey) && current_tool_kind() != ToolKind::Transform)
         DragLayer(*document, row, event.where, place, redraw);
 }
 
@@ -338,29 +349,25 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
     }
 }
 
-void CFloThumbList::PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells)
+bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells)
 {
     cruiser& item = *row.item;
     const POINT point = {event.where.h, event.where.v};
-    const bool locked = item.flags & cruiser_flag::locked;
     if (item.is_canvas) {
         unselect_all_layers(&document);
         clear_current_layer(&document, true);
-    } else if (locked && contains(cells.lock, point)) {
-        lock_layer(document, item, false);
+    } else if (can_be_locked(item) && contains(cells.lock, point)) {
+        lock_layer(document, item, !(item.flags & cruiser_flag::locked));
+        record_layer_list_attributes(document, item);
+        update_layer_controls(false);
+        return true;
     } else if (item.type == CruiserType::Group && contains(cells.thumbnail, point)) {
         open_group(document, item, !item.open);
         record_layer_list_attributes(document, item);
+        SelectRow(document, item, false); // what was selected may have lost its row
+        return true;
     } else {
-        const bool extends = event.modifiers & shiftKey;
-        if (extends || document.current_layer != &item || selected_rows(document) > 1) {
-            if (!extends && item.selected) { // alone, from now on
-                unselect_all_layers(&document);
-                item.selected = true;
-            }
-            select_layer(&document, &item, true, extends, true);
-            record_layer_choice(document, document.current_layer);
-        }
+        SelectRow(document, item, event.modifiers & shiftKey);
         if (item.layer_mask && (contains(cells.mask, point) || contains(cells.thumbnail, point))) {
             const bool wants_mask = contains(cells.mask, point);
             if (channel_item* const target =
@@ -368,6 +375,79 @@ void CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
                 select_channel_item(&document, target);
         }
     }
+    return false;
+}
+
+void CFloThumbList::SelectRow(canvas& document, cruiser& item, bool extends)
+{
+    if (!extends && document.current_layer == &item && selected_rows(document) == 1)
+        return;
+    if (!extends && item.selected) { // alone, from now on
+        unselect_all_layers(&document);
+        item.selected = true;
+    }
+    select_layer(&document, &item, true, extends, true);
+    record_layer_choice(document, document.current_layer);
+    const cruiser* const current = document.current_layer;
+    if (current && current->type == CruiserType::Text && current_tool_kind() == ToolKind::LayerAdjuster &&
+        !layer_indicators_shown())
+        toggle_layer_indicators(); // where there is something to take hold of
+}
+
+std::wstring CFloThumbList::HelpTextAt(Point point, const RECT& place) const
+{
+    canvas* const document = current_document();
+    const std::vector<LayerRow> rows = document ? all_rows(*document) : std::vector<LayerRow>();
+    const size_t row = document ? size_t(row_at(*document, point.v, place)) : 0;
+    return row < rows.size() ? name_of(*rows[row].item) : std::wstring();
+}
+
+int16_t CFloThumbList::CursorAt(Point point, const RECT& place) const
+{
+    constexpr int16_t replaces = 407, adds = 408, subtracts = 409, intersects = 410;
+    const std::optional<SelectionMode> mode = selection_mode_of(current_key_modifiers());
+    if (!mode || !current_document() || point.h < place.left + scaled(eye_width))
+        return cursor_arrow;
+    switch (*mode) {
+    case SelectionMode::Add:
+        return adds;
+    case SelectionMode::Subtract:
+        return subtracts;
+    case SelectionMode::Intersect:
+        return intersects;
+    default:
+        return replaces;
+    }
+}
+
+bool CFloThumbList::OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw)
+{
+    constexpr const char* layer_menu[] = {"MenuLayers|Layer_Attributes",
+                                          nullptr,
+                                          "MenuLayers|Duplicate_Layer",
+                                          "MenuLayers|Delete_Layer",
+                                          "MenuLayers|Convert_To_Default_Layer",
+                                          "MenuLayers|Revert_to_Original",
+                                          nullptr,
+                                          "MenuSelect|Select_Layer_Content"};
+    constexpr const char* mask_menu[] = {"MenuLayers|Enable_Layer_Mask", "MenuLayers|Delete_Layer_Mask",
+                                         "MenuLayers|Apply_Layer_Mask"};
+    canvas* const document = current_document();
+    if (!document || !CommandScope::Settle())
+        return false;
+    const std::vector<LayerRow> rows = listed_layers(*document);
+    const int pressed = row_at(*document, point.v, place);
+    if (pressed >= int(rows.size()))
+        return false;
+    const LayerRow& row = rows[size_t(pressed)];
+    const int top = place.top + (pressed - document->first_visible_layer_row) * row_height();
+    const Cells cells = CellsOf(row, {place.left, top, place.right, top + row_height()});
+    if (!row.item->selected) // the commands are about those that are
+        SelectRow(*document, *row.item, false);
+    redraw();
+    const bool on_mask = row.item->layer_mask && contains(cells.mask, {point.h, point.v});
+    run_list_menu(on_mask ? std::span<const char* const>(mask_menu) : layer_menu, point);
+    return true;
 }
 
 void CFloThumbList::DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,

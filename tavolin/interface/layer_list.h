@@ -14,6 +14,9 @@ public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
+    bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
+    std::wstring HelpTextAt(Point point, const RECT& place) const override; // the layer's name
+    int16_t CursorAt(Point point, const RECT& place) const override;
 
     static int RowsIn(const RECT& place);
 
@@ -30,7 +33,10 @@ private:
     void DragEyes(canvas& document, const std::vector<LayerRow>& rows, int pressed, const RECT& place);
     void DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
                    const std::function<void()>& redraw);
-    void PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells);
+
+    // True when a folder or a lock was pressed.
+    bool PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells);
+    void SelectRow(canvas& document, cruiser& item, bool extends);
 
     bool IsSecondClick(const EventRecord& event, const cruiser& item);
 

@@ -38,10 +38,16 @@ std::wstring palette_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Layers Palette", key);
 }
 
+// A group shows that of its uppermost layer.
 std::optional<layer_blend> current_blend()
 {
     canvas* const document = current_document();
-    return document ? blend_of(document->current_layer) : std::nullopt;
+    if (!document || !document->current_layer)
+        return {};
+    if (document->current_layer->type != CruiserType::Group)
+        return blend_of(document->current_layer);
+    const std::vector<cruiser*> members = selected_blended_layers(*document);
+    return members.empty() ? std::nullopt : blend_of(members.back());
 }
 
 class LayerMethodPopUp : public MethodPopUp
@@ -60,6 +66,13 @@ protected:
         if (current_blend())
             set_selected_layers_method(*current_document(), method);
     }
+    std::optional<int16_t> ReliefMethod() const override
+    {
+        const canvas* const document = current_document();
+        const layer* const relief = document ? as_relief_layer(document->current_layer) : nullptr;
+        return relief ? std::optional(relief->depth_method) : std::nullopt;
+    }
+    void ChooseRelief(int16_t method) override { set_selected_layers_depth_method(*current_document(), method); }
 };
 
 // While it moves, the picture follows; letting it go makes one step of undo.
@@ -80,10 +93,8 @@ protected:
     {
         canvas* const document = current_document();
         if (before.empty())
-            for_each_selected_layer([this](cruiser& object) {
-                if (const std::optional<layer_blend> blend = blend_of(&object))
-                    before.emplace_back(&object, *blend);
-            });
+            for (cruiser* const object : selected_blended_layers(*document))
+                before.emplace_back(object, *blend_of(object));
         wanted = uint16_t(std::lround(std::round(position * 100) / 100 * 0xFFFF));
         for (const auto& [changed, old] : before) {
             set_blend(*changed, {wanted, old.method});

@@ -1,30 +1,41 @@
 #include "tavolin/interface/method_pop_up.h"
 
 #include "platform/drawing/control_parts.h"
-#include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/app/localization/string_table.h"
+#include "tavolin/views/pop_up_menu.h"
 
 #include <algorithm>
+#include <span>
 
 namespace
 {
 
-constexpr int16_t methods_menu = 2186;
-
-struct MethodName {
+struct NamedMethod {
     int16_t method;
     const wchar_t* key;
 };
-constexpr MethodName methods[] = {
-    {0, L"Default"},  {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},     {12, L"Screen"},
-    {18, L"Lighten"}, {13, L"Overlay"},       {14, L"Soft Light"}, {15, L"Hard Light"}, {19, L"Difference"},
-    {9, L"Dissolve"}, {21, L"Hue"},           {22, L"Saturation"}, {23, L"Color"},      {24, L"Luminosity"},
+constexpr NamedMethod colours[] = {
+    {0, L"Default"},          {1, L"Dye Absorption"}, {11, L"Multiply"},   {17, L"Darken"},
+    {12, L"Screen"},          {18, L"Lighten"},       {13, L"Overlay"},    {14, L"Soft Light"},
+    {15, L"Hard Light"},      {19, L"Difference"},    {9, L"Dissolve"},    {21, L"Hue"},
+    {22, L"Saturation"},      {23, L"Color"},         {24, L"Luminosity"}, {2, L"Colorize"},
+    {6, L"Lightness to Hue"}, {5, L"Highlights"},     {3, L"Negative"},    {25, L"Dye Blend"},
 };
+constexpr NamedMethod reliefs[] = {{0, L"No Relief"}, {1, L"Add Relief"}, {2, L"Lower Relief"}, {3, L"Replace Relief"}};
+constexpr auto first_relief = int16_t(std::size(colours) + 2); // in the menu, below a line
 
-std::wstring text_of(const MethodName& method)
+std::wstring text_of(const NamedMethod& method)
 {
     return StringTable::Instance().Lookup(L"Layers Palette", method.key);
+}
+
+// The first stands for numbers without a name. Multiplying has a second number, which older files use.
+size_t row_of(std::span<const NamedMethod> methods, int16_t method)
+{
+    constexpr int16_t multiply = 11, second_multiply = 4;
+    const auto found = std::ranges::find(methods, method == second_multiply ? multiply : method, &NamedMethod::method);
+    return found == methods.end() ? 0 : size_t(found - methods.begin());
 }
 
 } // namespace
@@ -33,29 +44,31 @@ void MethodPopUp::Draw(Graphics& graphics)
 {
     PartState state;
     state.disabled = !IsEnabled();
-    const auto known = std::ranges::find(methods, Method(), &MethodName::method);
-    draw_pop_up(graphics, Place(), text_of(known == std::end(methods) ? methods[0] : *known), state);
+    draw_pop_up(graphics, Place(), text_of(colours[row_of(colours, Method())]), state);
 }
 
 void MethodPopUp::Click(const EventRecord&)
 {
-    const MenuHandle menu = NewMenuUnicode(methods_menu, L"");
-    int16_t chosen = 1;
-    for (int16_t item = 1; const MethodName& row : methods) {
-        constexpr uint8_t blank[] = "\1 ";
-        MacAppendMenu(menu, blank);
-        SetMenuItemTextUnicode(menu, item, text_of(row));
-        CheckItem(menu, item, row.method == Method());
-        chosen = row.method == Method() ? item : chosen;
-        ++item;
+    const auto chosen = int16_t(row_of(colours, Method()) + 1);
+    int16_t item = 0;
+    {
+        PopUpMenu menu;
+        for (const NamedMethod& method : colours)
+            menu.Add(text_of(method));
+        menu.Check(chosen);
+        if (const std::optional<int16_t> relief = ReliefMethod()) {
+            menu.AddLine();
+            for (const NamedMethod& method : reliefs)
+                menu.Add(text_of(method));
+            menu.Check(int16_t(first_relief + *relief));
+        }
+        Point corner = {int16_t(Place().top), int16_t(Place().left)};
+        LocalToGlobal(&corner);
+        item = menu.Choose(corner, chosen);
     }
-    MacInsertMenu(menu, -1);
-    Point corner = {int16_t(Place().top), int16_t(Place().left)};
-    LocalToGlobal(&corner);
-    const auto item = int16_t(PopUpMenuSelect(menu, corner.v, corner.h, chosen) & 0xFFFF);
-    MacDeleteMenu(methods_menu);
-    DisposeMenu(menu);
-    if (item > 0)
-        Choose(methods[item - 1].method);
+    if (item >= first_relief)
+        ChooseRelief(reliefs[item - first_relief].method);
+    else if (item > 0 && size_t(item) <= std::size(colours))
+        Choose(colours[item - 1].method);
     Redraw(true);
 }

@@ -2,7 +2,10 @@
 
 #include "tavolin/interface/palette_item.h"
 
-// How the colours of something meet those below.
+#include <optional>
+
+// How something meets what lies below it: its colours and, where it has one, its relief. Methods are told by the
+// numbers that layers keep.
 class MethodPopUp : public PaletteItem
 {
 public:
@@ -12,6 +15,8 @@ public:
     void Click(const EventRecord& event) override;
 
 protected:
-    virtual int16_t Method() const = 0; // by the number of layers
+    virtual int16_t Method() const = 0;
     virtual void Choose(int16_t method) = 0;
+    virtual std::optional<int16_t> ReliefMethod() const { return {}; }
+    virtual void ChooseRelief(int16_t /*method*/) {}
 };

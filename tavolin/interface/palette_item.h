@@ -27,11 +27,12 @@ public:
 
     // A press inside; the item follows the mouse until its release.
     virtual void Click(const EventRecord& /*event*/) {}
-    virtual bool OpenMenu() { return false; } // at a press of the right button; false: the palette opens its own
-    virtual void Scroll(int /*rows*/) {}      // the mouse's wheel
+    virtual bool OpenMenu(Point /*point*/) { return false; } // the right button; false: the palette opens its own
+    virtual void Scroll(int /*rows*/) {}                     // the mouse's wheel
     virtual bool Key(const EventRecord& /*event*/) { return false; } // while the mouse is over it; true: taken
     virtual int16_t CursorAt(Point point) const;                     // by its id
     virtual std::wstring HelpText() const { return {}; }
+    virtual std::wstring HelpTextAt(Point /*point*/) const { return HelpText(); }
 
     void SetEnabled(bool on) override { enabled = on; }
     void SetShown(bool on) override { shown = on; }

@@ -30,7 +30,7 @@ struct PaletteWindow::Record : WindowKindRec {
     static void Click(WindowKindRec& record, const EventRecord& event)
     {
         if (event.modifiers & controlKey) {
-            if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->OpenMenu())
+            if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->OpenMenu(event.where))
                 return;
             Point place = event.where;
             LocalToGlobal(&place);
@@ -43,7 +43,7 @@ struct PaletteWindow::Record : WindowKindRec {
     {
         const PaletteItem* const item = PaletteOf(record).ItemAt(event.where);
         if (item)
-            PaletteOf(record).UpdateHelpText(*item); // keys that are held may change it
+            PaletteOf(record).UpdateHelpText(*item, item->HelpTextAt(event.where)); // held keys may change it
         set_cursor(item ? item->CursorAt(event.where) : cursor_arrow, true);
     }
 };
@@ -206,9 +206,8 @@ void PaletteWindow::MakeHelp()
     }
 }
 
-void PaletteWindow::UpdateHelpText(const PaletteItem& item)
+void PaletteWindow::UpdateHelpText(const PaletteItem& item, const std::wstring& text)
 {
-    const std::wstring text = item.HelpText();
     TOOLINFO tool;
     tool.window = window->native;
     tool.id = uintptr_t(&item);

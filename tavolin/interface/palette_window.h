@@ -24,7 +24,7 @@ public:
     virtual MenuHandle Menu() const { return nullptr; } // see palette_menu.h
 
     void RedrawItem(const PaletteItem& item, bool now);
-    void UpdateHelpText(const PaletteItem& item);
+    void UpdateHelpText(const PaletteItem& item, const std::wstring& text);
 
     // What lies under the mouse gets its wheel and the keys. False: no palette lies there, or it has no use for them.
     static bool ScrollAt(Point screen_point, int rows);

@@ -22,7 +22,15 @@ public:
     virtual void Scroll(int /*rows*/, const RECT& /*place*/) {}
     virtual bool Key(const EventRecord& /*event*/, const RECT& /*place*/) { return false; } // true: taken
     virtual std::wstring HelpText() const { return {}; }
+    virtual std::wstring HelpTextAt(Point /*point*/, const RECT& /*place*/) const { return HelpText(); }
     virtual int16_t Cursor() const { return cursor_arrow; }
+    virtual int16_t CursorAt(Point /*point*/, const RECT& /*place*/) const { return Cursor(); }
+
+    // At a press of the right button; false: the palette opens its own.
+    virtual bool OpenMenu(Point /*point*/, const RECT& /*place*/, const std::function<void()>& /*redraw*/)
+    {
+        return false;
+    }
 };
 
 class PanelItem : public PaletteItem
@@ -37,7 +45,12 @@ public:
 
     void Draw(Graphics& graphics) override { panel->Draw(graphics, Place()); }
     std::wstring HelpText() const override { return panel->HelpText(); }
-    int16_t CursorAt(Point) const override { return panel->Cursor(); }
+    std::wstring HelpTextAt(Point point) const override { return panel->HelpTextAt(point, Place()); }
+    int16_t CursorAt(Point point) const override { return panel->CursorAt(point, Place()); }
+    bool OpenMenu(Point point) override
+    {
+        return panel->OpenMenu(point, Place(), [this] { Redraw(true); });
+    }
     void Click(const EventRecord& event) override
     {
         panel->Click(event, Place(), [this] { Redraw(true); });

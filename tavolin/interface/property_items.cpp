@@ -4,9 +4,11 @@
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/layer_controls.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/perspective_grid_items.h"
 #include "tavolin/interface/property_bar.h"
@@ -239,11 +241,11 @@ void show_eraser_mode(bool hard)
 
 bool shows_brush_controls(int16_t section)
 {
-    constexpr PropertySection without[] = {PropertySection::Selection,       PropertySection::PaintBucket,
-                                           PropertySection::MagicWand,       PropertySection::Crop,
-                                           PropertySection::PerspectiveGrid, PropertySection::Transform,
-                                           PropertySection::PathAdjuster,    PropertySection::NewShape,
-                                           PropertySection::ShapeSelection,  PropertySection::Text};
+    constexpr PropertySection without[] = {
+        PropertySection::Selection,      PropertySection::LayerAdjuster, PropertySection::PaintBucket,
+        PropertySection::MagicWand,      PropertySection::Crop,          PropertySection::PerspectiveGrid,
+        PropertySection::Transform,      PropertySection::PathAdjuster,  PropertySection::NewShape,
+        PropertySection::ShapeSelection, PropertySection::Text};
     return std::ranges::find(without, PropertySection(section)) == std::end(without);
 }
 
@@ -264,6 +266,13 @@ std::vector<PropertyItem> make_property_items()
                                                         [](int16_t value) { set_selection_edges_smooth(value != 0); }},
                                      kSelectionEdges),
         choice, {Selection});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Moves"),
+            std::vector<ChoiceItem::Choice>{{0, bar_text(L"Current Layer")}, {1, bar_text(L"Clicked Layer")}},
+            ChoiceItem::Source{[] { return int16_t(auto_select_layer()); },
+                               [](int16_t value) { set_auto_select_layer(value != 0); }},
+            kAutoSelectLayer),
+        mode_choice, {LayerAdjuster});
     add(std::make_unique<PathFeather>(), slider, {PathAdjuster});
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
                                      kWandMode),

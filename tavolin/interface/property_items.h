@@ -8,6 +8,7 @@
 // What the property bar offers for the tools. A section belongs to one tool or to a few.
 enum class PropertySection : int16_t {
     Selection = 6,
+    LayerAdjuster = 7,
     PaintBucket = 8,
     NewShape = 9,
     Text = 12,

@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/picture_queries.h"
@@ -145,12 +146,6 @@ void draw_band(DocumentView* view, const TNxRect& band)
 }
 
 } // namespace
-
-bool& auto_select_layer()
-{
-    static bool on = false;
-    return on;
-}
 
 std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point)
 {

@@ -11,9 +11,6 @@ struct cruiser;
 
 // Choosing layers in the document's window. Points are picture points, 16.16.
 
-// Whether a click picks the layer under the pointer; else it keeps the current one.
-bool& auto_select_layer();
-
 struct picked_layer {
     cruiser* layer = nullptr;
     bool text_shadow = false; // of a text, not its letters

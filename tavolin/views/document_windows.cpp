@@ -12,6 +12,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/views/closing_question.h"
@@ -208,8 +209,10 @@ void redraw_all_documents()
 
 void refresh_all_document_windows()
 {
-    for (canvas* const document : open_documents())
+    for (canvas* const document : open_documents()) {
         colours_of(*document).RebuildTransform();
+        remake_thumbnails(*document);
+    }
     redraw_all_documents();
 }
 

@@ -96,6 +96,10 @@ private:
                 tool.text = text;
                 if (IsWindowVisible(window))
                     Appear();
+                else if (current == int(&tool - tools.data())) { // another part of the same tool
+                    waiting = true;
+                    SetTimer(window, wait_timer, delay, nullptr);
+                }
             }
     }
 
@@ -126,8 +130,10 @@ private:
             SendMessage(tool.info.window, WM_NOTIFY, tool.info.id, LPARAM(&question));
             shown = question.text;
         }
-        if (shown.empty())
+        if (shown.empty()) {
+            Vanish();
             return;
+        }
         const SIZE text = measure_text(shown, Font(), float(theme::scaled(widest_tip)));
         const int width = text.cx + 2 * Margin() + 1, height = text.cy + Margin() + 1;
         POINT pointer;

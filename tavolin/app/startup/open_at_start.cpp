@@ -4,6 +4,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/windows/program_windows.h"
+#include "tavolin/commands/document_commands.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/views/document_windows.h"
 
@@ -27,7 +28,7 @@ bool open_command_line_documents()
 bool open_first_document()
 {
     const bool recovered = open_recovered_documents();
-    if (open_command_line_documents() || recovered)
+    if (open_command_line_documents() || recovered || reopen_documents_at_start())
         return true;
     RECT inside;
     GetClientRect(program_windows().client, &inside);

@@ -7,6 +7,7 @@
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/document/document_info.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/selection/deletion.h"
@@ -27,7 +28,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},
     {"MenuFile|Delete_Variant", 101, run<delete_current_variant>, when(kVariantCanGo).even_modal()},
     {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuFile|Get_Info", 145, not_yet, when(kDocumentOpen, unless(kDocumentIsMovie))},
+    {"MenuFile|Get_Info", 145, run<document_info_dialog>, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Import_Brush_Library", 161, run<import_library_command>},
     {"MenuFile|Iterative_Save", no_number, run_with<save_document, save_next_version>,

@@ -3,6 +3,7 @@
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/document/layers_panel.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/painting/engine_state.h"
@@ -114,6 +115,8 @@ void new_tool(ToolKind kind)
     tools.Current().PrepareForUse();
     tell_tool_sources(now);
     show_in_toolbox(now);
+    if (before == ToolKind::Transform || now == ToolKind::Transform)
+        update_layer_controls(false);
     check_paint_target();
     update_last_effect_items();
     if (edits_texts(before) != edits_texts(now))

@@ -5,9 +5,9 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/menu_texts.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/selection/layer_picking.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>
@@ -101,7 +101,7 @@ TEST_F(ValueCommands, TakeTheirValuesFromWhoSendsThem)
     EXPECT_EQ(auto_select_layer(), before);
     DoMenuCommand(name, &box, 0, 0);
     EXPECT_EQ(auto_select_layer(), !before);
-    auto_select_layer() = before;
+    set_auto_select_layer(before);
 
     string_to_pstring("No command of this name", name);
     Sender opacity(75);

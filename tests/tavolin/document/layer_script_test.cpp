@@ -1,6 +1,8 @@
 #include "tavolin/document/layer_script.h"
 
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_rows.h"
+#include "tavolin/scripts/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -72,4 +74,43 @@ TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
     play_text("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
     EXPECT_FALSE(group->open);
     EXPECT_TRUE(members[2]->IsHidden());
+}
+
+TEST_F(LayerScripts, ChooseHowReliefMeetsWhatLiesBelow)
+{
+    set_current_layer(document.get(), top);
+    play_text("depth_compositing_method 3\n");
+    EXPECT_EQ(top->depth_method, 3);
+    play_text("depth_compositing_method 4\n");
+    EXPECT_EQ(top->depth_method, 3) << "there is no such method";
+    undo_last(false);
+    EXPECT_EQ(top->depth_method, 0);
+}
+
+TEST_F(LayerScripts, SayHowTransparencyCounts)
+{
+    set_current_layer(document.get(), top);
+    const bool before = top->masking_on;
+    play_text("floating_background_masking 2\n");
+    EXPECT_EQ(top->masking_on, before);
+    play_text("floating_item_masking 2\n");
+    EXPECT_TRUE(top->masking_on && top->masking_inverted);
+    play_text("floating_item_masking 1\n");
+    EXPECT_FALSE(top->masking_on);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(top->masking_on, before);
+    EXPECT_FALSE(top->masking_inverted);
+}
+
+TEST_F(LayerScripts, GiveAllOfAGroupItsOpacity)
+{
+    group->open = false;
+    set_current_layer(document.get(), group);
+    play_text("floating_opacity 0.5\n");
+    for (const layer* member : members)
+        EXPECT_EQ(member->opacity, 0x8000);
+    EXPECT_EQ(top->opacity, 0xFFFF);
+    undo_last(false);
+    EXPECT_EQ(members[0]->opacity, 0xFFFF);
 }

@@ -1,5 +1,6 @@
 #include "tavolin/interface/layers_palette.h"
 
+#include "platform/drawing/theme.h"
 #include "riplib/picture_database.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/document/current_layer.h"
@@ -78,6 +79,41 @@ TEST_F(LayersOnScreen, HideByTheirEyes)
     screen.Drag(InRow(0, eye), InRow(1, eye));
     HandleEvents();
     EXPECT_TRUE(upper->IsHidden() && lower->IsHidden()) << "drawn over both";
+}
+
+TEST_F(LayersOnScreen, LockByTheLockOfTheChosenOne)
+{
+    const int lock = 240 - 8 - theme::scroll_bar_width - 10;
+    const auto press_lock = [&](int row) {
+        const POINT place = InRow(row, lock);
+        screen.Click(place.x, place.y + 10);
+        HandleEvents();
+    };
+    ClickRow(0, name);
+    press_lock(1);
+    EXPECT_FALSE(lower->flags & cruiser_flag::locked) << "only chooses it";
+    press_lock(1);
+    EXPECT_TRUE(lower->flags & cruiser_flag::locked);
+    ClickRow(0, name);
+    press_lock(1);
+    EXPECT_FALSE(lower->flags & cruiser_flag::locked);
+    EXPECT_EQ(document->current_layer, upper);
+}
+
+TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
+{
+    cruiser_group* const group = new_cruiser_group();
+    group->open = true;
+    list_append(&document->members, group);
+    list_remove(upper);
+    list_append(&group->members, upper);
+    ClickRow(1, name);
+    ASSERT_EQ(document->current_layer, upper);
+    constexpr int folder = 56;
+    ClickRow(0, folder);
+    EXPECT_FALSE(group->open);
+    EXPECT_EQ(document->current_layer, group);
+    EXPECT_FALSE(upper->selected);
 }
 
 TEST_F(LayersOnScreen, ChangePlacesWhenDragged)

@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/floating.h"
 
@@ -19,9 +20,9 @@ struct LayerPicking : DocumentTest {
     {
         lower = add_layer({0, 0, 100, 100});
         upper = add_layer({50, 50, 150, 150});
-        auto_select_layer() = true;
+        set_auto_select_layer(true);
     }
-    ~LayerPicking() override { auto_select_layer() = false; }
+    ~LayerPicking() override { set_auto_select_layer(false); }
 
     cruiser* Picked(TNxPoint point) const { return layer_under_point(*document, point).layer; }
 
@@ -50,7 +51,7 @@ TEST_F(LayerPicking, PassesHiddenAndClearLayers)
 
 TEST_F(LayerPicking, KeepsTheCurrentLayerWhenSwitchedOff)
 {
-    auto_select_layer() = false;
+    set_auto_select_layer(false);
     set_current_layer(document.get(), lower);
     EXPECT_EQ(Picked(at(140, 140)), lower);
 }
