@@ -20,6 +20,7 @@
 struct CommandAction {
     void (*perform)(const CommandRequest&) = nullptr;
     bool (*exists)() = nullptr; // whether the functions that it needs are written
+    bool is_effect = false;     // the Last Effect commands repeat it
 };
 
 template <auto function>
@@ -44,6 +45,9 @@ inline constexpr CommandAction run{[](const CommandRequest& request) {
 // For a lambda of several steps: the command is there when `needed` is.
 template <auto needed, auto steps>
 inline constexpr CommandAction run_with{run<steps>.perform, function_exists<needed>};
+
+template <auto function, auto... arguments>
+inline constexpr CommandAction effect{run<function, arguments...>.perform, function_exists<function>, true};
 
 inline constexpr CommandAction not_yet{};
 

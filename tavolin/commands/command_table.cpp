@@ -4,6 +4,7 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/last_effects.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -118,6 +119,8 @@ bool ExecuteCommandByKey(const std::string& key, CommandRequest request)
         if (!scope)
             return;
         row->action.perform(request);
+        if (row->action.is_effect)
+            store_last_effect(key);
         done = true;
     });
     return done;

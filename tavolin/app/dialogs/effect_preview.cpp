@@ -75,7 +75,9 @@ void read_mask_row(const mask_channel& channel, int v, int h, int count, uint32_
 void read_row(int v, int h, int count, uint32_t* row)
 {
     const State& state = *preview;
-    if (state.composited)
+    if (state.read)
+        state.read(v, h, {row, size_t(count)});
+    else if (state.composited)
         composite_row_clamped(state.document, v, h, count, row);
     else if (const channel_item* const item = state.document->current_channel_item; works_on_mask() && item->channel)
         read_mask_row(*item->channel, v, h, count, row);
@@ -138,7 +140,7 @@ void preview_show(int rows_done)
     State& state = *preview;
     const int width = width_of(state.place), height = height_of(state.place);
     std::fill(state.work.begin() + std::clamp(rows_done, 0, height) * width, state.work.end(), white);
-    if (state.composited || works_on_mask()) {
+    if (state.read || state.composited || works_on_mask()) {
         state.shown = state.work;
     } else {
         Rect area = visible_area();

@@ -3,6 +3,8 @@
 #include "platform/toolbox/dialogs.h"
 
 #include <cstdint>
+#include <functional>
+#include <span>
 
 struct canvas;
 struct picture;
@@ -21,6 +23,9 @@ struct EffectPreview {
     picture* target;  // what the effect works on: the document or a layer
     Rect area;        // of the target's pixels
     bool composited;  // the effect works on the look of the whole document instead
+
+    // For effects on something else than colours: gives a row of it, which is shown as it comes.
+    std::function<void(int v, int h, std::span<uint32_t> pixels)> read = nullptr;
 };
 bool preview_begin(const EffectPreview& preview); // false: no memory
 

@@ -1,6 +1,7 @@
 #include "tavolin/colour/posterize.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/effects/negative.h"
 
 namespace
 {
@@ -21,7 +22,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Correct_Colors", 84, not_yet, pixel_effect},
     {"MenuTonalControl|Equalize", 126, not_yet, pixel_effect},
     {"MenuTonalControl|Match_Palette", 197, not_yet, colour_effect},
-    {"MenuTonalControl|Negative", 213, not_yet, pixel_effect},
+    {"MenuTonalControl|Negative", 213, effect<run_negative>, pixel_effect},
     {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
     {"MenuTonalControl|Posterize_Color_Set", 260, run<posterize_using_color_set>, colour_effect},
     {"MenuTonalControl|Video_Legal_Colors", 612, not_yet, colour_effect},

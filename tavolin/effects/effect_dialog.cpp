@@ -1,0 +1,324 @@
+#include "tavolin/effects/effect_dialog.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/dialogs/effect_preview.h"
+#include "tavolin/app/dialogs/mouse_waits.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/item_numbers.h"
+#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/views/port_scope.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <new>
+
+namespace
+{
+
+constexpr int16_t messages = 1, slider_titles = 2;
+constexpr int16_t whole_text = 32767;
+
+std::string slider_title(int16_t item)
+{
+    TNxStringUTF8 text;
+    if (item)
+        get_ind_string_utf8(text, slider_titles, item);
+    return text.GetUTF8();
+}
+
+void draw_swatch(Rect place, uint32_t colour)
+{
+    rgb_fore_color(0);
+    FrameRect(&place);
+    rgb_fore_color(colour);
+    MacInsetRect(&place, 1, 1);
+    PaintRect(&place);
+    rgb_fore_color(0);
+}
+
+Point in_port(const EventRecord& press)
+{
+    Point place = press.where;
+    GlobalToLocal(&place);
+    return place;
+}
+
+} // namespace
+
+// What the preview shows of the target.
+class EffectDialog::Surface : public EffectSurface
+{
+public:
+    Surface(const EffectTarget& target, const PreviewPixels& shown)
+        : EffectSurface(shown.area, target.Whole()), m_target(target), m_shown(shown)
+    {
+    }
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
+    void Write(int v, int h, std::span<uint32_t> pixels) override
+    {
+        m_target.Merge(v, h, pixels);
+        std::ranges::copy(pixels, m_shown.pixels + ptrdiff_t(v - m_area.top) * m_shown.width + (h - m_area.left));
+    }
+    bool Progress(float) override { return true; }
+    bool IsPreview() const override { return true; }
+
+private:
+    const EffectTarget& m_target;
+    const PreviewPixels& m_shown;
+};
+
+EffectDialog::EffectDialog(int16_t dialog, EffectWork effect)
+    : EffectDialog(dialog, std::move(effect), EffectTarget::Find())
+{
+}
+
+EffectDialog::EffectDialog(int16_t dialog, EffectWork effect, std::optional<EffectTarget> target)
+    : CDialogHandler({.dialog = dialog, .secondary = target ? target->Document().window : nullptr}),
+      m_target(target),
+      m_effect(std::move(effect))
+{
+}
+
+EffectDialog::~EffectDialog()
+{
+    if (m_preview)
+        preview_end();
+}
+
+Rect EffectDialog::PlaceOf(int16_t item) const
+{
+    Rect place = {};
+    if (IsOpen())
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+    return place;
+}
+
+void EffectDialog::AddPreview(int16_t item)
+{
+    if (!IsOpen() || !m_target)
+        return;
+    EffectPreview preview = {Dialog(),         PlaceOf(item), &m_target->Document(), &m_target->Pixels(),
+                             m_target->Area(), false};
+    if (!m_target->HasColours())
+        preview.read = [this](int v, int h, std::span<uint32_t> pixels) { m_target->Read(v, h, pixels); };
+    if (!preview_begin(preview))
+        return;
+    m_preview = item;
+    InstallUserItem(item);
+    m_controls[item] = {[this] { ShowPreview(); },
+                        [](const EventRecord& press) {
+                            preview_track_drag(press);
+                            return false;
+                        },
+                        {},
+                        {}};
+}
+
+void EffectDialog::ShowPreview()
+{
+    if (!m_preview || !m_target)
+        return;
+    const busy_cursor busy;
+    const PreviewPixels shown = preview_compute();
+    if (!shown.pixels)
+        return;
+    Surface surface(*m_target, shown);
+    try {
+        m_effect(surface);
+    } catch (const std::bad_alloc&) {
+        // The picture shows as it is.
+    }
+    preview_show(shown.height);
+}
+
+void EffectDialog::RefreshItems()
+{
+    for (const auto& [item, control] : m_controls)
+        if (control.refresh)
+            control.refresh();
+}
+
+void EffectDialog::SettingChanged()
+{
+    if (changed)
+        changed();
+    ShowPreview();
+}
+
+DialogSlider& EffectDialog::AddSlider(int16_t item, const DialogSlider::Range& range, Fixed& value,
+                                      DialogSlider::ValueText text, int16_t title)
+{
+    const auto slider = std::make_shared<DialogSlider>(Dialog(), item, range, value, text, slider_title(title));
+    slider->changed = [this] { SettingChanged(); };
+    m_controls[item] = {{},
+                        [slider](const EventRecord& press) {
+                            slider->TrackClick(in_port(press));
+                            return false;
+                        },
+                        [slider, &value] { slider->SetValue(value); },
+                        {}};
+    return *slider;
+}
+
+void EffectDialog::AddPopup(int16_t item, int16_t menu, int16_t& choice)
+{
+    AddPopup(item, MacGetMenu(menu), choice);
+}
+
+void EffectDialog::AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice)
+{
+    const MenuHandle choices = MacGetMenu(menu);
+    if (choices)
+        append_channel_menu_items(choices);
+    AddPopup(item, choices, choice);
+}
+
+void EffectDialog::AddPopup(int16_t item, MenuHandle menu, int16_t& choice)
+{
+    const std::shared_ptr<MenuRecord*> owned(menu, [](MenuHandle held) {
+        if (held)
+            DisposeMenu(held);
+    });
+    const auto popup = std::make_shared<PopupControl>(Dialog(), item, menu, choice);
+    m_controls[item] = {
+        {}, [popup, owned](const EventRecord&) { return popup->TrackClick(); }, [popup] { popup->Refresh(); }, {}};
+}
+
+void EffectDialog::AddColour(int16_t item, uint32_t& colour, int16_t prompt)
+{
+    InstallUserItem(item);
+    const auto draw = [this, item, &colour] { draw_swatch(PlaceOf(item), colour); };
+    const auto choose = [draw, &colour, prompt](const EventRecord&) {
+        uint8_t text[256] = {0};
+        if (prompt)
+            get_ind_string(text, messages, prompt);
+        if (!pick_color_dialog(colour, colour, text))
+            return false;
+        draw();
+        return true;
+    };
+    m_controls[item] = {draw, choose, draw, {}};
+}
+
+void EffectDialog::AddCheckBox(int16_t item, int16_t& flag)
+{
+    const auto show = [this, item, &flag] { SetControlValue(item, flag != 0); };
+    show();
+    m_controls[item] = {{},
+                        [show, &flag](const EventRecord&) {
+                            flag = !flag;
+                            show();
+                            return true;
+                        },
+                        show,
+                        {}};
+}
+
+void EffectDialog::AddRadios(int16_t first_item, int count, int16_t& choice)
+{
+    const auto show = [this, first_item, count, &choice] {
+        for (int i = 0; i < count; ++i)
+            SetControlValue(int16_t(first_item + i), i == choice);
+    };
+    show();
+    for (int i = 0; i < count; ++i)
+        m_controls[int16_t(first_item + i)] = {{},
+                                               [show, i, &choice](const EventRecord&) {
+                                                   const bool changes = choice != i;
+                                                   choice = int16_t(i);
+                                                   show();
+                                                   return changes;
+                                               },
+                                               show,
+                                               {}};
+}
+
+void EffectDialog::AddNumber(int16_t item, int16_t& number, int16_t least, int16_t most)
+{
+    const auto show = [this, item, &number] { SetItemNumber(item, number); };
+    show();
+    const auto typed = [this, item, &number, least, most](const EventRecord&) {
+        int16_t value = 0;
+        constexpr int16_t any_least = 1, any_most = 0;
+        const bool changes = get_item_short(ItemHandle(item), &value, any_least, any_most) && value >= least &&
+                             value <= most && value != number;
+        if (changes)
+            number = value;
+        return changes;
+    };
+    const auto check = [this, item, &number, least, most] {
+        if (get_item_short(ItemHandle(item), &number, least, most))
+            return true;
+        SelectDialogItemText(Dialog(), item, 0, whole_text);
+        return false;
+    };
+    m_controls[item] = {{}, typed, show, check};
+}
+
+void EffectDialog::AddButton(int16_t item, std::function<void()> pressed)
+{
+    m_controls[item] = {{},
+                        [pressed = std::move(pressed)](const EventRecord&) {
+                            pressed();
+                            return true;
+                        },
+                        {},
+                        {}};
+}
+
+void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use)
+{
+    m_picture_cursor = cursor;
+    m_use_picture_place = std::move(use);
+}
+
+bool EffectDialog::Run()
+{
+    return IsOpen() && m_target && RunModal();
+}
+
+void EffectDialog::DrawItem(int16_t item)
+{
+    if (const auto found = m_controls.find(item); found != m_controls.end() && found->second.draw)
+        found->second.draw();
+}
+
+CDialogHandler::Request EffectDialog::ItemHit(int16_t item, const EventRecord& event)
+{
+    if (const auto found = m_controls.find(item); found != m_controls.end() && found->second.click(event))
+        SettingChanged();
+    return Request::GoOn;
+}
+
+CDialogHandler::Request EffectDialog::SecondaryMouseDown(const EventRecord&, Point place)
+{
+    if (!m_use_picture_place)
+        return Request::GoOn;
+    const canvas& document = m_target->Document();
+    do {
+        m_use_picture_place(document.WindowToPicturePoint(place));
+        SettingChanged();
+        const PortScope port(document.window);
+        if (wait_click_or_drag(place) == MouseWait::Released)
+            break;
+    } while (true);
+    return Request::GoOn;
+}
+
+void EffectDialog::SecondaryMouseOver(const EventRecord&, Point)
+{
+    set_cursor(m_picture_cursor ? m_picture_cursor : cursor_arrow);
+}
+
+bool EffectDialog::Accept()
+{
+    return std::ranges::all_of(m_controls,
+                               [](const auto& entry) { return !entry.second.check || entry.second.check(); });
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/effects/effect_target.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+// The dialog of an effect: it shows on a part of the picture what the effect would do, and does so again whenever a
+// setting changes. Each Add… gives an item of the dialog its meaning and binds it to a setting.
+//
+//     Grain grain = last_grain; // cancelled changes are forgotten with it
+//     EffectDialog dialog(17, add_grain_with(grain));
+//     dialog.AddPreview(3);
+//     dialog.AddSlider(4, {0, 0x10000, 0x10000 / 100}, grain.amount, slider_text_percent, amount_title);
+//     if (!dialog.Run())
+//         return;
+class EffectDialog : public CDialogHandler
+{
+public:
+    // The effect finds its settings where the controls change them. Nothing opens when there is nothing to change.
+    EffectDialog(int16_t dialog, EffectWork effect);
+    ~EffectDialog() override;
+
+    // A user item.
+    void AddPreview(int16_t item);
+
+    // User items. Titles stand in string list 2; 0: none.
+    DialogSlider& AddSlider(int16_t item, const DialogSlider::Range& range, Fixed& value,
+                            DialogSlider::ValueText text = nullptr, int16_t title = 0);
+    void AddPopup(int16_t item, int16_t menu, int16_t& choice);
+    void AddPopup(int16_t item, MenuHandle menu, int16_t& choice); // takes the menu over
+
+    // The same followed by the channels of the document: choices for the "using" of effects.
+    void AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice);
+
+    // Colours are 0x00RRGGBB. Prompts stand in string list 1; 0: none.
+    void AddColour(int16_t item, uint32_t& colour, int16_t prompt = 0);
+
+    void AddCheckBox(int16_t item, int16_t& flag);                              // 0 or 1
+    void AddRadios(int16_t first_item, int count, int16_t& choice);             // from 0
+    void AddNumber(int16_t item, int16_t& number, int16_t least, int16_t most); // an edit item
+    void AddButton(int16_t item, std::function<void()> pressed);                // any other item
+
+    // The painter may click and drag in the document, where the cursor tells it: gets each place, in the picture's
+    // coordinates.
+    void AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use);
+
+    std::function<void()> changed; // before the preview is made again
+
+    bool Run();          // true: accepted
+    void ShowPreview();  // after settings have changed by other ways than the controls
+    void RefreshItems(); // the same for all controls
+
+    const EffectTarget* Target() const { return m_target ? &*m_target : nullptr; }
+
+private:
+    struct Control {
+        std::function<void()> draw;
+        std::function<bool(const EventRecord& press)> click; // true: a setting has changed
+        std::function<void()> refresh;
+        std::function<bool()> check; // before the dialog is accepted
+    };
+    class Surface;
+
+    EffectDialog(int16_t dialog, EffectWork effect, std::optional<EffectTarget> target);
+    Rect PlaceOf(int16_t item) const;
+    void SettingChanged();
+
+    void DrawItem(int16_t item) override;
+    Request ItemHit(int16_t item, const EventRecord& event) override;
+    Request SecondaryMouseDown(const EventRecord& event, Point place) override;
+    void SecondaryMouseOver(const EventRecord& event, Point place) override;
+    bool Accept() override;
+
+    const std::optional<EffectTarget> m_target;
+    const EffectWork m_effect;
+    std::map<int16_t, Control> m_controls;
+    int16_t m_preview = 0; // its item; 0: none
+    int16_t m_picture_cursor = 0;
+    std::function<void(Point place)> m_use_picture_place;
+};

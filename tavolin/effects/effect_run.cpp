@@ -1,0 +1,86 @@
+#include "tavolin/effects/effect_run.h"
+
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/effects/effect_target.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <new>
+
+namespace
+{
+
+constexpr int16_t messages = 1, out_of_memory = 11, cannot_be_undone = 249;
+
+class PictureSurface : public EffectSurface
+{
+public:
+    explicit PictureSurface(const EffectTarget& target) : EffectSurface(target.Area(), target.Whole()), m_target(target)
+    {
+    }
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
+    void Write(int v, int h, std::span<uint32_t> pixels) override { m_target.Write(v, h, pixels); }
+    bool Progress(float fraction) override { return !progress_update(fraction, true); }
+    bool IsPreview() const override { return false; }
+
+private:
+    const EffectTarget& m_target;
+};
+
+class ProgressScope
+{
+public:
+    explicit ProgressScope(int16_t title)
+    {
+        TNxStringUTF8 text;
+        get_ind_string_utf8(text, messages, title);
+        progress_begin(text.GetUTF8());
+    }
+    ~ProgressScope() { progress_end(); }
+    ProgressScope(const ProgressScope&) = delete;
+    ProgressScope& operator=(const ProgressScope&) = delete;
+};
+
+bool work_on(const EffectTarget& target, int16_t progress_title, const EffectWork& work)
+{
+    const busy_cursor busy;
+    const ProgressScope progress(progress_title);
+    PictureSurface surface(target);
+    try {
+        return work(surface);
+    } catch (const std::bad_alloc&) {
+        show_alert_message(out_of_memory);
+        return false;
+    }
+}
+
+} // namespace
+
+bool run_effect(const EffectName& name, const EffectWork& work)
+{
+    const auto target = EffectTarget::Find();
+    if (!target)
+        return false;
+    if (!target->PrepareUndo(int16_t(name.opcode))) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    const bool done = work_on(*target, name.progress_title, work);
+    finish_undo_step();
+    if (!done) {
+        if (!target->Document().undo_suspended)
+            undo_last(true);
+        return false;
+    }
+    target->ShowChange();
+    update_last_effect_items();
+    return true;
+}

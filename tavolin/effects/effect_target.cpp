@@ -1,0 +1,171 @@
+#include "tavolin/effects/effect_target.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
+#include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_changes.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr uint32_t colour_bits = 0xFFFFFF;
+
+// Rows go through buffers on the stack: nothing can fail on the way.
+constexpr size_t part_length = 1024;
+
+template <class Use>
+void for_each_part(std::span<uint32_t> pixels, const Use& use)
+{
+    for (size_t at = 0; at < pixels.size(); at += part_length)
+        use(at, pixels.subspan(at, std::min(part_length, pixels.size() - at)));
+}
+
+// Texts and the like become pixels; a script does not ask.
+bool has_pixels(cruiser* object)
+{
+    if (object->type == CruiserType::Group)
+        return false;
+    return is_script_playing() ? commit_dynamic_layer(object) : confirm_commit_dynamic_layer(object);
+}
+
+uint32_t grey(uint32_t value)
+{
+    return value * 0x010101;
+}
+
+} // namespace
+
+std::optional<EffectTarget> EffectTarget::Find()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return {};
+    const MaskValues mask(*document);
+    if (!mask.Exist() && document->current_layer && !has_pixels(document->current_layer))
+        return {};
+    const operation_target found = get_operation_target(document);
+    const bool on_layer = found.layer_target && !mask.Exist();
+    picture* pixels = document;
+    if (on_layer)
+        pixels = as_painted_layer(document->current_layer);
+    if (!pixels)
+        return {};
+    const Plane plane = mask.Exist()        ? Plane::Mask
+                        : !on_layer         ? Plane::Canvas
+                        : found.mask_target ? Plane::Transparency
+                                            : Plane::Layer;
+    EffectTarget target(*document, *pixels, plane);
+    target.m_area = common_rect(on_layer ? document->op_rect_layer : document->op_rect, target.Whole());
+    target.m_merges = !found.rect_only;
+    if (is_empty_rect(target.m_area))
+        return {};
+    return target;
+}
+
+EffectTarget::EffectTarget(canvas& document, picture& pixels, Plane plane)
+    : m_document(&document), m_pixels(&pixels), m_plane(plane), m_mask(document)
+{
+}
+
+Rect EffectTarget::Whole() const
+{
+    return m_plane == Plane::Mask ? m_mask.Place() : Rect{0, 0, m_pixels->height, m_pixels->width};
+}
+
+void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
+{
+    if (m_plane == Plane::Mask) {
+        for_each_part(pixels, [&](size_t at, std::span<uint32_t> part) {
+            std::array<uint8_t, part_length> values;
+            m_mask.Read(v, h + int(at), int(part.size()), values.data());
+            std::transform(values.begin(), values.begin() + ptrdiff_t(part.size()), part.begin(), grey);
+        });
+        return;
+    }
+    m_pixels->pixels->pb_get(v, h, int(pixels.size()), pixels.data());
+    if (m_plane == Plane::Canvas) // the top byte is the selection
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel & colour_bits; });
+    else if (m_plane == Plane::Transparency)
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return grey(pixel >> 24); });
+}
+
+void EffectTarget::Merge(int v, int h, std::span<uint32_t> pixels) const
+{
+    if (m_merges)
+        for_each_part(pixels, [&](size_t at, std::span<uint32_t> part) { MergePart(v, h + int(at), part); });
+}
+
+void EffectTarget::Write(int v, int h, std::span<uint32_t> pixels) const
+{
+    Merge(v, h, pixels);
+    for_each_part(pixels, [&](size_t at, std::span<uint32_t> part) { WritePart(v, h + int(at), part); });
+}
+
+void EffectTarget::MergePart(int v, int h, std::span<uint32_t> pixels) const
+{
+    const bool in_document = m_plane == Plane::Canvas || m_plane == Plane::Mask;
+    std::array<uint32_t, part_length> selection, old;
+    m_document->pixels->pb_get(in_document ? v : v + m_pixels->origin_v, in_document ? h : h + m_pixels->origin_h,
+                               int(pixels.size()), selection.data());
+    Read(v, h, {old.data(), pixels.size()});
+    merge_row_with_alpha(pixels.data(), old.data(), selection.data(), int(pixels.size()));
+}
+
+void EffectTarget::WritePart(int v, int h, std::span<uint32_t> pixels) const
+{
+    const int count = int(pixels.size());
+    switch (m_plane) {
+    case Plane::Canvas:
+        m_pixels->pixels->pb_put_nomask(v, h, count, pixels.data());
+        break;
+    case Plane::Layer:
+        m_pixels->pixels->pb_put(v, h, count, pixels.data());
+        break;
+    case Plane::Transparency:
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel << 24; });
+        m_pixels->pixels->pb_put_alpha(v, h, count, pixels.data());
+        break;
+    case Plane::Mask: {
+        std::array<uint8_t, part_length> values;
+        std::ranges::transform(pixels, values.begin(), [](uint32_t pixel) { return uint8_t(pixel); });
+        m_mask.Write(v, h, count, values.data());
+        break;
+    }
+    }
+}
+
+bool EffectTarget::PrepareUndo(int16_t name_id) const
+{
+    if (m_document->undo_suspended)
+        return true;
+    const undo_stack_entry* const before = newest_undo_entry(m_document);
+    if (m_plane == Plane::Mask)
+        prepare_undo_of_mask(*m_document, m_area, name_id);
+    else if (m_plane == Plane::Canvas)
+        prepare_undo_rect(m_document, m_area, name_id);
+    else
+        prepare_undo_given_layer_rect(m_document, m_pixels, &m_area, name_id);
+    return newest_undo_entry(m_document) != before;
+}
+
+void EffectTarget::ShowChange() const
+{
+    if (m_plane == Plane::Layer || m_plane == Plane::Transparency)
+        layer_content_bounds(static_cast<layer*>(m_pixels), false);
+    m_document->RefreshViewRect(m_document->op_rect);
+    mark_document_modified(m_document, true);
+    refresh_channels_palette();
+}

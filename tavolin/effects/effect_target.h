@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+#include "tavolin/selection/mask_values.h"
+
+#include <optional>
+
+struct canvas;
+struct picture;
+
+// What an effect changes in the current document. Effects themselves know surfaces only.
+class EffectTarget
+{
+public:
+    // Layers that are no pixels are made so; the painter may refuse. Nothing: there is nothing to change.
+    static std::optional<EffectTarget> Find();
+
+    canvas& Document() const { return *m_document; }
+    picture& Pixels() const { return *m_pixels; }
+    const Rect& Area() const { return m_area; }
+    Rect Whole() const;
+    bool HasColours() const { return m_plane == Plane::Canvas || m_plane == Plane::Layer; } // else values, as greys
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const;
+    void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives what is not selected its old colours back
+    void Write(int v, int h, std::span<uint32_t> pixels) const; // merged
+
+    bool PrepareUndo(int16_t name_id) const; // false: refused
+    void ShowChange() const;
+
+private:
+    enum class Plane { Canvas, Layer, Transparency, Mask };
+
+    EffectTarget(canvas& document, picture& pixels, Plane plane);
+    void MergePart(int v, int h, std::span<uint32_t> pixels) const;
+    void WritePart(int v, int h, std::span<uint32_t> pixels) const;
+
+    canvas* m_document;
+    picture* m_pixels;
+    Plane m_plane;
+    MaskValues m_mask;
+    Rect m_area = {};
+    bool m_merges = false; // parts of the area are not selected, or partly
+};

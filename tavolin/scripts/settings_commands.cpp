@@ -1,0 +1,255 @@
+#include "tavolin/scripts/settings_commands.h"
+
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/script_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace
+{
+
+using Kind = ScriptSetting::Kind;
+
+template <class Value>
+Value& value_of(const ScriptSetting& setting)
+{
+    return *static_cast<Value*>(setting.value);
+}
+
+bool is_short(const ScriptSetting& setting)
+{
+    return setting.kind == Kind::Short || setting.kind == Kind::Word;
+}
+
+ScriptValueType type_of(const ScriptSetting& setting)
+{
+    return is_short(setting)              ? ScriptValueType::Shorts
+           : setting.kind == Kind::Double ? ScriptValueType::Double
+                                          : ScriptValueType::Longs;
+}
+
+int32_t memory_size(const ScriptSetting& setting)
+{
+    return is_short(setting) ? 2 : setting.kind == Kind::Double ? 8 : 4;
+}
+
+int32_t size_in_record(const ScriptSetting& setting)
+{
+    return stored_size(memory_size(setting), type_of(setting));
+}
+
+ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
+{
+    ScriptRecordHeader header = {command.opcode, 0, 8};
+    for (const ScriptSetting& setting : settings)
+        header.length += size_in_record(setting);
+    return header;
+}
+
+std::vector<ScriptSetting> text_order(std::vector<ScriptSetting> settings)
+{
+    std::ranges::stable_partition(settings, &ScriptSetting::first_in_text);
+    return settings;
+}
+
+// --- Text
+
+bool parse_colour(ScriptTextCursor& text, const ScriptSetting& setting)
+{
+    uint32_t colour = 0;
+    for (const char* const part : {"red", "green", "blue"}) {
+        int16_t level = 0;
+        if (!text.ReadShort(part + setting.keyword, level, 0, 255))
+            return false;
+        colour = colour << 8 | uint32_t(level);
+    }
+    value_of<uint32_t>(setting) = colour;
+    return true;
+}
+
+bool parse_real(ScriptTextCursor& text, const ScriptSetting& setting)
+{
+    double number = 0;
+    if (!text.ReadDouble(setting.keyword, number, setting.limits.least, setting.limits.most))
+        return false;
+    if (setting.kind == Kind::Single)
+        value_of<float>(setting) = float(number);
+    else
+        value_of<double>(setting) = number;
+    return true;
+}
+
+bool parse(ScriptTextCursor& text, const ScriptSetting& setting)
+{
+    const auto [least, most] = setting.limits;
+    switch (setting.kind) {
+    case Kind::Short:
+        return text.ReadShort(setting.keyword, value_of<int16_t>(setting), int16_t(least), int16_t(most));
+    case Kind::Long:
+        return text.ReadLong(setting.keyword, value_of<int32_t>(setting), int32_t(least), int32_t(most));
+    case Kind::Fixed:
+        return text.ReadFixed(setting.keyword, value_of<Fixed>(setting), least, most);
+    case Kind::Colour:
+        return parse_colour(text, setting);
+    case Kind::Word:
+        value_of<int16_t>(setting) = text.MatchKeyword(setting.keyword);
+        return true;
+    default:
+        return parse_real(text, setting);
+    }
+}
+
+std::string formatted(const char* format, double number)
+{
+    char text[64];
+    std::snprintf(text, sizeof text, format, number);
+    return text;
+}
+
+std::string printed(const ScriptSetting& setting)
+{
+    const std::string lead = setting.keyword.empty() ? "" : ' ' + setting.keyword;
+    switch (setting.kind) {
+    case Kind::Short:
+        return lead + ' ' + std::to_string(value_of<int16_t>(setting));
+    case Kind::Long:
+        return lead + ' ' + std::to_string(value_of<int32_t>(setting));
+    case Kind::Fixed:
+        return lead + ' ' + formatted(setting.format, value_of<Fixed>(setting) / 65536.0);
+    case Kind::Single:
+        return lead + ' ' + formatted(setting.format, double(value_of<float>(setting)));
+    case Kind::Double:
+        return lead + ' ' + formatted(setting.format, value_of<double>(setting));
+    case Kind::Word:
+        return value_of<int16_t>(setting) ? lead : "";
+    case Kind::Colour:
+        break;
+    }
+    std::string text;
+    int shift = 16;
+    for (const char* const part : {" red", " green", " blue"}) {
+        text += part + setting.keyword + ' ' + std::to_string(value_of<uint32_t>(setting) >> shift & 0xFF);
+        shift -= 8;
+    }
+    return text;
+}
+
+// --- Records
+
+bool is_number(const ScriptSetting& setting)
+{
+    return setting.kind == Kind::Single   ? std::isfinite(value_of<float>(setting))
+           : setting.kind == Kind::Double ? std::isfinite(value_of<double>(setting))
+                                          : true;
+}
+
+bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings)
+{
+    int32_t left = call.header.PayloadSize();
+    for (const ScriptSetting& setting : settings) {
+        left -= size_in_record(setting);
+        if (left < 0)
+            return setting.may_be_missing;
+        if (!session_get_bytes(*call.session, setting.value, memory_size(setting), type_of(setting)) ||
+            !is_number(setting))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+ScriptSetting ScriptSetting::FirstInText() const
+{
+    ScriptSetting changed = *this;
+    changed.first_in_text = true;
+    return changed;
+}
+
+ScriptSetting ScriptSetting::MayBeMissing() const
+{
+    ScriptSetting changed = *this;
+    changed.may_be_missing = true;
+    return changed;
+}
+
+ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits limits)
+{
+    return {keyword, Kind::Short, &value, limits};
+}
+
+ScriptSetting long_setting(const char* keyword, int32_t& value, SettingLimits limits)
+{
+    return {keyword, Kind::Long, &value, limits};
+}
+
+ScriptSetting fixed_setting(const char* keyword, Fixed& value, SettingLimits limits, const char* format)
+{
+    return {keyword, Kind::Fixed, &value, limits, format};
+}
+
+ScriptSetting single_setting(const char* keyword, float& value, SettingLimits limits, const char* format)
+{
+    return {keyword, Kind::Single, &value, limits, format};
+}
+
+ScriptSetting double_setting(const char* keyword, double& value, SettingLimits limits, const char* format)
+{
+    return {keyword, Kind::Double, &value, limits, format};
+}
+
+ScriptSetting colour_setting(const char* suffix, uint32_t& value)
+{
+    return {suffix, Kind::Colour, &value, {}};
+}
+
+ScriptSetting word_setting(const char* word, int16_t& value)
+{
+    return {word, Kind::Word, &value, {}};
+}
+
+bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,
+                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, command.needs);
+        return true;
+    case ScriptMode::ParseText:
+        for (const ScriptSetting& setting : text_order(settings))
+            if (!parse(*call.text, setting))
+                return false;
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, header_of(command, settings));
+        for (const ScriptSetting& setting : settings)
+            session_put_bytes(*call.session, setting.value, memory_size(setting), type_of(setting));
+        return true;
+    case ScriptMode::PrintText: {
+        if (!read(call, settings))
+            return false;
+        std::string line = command.keyword;
+        for (const ScriptSetting& setting : text_order(settings))
+            line += printed(setting);
+        return script_print_line(line);
+    }
+    case ScriptMode::PlayBack:
+        if (!read(call, settings))
+            return false;
+        play_back();
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
+{
+    record_script_header(header_of(command, settings));
+    for (const ScriptSetting& setting : settings)
+        record_script_bytes(setting.value, memory_size(setting), type_of(setting));
+}

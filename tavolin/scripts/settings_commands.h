@@ -1,0 +1,79 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+#include "tavolin/scripts/script_commands.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Commands whose record holds the settings of a command, one after the other, and whose text is one line with a word
+// before each of them.
+//
+//     struct Grain {
+//         Fixed amount = 0x8000;
+//         int16_t source = 1;
+//         uint32_t colour = 0;
+//     };
+//     std::vector<ScriptSetting> settings_of(Grain& grain)
+//     {
+//         return {fixed_setting("amount", grain.amount, {0, 1}), short_setting("using", grain.source, {1, 7}),
+//                 colour_setting("", grain.colour)};
+//     }
+//     constexpr SettingsCommand record = {"add_grain", 199};
+//
+//     bool grain_command(const ScriptCall& call)
+//     {
+//         Grain grain;
+//         return run_settings_command(call, record, grain_command, settings_of(grain), [&] { add_grain(grain); });
+//     }
+//
+// And to record: record_settings(record, settings_of(grain)).
+
+struct SettingsCommand {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t needs = ScriptNeeds::Picture;
+};
+
+// Text is brought between the limits, unless they are the wrong way round. Records are played as they are: whoever
+// counts, divides or indexes by a setting checks it. Only numbers that are none are refused.
+struct SettingLimits {
+    double least = 1, most = 0;
+};
+
+struct ScriptSetting {
+    enum class Kind { Short, Long, Fixed, Single, Double, Colour, Word };
+
+    std::string keyword;
+    Kind kind;
+    void* value;
+    SettingLimits limits;
+    const char* format = nullptr; // of the printed number
+    bool first_in_text = false;   // though it stands later in the record
+    bool may_be_missing = false;  // in records of older versions: keeps the value that it had
+
+    ScriptSetting FirstInText() const;
+    ScriptSetting MayBeMissing() const;
+};
+
+ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits limits = {});
+ScriptSetting long_setting(const char* keyword, int32_t& value, SettingLimits limits = {});
+ScriptSetting fixed_setting(const char* keyword, Fixed& value, SettingLimits limits = {},
+                            const char* format = "%8.5f"); // 16.16
+ScriptSetting single_setting(const char* keyword, float& value, SettingLimits limits = {},
+                             const char* format = "%8.5f");
+ScriptSetting double_setting(const char* keyword, double& value, SettingLimits limits = {},
+                             const char* format = "%8.5f");
+
+// 0x00RRGGBB; its words are "red", "green" and "blue", each with the suffix.
+ScriptSetting colour_setting(const char* suffix, uint32_t& value);
+
+// Yes or no: the word stands at the end of the line, or not.
+ScriptSetting word_setting(const char* word, int16_t& value);
+
+// In all its modes. `settings` name the variables that `play_back` uses.
+bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,
+                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back);
+
+void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings);

@@ -1,0 +1,82 @@
+#include "tavolin/effects/effect_run.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "platform/drawing/graphics.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/effects/negative.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channel_commands.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/mask_values.h"
+#include "tavolin/selection/selection_shapes.h"
+
+namespace
+{
+
+struct Effects : DocumentTest {
+    uint32_t ColourAt(int v, int h) const { return document->pixels->GetPixel(v, h) & 0xFFFFFF; }
+
+    static constexpr uint32_t colour = 0x102030, opposite = 0xEFDFCF;
+    ShownPixels view{*document};
+};
+
+} // namespace
+
+TEST_F(Effects, ChangeWhatIsSelectedAndCanBeUndone)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    select_shape(document.get(), Path().Ellipse({20, 20, 300, 300}), SelectionMode::Replace);
+    run_negative();
+    EXPECT_EQ(ColourAt(170, 170), opposite);
+    EXPECT_EQ(ColourAt(10, 10), colour);
+    EXPECT_EQ(document->pixels->GetPixel(10, 10) >> 24, 255u) << "the selection stays";
+    undo_last(false);
+    EXPECT_EQ(ColourAt(170, 170), colour);
+    redo_last();
+    EXPECT_EQ(ColourAt(170, 170), opposite);
+}
+
+TEST_F(Effects, ChangeTheCurrentLayerAndNothingBelow)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    layer* const above = add_layer({50, 60, 350, 460}, 0x40000000 | colour);
+    set_current_layer(document.get(), above);
+    run_negative();
+    EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h), 0x40000000 | opposite);
+    EXPECT_EQ(ColourAt(100, 100), colour);
+}
+
+TEST_F(Effects, ChangeTheValuesOfAChannelThatIsEdited)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    channel_item* const item = add_alpha_channel(*document, {}, 269);
+    ASSERT_TRUE(item);
+    select_channel_item(document.get(), item);
+    const MaskValues mask(*document);
+    std::vector<uint8_t> values(600, 10);
+    mask.Write(7, 0, 600, values.data());
+    run_negative();
+    mask.Read(7, 0, 600, values.data());
+    EXPECT_EQ(values[599], 245);
+    EXPECT_EQ(ColourAt(7, 7), colour);
+    undo_last(false);
+    mask.Read(7, 0, 600, values.data());
+    EXPECT_EQ(values[599], 10);
+}
+
+TEST_F(Effects, LeaveNothingBehindWhenTheyAreStopped)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    run_negative();
+    const undo_stack_entry* const before = newest_undo_entry(document.get());
+    const auto stop_halfway = [](EffectSurface& surface) {
+        change_pixels(surface, [](uint32_t) { return 0x00FF00u; });
+        return false;
+    };
+    EXPECT_FALSE(run_effect({24, 172}, stop_halfway));
+    EXPECT_EQ(ColourAt(170, 170), opposite);
+    EXPECT_EQ(newest_undo_entry(document.get()), before);
+}
