@@ -8,7 +8,7 @@
 #include "tavolin/app/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/rects.h"
+#include "tavolin/effects/strength_map.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/views/port_scope.h"
@@ -56,7 +56,7 @@ class EffectDialog::Surface : public EffectSurface
 {
 public:
     Surface(const EffectTarget& target, const PreviewPixels& shown)
-        : EffectSurface(shown.area, target.Whole()), m_target(target), m_shown(shown)
+        : EffectSurface(shown.area, target.Whole(), target.Origin()), m_target(target), m_shown(shown)
     {
     }
 
@@ -102,7 +102,7 @@ Rect EffectDialog::PlaceOf(int16_t item) const
 
 void EffectDialog::AddPreview(int16_t item)
 {
-    if (!IsOpen() || !m_target)
+    if (!IsReady())
         return;
     EffectPreview preview = {Dialog(),         PlaceOf(item), &m_target->Document(), &m_target->Pixels(),
                              m_target->Area(), false};
@@ -178,6 +178,20 @@ void EffectDialog::AddPopupWithChannels(int16_t item, int16_t menu, int16_t& cho
     if (choices)
         append_channel_menu_items(choices);
     AddPopup(item, choices, choice);
+}
+
+void EffectDialog::AddStrengthPopup(int16_t item, int16_t& source)
+{
+    constexpr int16_t sources_menu = 93;
+    const MenuHandle sources = MacGetMenu(sources_menu);
+    if (sources) {
+        append_channel_menu_items(sources);
+        if (!strength_source_exists(int16_t(StrengthSource::CloneLuminance)))
+            DisableItem(sources, int16_t(StrengthSource::CloneLuminance));
+    }
+    if (!strength_source_exists(source))
+        source = int16_t(StrengthSource::Uniform);
+    AddPopup(item, sources, source);
 }
 
 void EffectDialog::AddPopup(int16_t item, MenuHandle menu, int16_t& choice)
@@ -281,7 +295,7 @@ void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point pla
 
 bool EffectDialog::Run()
 {
-    return IsOpen() && m_target && RunModal();
+    return IsReady() && RunModal();
 }
 
 void EffectDialog::DrawItem(int16_t item)

@@ -23,9 +23,10 @@
 class EffectDialog : public CDialogHandler
 {
 public:
-    // The effect finds its settings where the controls change them. Nothing opens when there is nothing to change.
+    // The effect finds its settings where the controls change them.
     EffectDialog(int16_t dialog, EffectWork effect);
     ~EffectDialog() override;
+    bool IsReady() const { return IsOpen() && m_target; } // false: there is nothing to change
 
     // A user item.
     void AddPreview(int16_t item);
@@ -36,8 +37,8 @@ public:
     void AddPopup(int16_t item, int16_t menu, int16_t& choice);
     void AddPopup(int16_t item, MenuHandle menu, int16_t& choice); // takes the menu over
 
-    // The same followed by the channels of the document: choices for the "using" of effects.
-    void AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice);
+    void AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice); // behind the items of the menu, and a line
+    void AddStrengthPopup(int16_t item, int16_t& source);                   // see strength_map.h
 
     // Colours are 0x00RRGGBB. Prompts stand in string list 1; 0: none.
     void AddColour(int16_t item, uint32_t& colour, int16_t prompt = 0);

@@ -22,7 +22,8 @@ constexpr int16_t messages = 1, out_of_memory = 11, cannot_be_undone = 249;
 class PictureSurface : public EffectSurface
 {
 public:
-    explicit PictureSurface(const EffectTarget& target) : EffectSurface(target.Area(), target.Whole()), m_target(target)
+    explicit PictureSurface(const EffectTarget& target)
+        : EffectSurface(target.Area(), target.Whole(), target.Origin()), m_target(target)
     {
     }
 

@@ -18,6 +18,7 @@ public:
 
     const Rect& Area() const { return m_area; }   // the pixels to change
     const Rect& Whole() const { return m_whole; } // the pixels that there are
+    Point Origin() const { return m_origin; }     // of these places in the document
 
     // From any thread. Reading gives what was written before: effects that mix neighbours take an EffectCopy first.
     // Pixels have to lie within the whole.
@@ -32,9 +33,10 @@ public:
     virtual bool IsPreview() const = 0;
 
 protected:
-    EffectSurface(const Rect& area, const Rect& whole) : m_area(area), m_whole(whole) {}
+    EffectSurface(const Rect& area, const Rect& whole, Point origin) : m_area(area), m_whole(whole), m_origin(origin) {}
 
-    Rect m_area, m_whole;
+    const Rect m_area, m_whole;
+    const Point m_origin;
 };
 
 // An effect: changes the area of a surface. False: it was stopped, and all goes back to what it was.

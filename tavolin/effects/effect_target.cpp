@@ -85,6 +85,11 @@ Rect EffectTarget::Whole() const
     return m_plane == Plane::Mask ? m_mask.Place() : Rect{0, 0, m_pixels->height, m_pixels->width};
 }
 
+Point EffectTarget::Origin() const
+{
+    return m_plane == Plane::Mask ? Point{0, 0} : Point{m_pixels->origin_v, m_pixels->origin_h};
+}
+
 void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
 {
     if (m_plane == Plane::Mask) {
@@ -116,10 +121,9 @@ void EffectTarget::Write(int v, int h, std::span<uint32_t> pixels) const
 
 void EffectTarget::MergePart(int v, int h, std::span<uint32_t> pixels) const
 {
-    const bool in_document = m_plane == Plane::Canvas || m_plane == Plane::Mask;
     std::array<uint32_t, part_length> selection, old;
-    m_document->pixels->pb_get(in_document ? v : v + m_pixels->origin_v, in_document ? h : h + m_pixels->origin_h,
-                               int(pixels.size()), selection.data());
+    const Point origin = Origin();
+    m_document->pixels->pb_get(v + origin.v, h + origin.h, int(pixels.size()), selection.data());
     Read(v, h, {old.data(), pixels.size()});
     merge_row_with_alpha(pixels.data(), old.data(), selection.data(), int(pixels.size()));
 }

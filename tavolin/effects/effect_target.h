@@ -19,6 +19,7 @@ public:
     picture& Pixels() const { return *m_pixels; }
     const Rect& Area() const { return m_area; }
     Rect Whole() const;
+    Point Origin() const; // of these places in the document
     bool HasColours() const { return m_plane == Plane::Canvas || m_plane == Plane::Layer; } // else values, as greys
 
     void Read(int v, int h, std::span<uint32_t> pixels) const;

@@ -8,6 +8,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/strength_map.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/computed_masks.h"
@@ -37,11 +38,6 @@ int green(uint32_t pixel)
 int blue(uint32_t pixel)
 {
     return int(pixel & 0xFF);
-}
-
-uint8_t luminance(uint32_t pixel)
-{
-    return uint8_t((30 * red(pixel) + 59 * green(pixel) + 11 * blue(pixel)) / 100);
 }
 
 int distance(uint32_t a, uint32_t b)
@@ -84,7 +80,7 @@ void compute_values(const ComputedRun& run, MaskSource source)
         break;
     case MaskSource::CloneLuminance:
         clone_get_lum(v, h, count, other.data());
-        std::ranges::transform(other, run.values.begin(), luminance);
+        std::ranges::transform(other, run.values.begin(), luminance_of);
         break;
     case MaskSource::ColourDistance:
         std::ranges::transform(run.pixels, run.values.begin(), [colour](uint32_t pixel) {
@@ -92,7 +88,7 @@ void compute_values(const ComputedRun& run, MaskSource source)
         });
         break;
     case MaskSource::Luminance:
-        std::ranges::transform(run.pixels, run.values.begin(), luminance);
+        std::ranges::transform(run.pixels, run.values.begin(), luminance_of);
         break;
     }
 }

@@ -78,10 +78,20 @@ RECT DialogSlider::Place() const
     return {place.left, place.top, place.right, place.bottom};
 }
 
+// Sliders below each other begin at the same place.
+int DialogSlider::TitleWidth() const
+{
+    int width = 0;
+    for (const DialogSlider* const slider : all_sliders())
+        if (slider->m_dialog == m_dialog && slider->Place().left == Place().left)
+            width = std::max(width, title_width(slider->m_title));
+    return width;
+}
+
 RECT DialogSlider::Track() const
 {
     RECT track = Place();
-    track.left += title_width(m_title) + arrow_width;
+    track.left += TitleWidth() + arrow_width;
     track.right -= arrow_width + (m_text ? value_width : 0);
     return track;
 }

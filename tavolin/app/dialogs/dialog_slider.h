@@ -35,6 +35,7 @@ private:
     enum class Arrow { Down, Up };
 
     RECT Place() const;
+    int TitleWidth() const;
     RECT Track() const;
     RECT ArrowBox(Arrow arrow) const;
     void DragKnob(Point place);

@@ -1,6 +1,7 @@
 #include "tavolin/colour/posterize.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/negative.h"
 
 namespace
@@ -18,7 +19,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuTonalControl|Adj_Sel_Colors", 13, not_yet, colour_effect},
     {"MenuTonalControl|Adjust_Colors", 10, not_yet, colour_effect},
-    {"MenuTonalControl|BrightnessContrast", 32, not_yet, pixel_effect},
+    {"MenuTonalControl|BrightnessContrast", 32, effect<brightness_contrast_command>, pixel_effect},
     {"MenuTonalControl|Correct_Colors", 84, not_yet, pixel_effect},
     {"MenuTonalControl|Equalize", 126, not_yet, pixel_effect},
     {"MenuTonalControl|Match_Palette", 197, not_yet, colour_effect},

@@ -1,0 +1,92 @@
+#include "tavolin/effects/brightness_contrast.h"
+
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/effects/effect_run.h"
+#include "tavolin/scripts/settings_commands.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr SettingsCommand record = {"brightness_contrast", 67};
+constexpr int16_t progress_title = 10;
+
+struct Settings {
+    Fixed brightness = 0, contrast = 0;
+};
+
+std::vector<ScriptSetting> settings_of(Settings& settings)
+{
+    return {fixed_setting("brightness", settings.brightness, {}, "%7.5f"),
+            fixed_setting("contrast", settings.contrast, {}, "%7.5f")};
+}
+
+ToneTables tables_of(const Settings& settings)
+{
+    return ToneTables(brightness_contrast_table(settings.brightness / 65536.0, settings.contrast / 65536.0));
+}
+
+void run_brightness_contrast(Settings settings)
+{
+    const ToneTables tables = tables_of(settings);
+    if (run_effect({record.opcode, progress_title}, map_tones(tables)))
+        record_settings(record, settings_of(settings));
+}
+
+bool brightness_contrast_script(const ScriptCall& call)
+{
+    Settings settings;
+    return run_settings_command(call, record, brightness_contrast_script, settings_of(settings),
+                                [&] { run_brightness_contrast(settings); });
+}
+
+const ScriptCommands commands = {brightness_contrast_script};
+
+std::string signed_percent(Fixed value)
+{
+    constexpr int greatest = 90832;
+    return std::to_string(int(std::lround(100.0 * value / greatest))) + '%';
+}
+
+} // namespace
+
+ToneTable brightness_contrast_table(double brightness, double contrast)
+{
+    const double gamma = std::exp(-brightness), steepness = std::exp(contrast);
+    ToneTable table = ToneTables().blue;
+    if (brightness == 0 && contrast == 0)
+        return table;
+    const auto curve = [steepness](double x) {
+        return x < 0.5 ? std::pow(2 * x, steepness) / 2 : 1 - std::pow(2 * (1 - x), steepness) / 2;
+    };
+    for (size_t level = 1; level < 255; ++level)
+        table[level] = uint8_t(std::lround(255 * curve(std::pow(double(level) / 255, gamma))));
+    return table;
+}
+
+void brightness_contrast_command()
+{
+    constexpr int16_t dialog_id = 2, brightness_title = 34, contrast_title = 99;
+    enum Item : int16_t { kContrast = 3, kBrightness = 4, kReset = 5 };
+    constexpr DialogSlider::Range range = {-90832, 90832, 0x10000 / 50};
+
+    Settings settings;
+    EffectDialog dialog(dialog_id, nullptr);
+    if (!dialog.IsReady())
+        return;
+    {
+        TonePreview preview;
+        dialog.AddSlider(kBrightness, range, settings.brightness, signed_percent, brightness_title);
+        dialog.AddSlider(kContrast, range, settings.contrast, signed_percent, contrast_title);
+        dialog.AddButton(kReset, [&] {
+            settings = {};
+            dialog.RefreshItems();
+        });
+        dialog.changed = [&] { preview.Show(tables_of(settings)); };
+        if (!dialog.Run())
+            return;
+    }
+    run_brightness_contrast(settings);
+}

@@ -1,0 +1,97 @@
+#include "tavolin/effects/strength_map.h"
+
+#include "bristlon/store/clone.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/mask_values.h"
+
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t line_in_menu = 5;
+
+const channel_item* channel_of(int16_t source)
+{
+    return get_channel_by_index(source - line_in_menu, false);
+}
+
+// Rows of the area, which `fill` gets with their places in the document.
+template <class Fill>
+void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, const Fill& fill)
+{
+    const size_t width = size_t(rect_width(area));
+    for (int v = area.top; v < area.bottom; ++v)
+        fill(v + origin.v, area.left + origin.h, std::span(&values[size_t(v - area.top) * width], width));
+}
+
+void read_channel(const channel_item& item, int v, int h, std::span<uint8_t> values)
+{
+    canvas& document = *current_document();
+    if (item.kind != ChannelKind::LayerTransparency) {
+        const MaskValues mask(document, &item);
+        if (mask.Exist())
+            mask.Read(v, h, int(values.size()), values.data());
+        return;
+    }
+    const auto* const layer = dynamic_cast<const picture*>(item.layer);
+    if (!layer)
+        return;
+    std::vector<uint32_t> pixels(values.size());
+    layer->pixels->pb_get(v - layer->origin_v, h - layer->origin_h, int(pixels.size()), pixels.data());
+    std::ranges::transform(pixels, values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+}
+
+} // namespace
+
+bool strength_source_exists(int16_t source)
+{
+    if (source == int16_t(StrengthSource::CloneLuminance))
+        return clone_points().clone_source != nullptr;
+    return source < line_in_menu ? source > 0 : channel_of(source) != nullptr;
+}
+
+StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : m_area(surface.Area())
+{
+    if (source == int16_t(StrengthSource::Uniform) || !strength_source_exists(source))
+        return;
+    m_values.resize(size_t(rect_width(m_area)) * size_t(rect_height(m_area)));
+    const Point origin = surface.Origin();
+    switch (StrengthSource(source)) {
+    case StrengthSource::Paper:
+        fill_rows(m_values, m_area, origin, [](int v, int h, std::span<uint8_t> values) {
+            get_document_grain_run(v, h, int(values.size()), values.data());
+        });
+        break;
+    case StrengthSource::Luminance:
+        fill_rows(m_values, m_area, origin, [&](int v, int h, std::span<uint8_t> values) {
+            std::vector<uint32_t> pixels(values.size());
+            surface.Read(v - origin.v, h - origin.h, pixels);
+            std::ranges::transform(pixels, values.begin(), luminance_of);
+        });
+        break;
+    case StrengthSource::CloneLuminance:
+        fill_rows(m_values, m_area, origin, [](int v, int h, std::span<uint8_t> values) {
+            std::vector<uint32_t> pixels(values.size());
+            clone_get_lum(to_short(v), to_short(h), to_short(int(pixels.size())), pixels.data());
+            std::ranges::transform(pixels, values.begin(), luminance_of);
+        });
+        break;
+    default:
+        fill_rows(m_values, m_area, origin, [item = channel_of(source)](int v, int h, std::span<uint8_t> values) {
+            read_channel(*item, v, h, values);
+        });
+    }
+}
+
+std::span<const uint8_t> StrengthMap::Row(int v) const
+{
+    const size_t width = size_t(rect_width(m_area));
+    return m_values.empty() ? std::span<const uint8_t>() : std::span(&m_values[size_t(v - m_area.top) * width], width);
+}

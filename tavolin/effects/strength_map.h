@@ -1,0 +1,39 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// How strongly an effect works at each place: the "using" of its settings. Menu 93 offers these sources, and behind a
+// line the channels of the document; see EffectDialog::AddStrengthPopup.
+enum class StrengthSource : int16_t {
+    Uniform = 1,
+    Paper = 2,     // its grain
+    Luminance = 3, // of the picture itself
+    CloneLuminance = 4,
+    FirstChannel = 6,
+};
+
+// Whether there is a clone source or such a channel. Scripts name what may be gone.
+bool strength_source_exists(int16_t source);
+
+// A value for each pixel of the area, taken before the effect begins: 0 nothing, 255 all of it.
+class StrengthMap
+{
+public:
+    StrengthMap(const EffectSurface& surface, int16_t source); // uniform: no values are kept
+
+    std::span<const uint8_t> Row(int v) const; // of the area; empty when it is the same everywhere
+
+private:
+    Rect m_area;
+    std::vector<uint8_t> m_values;
+};
+
+// The grey that a colour looks like.
+constexpr uint8_t luminance_of(uint32_t pixel)
+{
+    return uint8_t((30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF)) / 100);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+
+#include <array>
+#include <cstdint>
+
+// Effects that map each channel through a table of its own. Their dialogs show the result on the document itself.
+
+using ToneTable = std::array<uint8_t, 256>;
+
+struct ToneTables {
+    ToneTable red, green, blue; // blue also for the values of masks
+    ToneTable transparency;     // kept with the others in scripts
+
+    ToneTables(); // change nothing
+    explicit ToneTables(const ToneTable& all) : red(all), green(all), blue(all), transparency(all) {}
+
+    friend bool operator==(const ToneTables&, const ToneTables&) = default;
+};
+
+EffectWork map_tones(const ToneTables& tables);
+
+// While it lives, the current document shows what the effect would do; an edited channel is shown alone.
+class TonePreview
+{
+public:
+    TonePreview();
+    ~TonePreview();
+    TonePreview(const TonePreview&) = delete;
+    TonePreview& operator=(const TonePreview&) = delete;
+
+    void Show(const ToneTables& tables);
+
+private:
+    bool m_shows_channel = false;
+};
