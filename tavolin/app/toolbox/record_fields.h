@@ -21,6 +21,8 @@ public:
     }
     void Add(float value) { Add(std::bit_cast<uint32_t>(value)); }
     void Add(double value) { Add(std::bit_cast<uint64_t>(value)); }
+    void AddBytes(std::span<const uint8_t> bytes) { bytes_.insert(bytes_.end(), bytes.begin(), bytes.end()); }
+    void AddZeros(size_t count) { bytes_.resize(bytes_.size() + count); }
 
     const std::vector<uint8_t>& bytes() const { return bytes_; }
 

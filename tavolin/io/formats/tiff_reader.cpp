@@ -1,13 +1,12 @@
 #include "riplib/picture_database.h"
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/colour/document_colours.h"
-#include "tavolin/colour/profile_catalogue.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/ink_converter.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
@@ -28,44 +27,13 @@ constexpr int16_t title_opening = 27;
 constexpr float default_resolution = 72;
 constexpr float centimetres_per_inch = 2.54f;
 
-// Ink as light: by profiles where there are some, else by the plain rule.
-class ink_converter
-{
-public:
-    explicit ink_converter(const tiff_directory& picture)
-    {
-        CMProfile inks;
-        const bool has_own = inks.OpenFromMemory(picture.profile) && inks.IsCMYK();
-        if (has_own || inks.OpenFromFile(get_default_cmyk_profile_path()))
-            transform_.Build(inks, get_working_rgb_profile(), get_cms_intent());
-    }
-
-    // Cyan stands in the top byte, black in the lowest.
-    void Convert(std::span<uint32_t> inks) const
-    {
-        if (!transform_ || !transform_.TranslateInks(inks))
-            std::ranges::transform(inks, inks.begin(), Mix);
-        std::ranges::for_each(inks, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
-    }
-
-private:
-    static uint32_t Mix(uint32_t inks)
-    {
-        const uint32_t black = inks & 0xFF;
-        const auto light = [&](int shift) { return 255 - std::min(255u, (inks >> shift & 0xFF) + black); };
-        return light(24) << 16 | light(16) << 8 | light(8);
-    }
-
-    CMTransform transform_;
-};
-
 class pixel_maker
 {
 public:
     explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(tiff_colour_samples(picture))
     {
         if (colours_ == 4)
-            inks_.emplace(picture);
+            inks_.emplace(picture.profile);
         if (picture.colours == tiff_colours::palette)
             ReadPalette();
     }

@@ -1,0 +1,377 @@
+#include "tavolin/io/psd/contents.h"
+
+#include "platform/toolbox/utf16.h"
+#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/app/toolbox/record_fields.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int most_channels = 56;
+constexpr size_t most_channel_looks = 32;
+
+constexpr uint32_t block_signature = '8BIM';
+constexpr uint32_t long_block_signature = '8B64';
+
+std::wstring from_code_page(std::span<const uint8_t> text)
+{
+    return utf8_to_w(code_page_to_utf8({reinterpret_cast<const char*>(text.data()), text.size()}));
+}
+
+// A count of characters and as many in UTF-16. Some writers count a final zero.
+std::wstring take_unicode(std::span<const uint8_t>& rest)
+{
+    big_endian_reader reader(rest);
+    const size_t length = reader.Get<uint32_t>() & 0xFFFF, present = (std::max<size_t>(rest.size(), 4) - 4) / 2;
+    std::u16string text;
+    for (size_t i = 0; i < std::min(length, present); i++)
+        text.push_back(reader.Get<char16_t>());
+    rest = rest.subspan(std::min(rest.size(), 4 + 2 * length));
+    return utf16_to_wide(text.substr(0, text.find(u'\0')));
+}
+
+// --- The resources of the picture as a whole
+
+std::vector<std::wstring> read_names(std::span<const uint8_t> block)
+{
+    std::vector<std::wstring> names;
+    while (!block.empty()) {
+        const size_t length = std::min<size_t>(block[0], block.size() - 1);
+        names.push_back(from_code_page(block.subspan(1, length)));
+        block = block.subspan(1 + length);
+    }
+    return names;
+}
+
+std::vector<std::wstring> read_unicode_names(std::span<const uint8_t> block)
+{
+    std::vector<std::wstring> names;
+    while (block.size() >= 4)
+        names.push_back(take_unicode(block));
+    return names;
+}
+
+// A name in Unicode counts before one in the old characters.
+void merge_names(std::vector<std::wstring>& names, const std::vector<std::wstring>& unicode)
+{
+    names.resize(std::max(names.size(), unicode.size()));
+    for (size_t i = 0; i < unicode.size(); i++)
+        if (!unicode[i].empty())
+            names[i] = unicode[i];
+}
+
+std::vector<psd_channel_look> read_channel_looks(std::span<const uint8_t> block)
+{
+    constexpr size_t record_size = 14;
+    std::vector<psd_channel_look> looks;
+    big_endian_reader reader(block);
+    for (size_t i = 0; i < std::min(block.size() / record_size, most_channel_looks); i++) {
+        psd_channel_look look;
+        reader.Get<uint16_t>(); // the space of the colour
+        const uint32_t red = reader.Get<uint16_t>(), green = reader.Get<uint16_t>(), blue = reader.Get<uint16_t>();
+        reader.Get<uint16_t>();
+        look.colour = 0xFF000000 | red / 257 << 16 | green / 257 << 8 | blue / 257;
+        look.opacity = uint16_t(std::clamp(reader.Get<int16_t>() * 65536 / 100, 0, 65535));
+        look.shows_selected = reader.Get<uint8_t>() == 0;
+        reader.Get<uint8_t>();
+        looks.push_back(look);
+    }
+    return looks;
+}
+
+void read_resolution(std::span<const uint8_t> block, psd_contents& contents)
+{
+    constexpr uint16_t per_centimetre = 2;
+    big_endian_reader reader(block);
+    const double resolution = reader.Get<uint32_t>() / 65536.0;
+    contents.in_centimetres = reader.Get<uint16_t>() == per_centimetre;
+    contents.resolution = float(contents.in_centimetres ? resolution * 2.54 : resolution);
+}
+
+void read_guides(std::span<const uint8_t> block, psd_contents& contents)
+{
+    constexpr size_t header_size = 16, guide_size = 5;
+    constexpr int parts_of_pixel = 32;
+    if (block.size() < header_size)
+        return;
+    big_endian_reader reader(block);
+    reader.Get<uint32_t>(); // version
+    contents.grid_across = reader.Get<int32_t>() / parts_of_pixel;
+    contents.grid_down = reader.Get<int32_t>() / parts_of_pixel;
+    const size_t count = std::min<size_t>(reader.Get<uint32_t>(), (block.size() - header_size) / guide_size);
+    for (size_t i = 0; i < count; i++) {
+        const auto position = reader.Get<int32_t>();
+        contents.guides.push_back({position, reader.Get<uint8_t>() == 0});
+    }
+}
+
+struct resource_block {
+    uint16_t id = 0;
+    std::wstring name;
+    int64_t size = 0;
+};
+
+class resource_section
+{
+public:
+    resource_section(psd_input& file, psd_contents& contents) : file_(file), contents_(contents) {}
+
+    void Read()
+    {
+        constexpr uint16_t thumbnail = 1036; // nothing that counts stands behind it
+        const auto length = file_.Get<uint32_t>();
+        end_ = file_.position() + length;
+        if (end_ > file_.size())
+            throw psd_problem();
+        resource_block block;
+        while (block.id != thumbnail && ReadHead(block)) {
+            const int64_t next = file_.position() + block.size + (block.size & 1);
+            Take(block);
+            file_.Seek(std::min(next, end_));
+        }
+        merge_names(contents_.channel_names, unicode_names_);
+        file_.Seek(end_);
+    }
+
+private:
+    // False: no sound block follows.
+    bool ReadHead(resource_block& block)
+    {
+        constexpr int64_t shortest = 12;
+        if (end_ - file_.position() < shortest)
+            return false;
+        is_known_ = file_.Get<uint32_t>() == block_signature;
+        block.id = file_.Get<uint16_t>();
+        const auto length = file_.Get<uint8_t>();
+        if (end_ - file_.position() < (length | 1) + 4)
+            return false;
+        block.name = from_code_page(file_.ReadBlock(length));
+        file_.Skip(length & 1 ? 0 : 1);
+        block.size = file_.Get<int32_t>();
+        return block.size >= 0 && block.size <= end_ - file_.position();
+    }
+
+    void Take(const resource_block& block)
+    {
+        constexpr uint16_t first_path = 2000, last_path = 2998;
+        if (!is_known_)
+            return;
+        if (block.id >= first_path && block.id <= last_path) {
+            contents_.paths.push_back({block.name, file_.ReadBlock(block.size)});
+            return;
+        }
+        switch (block.id) {
+        case 1005:
+            read_resolution(file_.ReadBlock(block.size), contents_);
+            break;
+        case 1006:
+            contents_.channel_names = read_names(file_.ReadBlock(block.size));
+            break;
+        case 1007:
+            contents_.channel_looks = read_channel_looks(file_.ReadBlock(block.size));
+            break;
+        case 1032:
+            read_guides(file_.ReadBlock(block.size), contents_);
+            break;
+        case 1039:
+            contents_.profile = file_.ReadBlock(block.size);
+            break;
+        case 1045:
+            unicode_names_ = read_unicode_names(file_.ReadBlock(block.size));
+            break;
+        default:
+            break;
+        }
+    }
+
+    psd_input& file_;
+    psd_contents& contents_;
+    int64_t end_ = 0;
+    bool is_known_ = false;
+    std::vector<std::wstring> unicode_names_;
+};
+
+// --- Layers
+
+psd_area read_area(psd_input& file)
+{
+    psd_area area;
+    for (int32_t* side : {&area.top, &area.left, &area.bottom, &area.right})
+        *side = file.Get<int32_t>();
+    return area;
+}
+
+class layer_record
+{
+public:
+    layer_record(psd_input& file, psd_contents& contents) : file_(file), contents_(contents) {}
+
+    psd_layer Read()
+    {
+        constexpr uint8_t hidden = 2, group_record = 0x18;
+        layer_.area = read_area(file_);
+        const auto count = file_.Get<uint16_t>();
+        for (int i = 0; i < count; i++) {
+            const auto id = file_.Get<int16_t>();
+            layer_.channels.push_back({id, 0, file_.Get<uint32_t>()});
+        }
+        if (file_.Get<uint32_t>() != block_signature)
+            throw psd_problem();
+        layer_.method = file_.Get<uint32_t>();
+        layer_.opacity = file_.Get<uint8_t>();
+        file_.Skip(1); // whether it is clipped to the layer below
+        const auto flags = file_.Get<uint8_t>();
+        file_.Skip(1);
+        layer_.hidden = flags & hidden;
+        const auto length = file_.Get<uint32_t>();
+        end_ = file_.position() + length;
+        if (length > 0)
+            ReadFurtherParts();
+        if ((flags & group_record) != group_record)
+            layer_.section = psd_section::none;
+        return layer_;
+    }
+
+private:
+    int64_t Rest() const { return end_ - file_.position(); }
+
+    // Where a part of that length ends. The parts fill the record exactly.
+    int64_t EndOf(int64_t length) const
+    {
+        if (length > Rest())
+            throw psd_problem(psd_problem::lengths_differ);
+        return file_.position() + length;
+    }
+
+    uint32_t ReadLength()
+    {
+        EndOf(4);
+        return file_.Get<uint32_t>();
+    }
+
+    void ReadFurtherParts()
+    {
+        ReadMask();
+        if (Rest() > 0)
+            file_.Seek(EndOf(ReadLength())); // ranges for blending
+        if (Rest() > 0)
+            ReadName();
+        for (bool first = true; Rest() > 0; first = false)
+            ReadBlock(first);
+    }
+
+    void ReadMask()
+    {
+        constexpr int64_t shortest = 18;
+        const auto length = ReadLength();
+        const int64_t end = EndOf(length);
+        if (length == 0)
+            return;
+        if (length < shortest)
+            throw psd_problem(psd_problem::lengths_differ);
+        psd_mask mask;
+        mask.area = read_area(file_);
+        mask.outside = file_.Get<uint8_t>();
+        const auto flags = file_.Get<uint8_t>();
+        mask.moves_alone = flags & 1;
+        mask.disabled = flags & 2;
+        layer_.mask = mask;
+        file_.Seek(end);
+    }
+
+    void ReadName()
+    {
+        const auto length = file_.Get<uint8_t>();
+        const int64_t end = EndOf(length | 3); // with the length itself a multiple of four
+        layer_.name = from_code_page(file_.ReadBlock(length));
+        file_.Seek(end);
+    }
+
+    void ReadBlock(bool first)
+    {
+        constexpr int64_t head_size = 12;
+        EndOf(head_size);
+        const auto signature = file_.Get<uint32_t>();
+        if (signature != block_signature && signature != long_block_signature)
+            throw psd_problem();
+        const auto key = file_.Get<uint32_t>();
+        const int64_t end = EndOf(file_.Get<uint32_t>());
+        if (key == 'luni') {
+            const std::vector<uint8_t> block = file_.ReadBlock(end - file_.position());
+            std::span<const uint8_t> text = block;
+            layer_.name = take_unicode(text);
+        } else if (first) {
+            contents_.has_unknown_layers |= key != 'lrFX' && key != 'tySh';
+        } else if (key == 'lsct' && end - file_.position() >= 4) {
+            const auto type = file_.Get<uint32_t>();
+            layer_.section = type <= 3 ? psd_section(type) : psd_section::none;
+        }
+        file_.Seek(end);
+    }
+
+    psd_input& file_;
+    psd_contents& contents_;
+    psd_layer layer_;
+    int64_t end_ = 0;
+};
+
+void read_layers(psd_input& file, psd_contents& contents)
+{
+    if (file.Get<uint32_t>() == 0)
+        return;
+    const auto count = file.Get<int16_t>();
+    for (int i = 0; i < std::abs(int(count)); i++)
+        contents.layers.push_back(layer_record(file, contents).Read());
+    int64_t place = file.position();
+    for (psd_layer& layer : contents.layers)
+        for (psd_channel& channel : layer.channels) {
+            channel.position = place;
+            place += channel.size;
+        }
+    contents.is_see_through =
+        count < 0 || (count > 0 && contents.layers.front().Find(psd_channel_id::transparency) != nullptr);
+}
+
+} // namespace
+
+const psd_channel* psd_layer::Find(int16_t id) const
+{
+    const auto found = std::ranges::find(channels, id, &psd_channel::id);
+    return found == channels.end() ? nullptr : &*found;
+}
+
+int psd_contents::ColourChannels() const
+{
+    return colours == psd_colours::rgb ? 3 : colours == psd_colours::cmyk ? 4 : 1;
+}
+
+psd_contents read_psd_contents(psd_input& file)
+{
+    constexpr uint16_t usual_version = 1;
+    psd_contents contents;
+    if (file.Get<uint32_t>() != '8BPS' || file.Get<uint16_t>() != usual_version)
+        throw psd_problem();
+    file.Skip(6);
+    contents.channels = file.Get<uint16_t>();
+    contents.height = file.Get<uint32_t>();
+    contents.width = file.Get<uint32_t>();
+    contents.depth = file.Get<uint16_t>();
+    contents.colours = psd_colours(file.Get<uint16_t>());
+    if (contents.channels < contents.ColourChannels() || contents.channels > most_channels)
+        throw psd_problem();
+    file.Skip(file.Get<uint32_t>()); // tables of modes that are not read
+
+    resource_section(file, contents).Read();
+
+    const auto length = file.Get<uint32_t>();
+    contents.image = file.position() + length;
+    if (length > 0)
+        read_layers(file, contents);
+    file.Seek(contents.image);
+    return contents;
+}

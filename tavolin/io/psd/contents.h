@@ -1,0 +1,99 @@
+#pragma once
+
+#include "tavolin/io/psd/input.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What a PSD file holds, and where its pixels lie; nothing of it is drawn yet.
+
+enum class psd_colours : uint16_t { grey = 1, rgb = 3, cmyk = 4, multichannel = 7 };
+
+struct psd_area {
+    int32_t top = 0, left = 0, bottom = 0, right = 0;
+
+    int64_t height() const { return int64_t(bottom) - top; }
+    int64_t width() const { return int64_t(right) - left; }
+    bool IsEmpty() const { return height() <= 0 || width() <= 0; }
+};
+
+namespace psd_channel_id
+{
+inline constexpr int16_t mask = -2, transparency = -1, first_colour = 0;
+}
+
+// One channel of a layer: how it is packed, and its rows.
+struct psd_channel {
+    int16_t id = 0;
+    int64_t position = 0;
+    int64_t size = 0;
+};
+
+struct psd_mask {
+    psd_area area;
+    uint8_t outside = 0; // its value there
+    bool moves_alone = false;
+    bool disabled = false;
+};
+
+enum class psd_section : uint32_t { none = 0, open_group = 1, closed_group = 2, group_start = 3 };
+
+// Groups start with a record of their own and end with another, which has their name.
+struct psd_layer {
+    psd_area area;
+    std::vector<psd_channel> channels;
+    uint32_t method = 0; // four characters
+    uint8_t opacity = 255;
+    bool hidden = false;
+    psd_section section = psd_section::none;
+    std::optional<psd_mask> mask;
+    std::wstring name;
+
+    const psd_channel* Find(int16_t id) const;
+};
+
+// How an alpha channel is shown.
+struct psd_channel_look {
+    uint32_t colour = 0xFFFF0000;
+    uint16_t opacity = 0x8000;
+    bool shows_selected = false;
+};
+
+struct psd_guide {
+    int32_t position = 0; // in 1/32 pixels
+    bool vertical = false;
+};
+
+struct psd_path {
+    std::wstring name;
+    std::vector<uint8_t> records;
+};
+
+struct psd_contents {
+    uint16_t channels = 0;
+    uint32_t height = 0, width = 0;
+    uint16_t depth = 8;
+    psd_colours colours = psd_colours::rgb;
+
+    float resolution = 72; // pixels per inch
+    bool in_centimetres = false;
+    std::vector<uint8_t> profile;
+    std::vector<psd_path> paths;
+    std::vector<psd_guide> guides;
+    int32_t grid_across = 0, grid_down = 0; // pixels between lines; 0: not told
+    std::vector<std::wstring> channel_names;
+    std::vector<psd_channel_look> channel_looks;
+
+    std::vector<psd_layer> layers; // from the bottom up
+    bool is_see_through = false;   // as a whole: its first extra channel tells where
+    bool has_unknown_layers = false;
+
+    int64_t image = 0; // where all layers stand merged into one
+
+    int ColourChannels() const;
+};
+
+// Checks every length and offset against the file.
+psd_contents read_psd_contents(psd_input& file);

@@ -1,0 +1,254 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/effects/canvas_grid.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/psd/channel_data.h"
+#include "tavolin/io/psd/layer_plan.h"
+#include "tavolin/io/psd/layer_writer.h"
+#include "tavolin/io/psd/names.h"
+#include "tavolin/io/psd/paths.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <array>
+#include <ostream>
+
+namespace
+{
+
+constexpr int16_t title_saving = 35;
+constexpr int16_t message_selection_is_lost = 209;
+constexpr int16_t message_too_many_paths = 597;
+constexpr int16_t cancelled = 3;
+
+std::vector<const mask_channel*> channels_of(const canvas& document, bool keep_alpha)
+{
+    std::vector<const mask_channel*> channels;
+    if (keep_alpha)
+        for (const mask_channel& channel : list_members<const mask_channel>(document.mask_channels))
+            channels.push_back(&channel);
+    return channels;
+}
+
+// --- What belongs to the picture as a whole
+
+class resource_blocks
+{
+public:
+    void Add(uint16_t id, std::span<const uint8_t> data, const TNxStringUTF8& name = {})
+    {
+        const std::vector<uint8_t> text = psd_old_name(name);
+        out_.Add(uint32_t('8BIM'));
+        out_.Add(id);
+        out_.AddBytes(text);
+        out_.AddZeros(text.size() & 1);
+        out_.Add(uint32_t(data.size()));
+        out_.AddBytes(data);
+        out_.AddZeros(data.size() & 1);
+    }
+
+    // The filling byte counts as a part of the data.
+    void AddEven(uint16_t id, big_endian_writer& data)
+    {
+        data.AddZeros(data.bytes().size() & 1);
+        Add(id, data.bytes());
+    }
+
+    const std::vector<uint8_t>& bytes() const { return out_.bytes(); }
+
+private:
+    big_endian_writer out_;
+};
+
+void add_resolution(resource_blocks& blocks, const canvas& document)
+{
+    constexpr int16_t inches = 1, centimetres = 2;
+    const int16_t unit = document.resolution_display_unit == centimetres ? centimetres : inches;
+    const double resolution = double(document.resolution) / (unit == centimetres ? 2.54 : 1);
+    big_endian_writer out;
+    for (int axis = 0; axis < 2; axis++) {
+        out.Add(uint32_t(resolution * 65536 + 0.5));
+        out.Add(unit);
+        out.Add(unit);
+    }
+    blocks.Add(1005, out.bytes());
+}
+
+void add_channels(resource_blocks& blocks, const std::vector<const mask_channel*>& channels)
+{
+    if (channels.empty())
+        return;
+    big_endian_writer names, unicode_names, looks;
+    for (const mask_channel* const channel : channels) {
+        names.AddBytes(psd_old_name(channel->name));
+        unicode_names.AddBytes(psd_unicode_name(channel->name));
+        looks.Add(uint16_t(0)); // the colour is RGB
+        for (const int shift : {16, 8, 0})
+            looks.Add(uint16_t((channel->color >> shift & 0xFF) * 257));
+        looks.Add(uint16_t(0));
+        looks.Add(uint16_t((channel->opacity * 100 + 32768) >> 16));
+        looks.Add(uint8_t(channel->view_masked ? 0 : 1));
+        looks.Add(uint8_t(0));
+    }
+    blocks.AddEven(1006, names);
+    blocks.Add(1045, unicode_names.bytes());
+    blocks.Add(1007, looks.bytes());
+}
+
+void add_guides(resource_blocks& blocks, const guide_settings& guides)
+{
+    constexpr int parts_of_pixel = 32;
+    if (guides.IsEmpty())
+        return;
+    const GridSpec& grid = current_grid().lines;
+    big_endian_writer out;
+    out.Add(uint32_t(1)); // version
+    out.Add(uint32_t(grid.spacing_x * parts_of_pixel));
+    out.Add(uint32_t(grid.spacing_y * parts_of_pixel));
+    out.Add(uint32_t(guides.vertical.size() + guides.horizontal.size()));
+    for (const bool vertical : {true, false})
+        for (const ruler_guide& guide : guides.Along(vertical)) {
+            out.Add(int32_t(guide.position / (0x10000 / parts_of_pixel)));
+            out.Add(uint8_t(vertical ? 0 : 1));
+        }
+    blocks.AddEven(1032, out);
+}
+
+void add_paths(resource_blocks& blocks, const canvas& document)
+{
+    constexpr size_t first_path = 2000, most_paths = 998;
+    const std::vector<psd_path> paths = make_psd_paths(document.friskets, document.height, document.width);
+    if (paths.size() > most_paths)
+        show_alert_message(message_too_many_paths);
+    for (size_t i = 0; i < std::min(paths.size(), most_paths); i++)
+        blocks.Add(uint16_t(first_path + i), paths[i].records, paths[i].name);
+}
+
+std::vector<uint8_t> make_head(canvas& document, const std::vector<const mask_channel*>& channels)
+{
+    constexpr uint16_t version = 1, colours = 3, depth = 8, rgb = 3;
+    resource_blocks blocks;
+    add_resolution(blocks, document);
+    add_channels(blocks, channels);
+    add_guides(blocks, document.guides);
+    if (const std::vector<uint8_t> profile = profile_to_embed(document); !profile.empty())
+        blocks.Add(1039, profile);
+    add_paths(blocks, document);
+
+    big_endian_writer head;
+    head.Add(uint32_t('8BPS'));
+    head.Add(version);
+    head.AddZeros(6);
+    head.Add(uint16_t(colours + channels.size()));
+    head.Add(uint32_t(document.height));
+    head.Add(uint32_t(document.width));
+    head.Add(depth);
+    head.Add(rgb);
+    head.Add(uint32_t(0)); // no table of colours
+    head.Add(uint32_t(blocks.bytes().size()));
+    head.AddBytes(blocks.bytes());
+    return head.bytes();
+}
+
+// --- The picture as it looks, and the alpha channels
+
+void write_merged_image(std::ostream& stream, canvas& document, const std::vector<const mask_channel*>& channels,
+                        document_progress& progress)
+{
+    const bool packs = !document.uncompressed;
+    const auto width = size_t(document.width);
+    std::vector<psd_channel_data> colours(3, psd_channel_data(packs));
+    std::vector<uint32_t> pixels(width);
+    std::vector<uint8_t> values(width);
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; v++) {
+        composite_row(&document, v, 0, document.width, pixels.data());
+        for (size_t i = 0; i < colours.size(); i++) {
+            std::ranges::transform(pixels, values.begin(),
+                                   [shift = 16 - 8 * i](uint32_t pixel) { return uint8_t(pixel >> shift); });
+            colours[i].Add(values);
+        }
+        progress.Advance();
+    }
+
+    // The lengths of all rows stand in front and are written again when they are known.
+    big_endian_writer head;
+    head.Add(uint16_t(packs));
+    const int64_t start = stream.tellp();
+    const size_t lengths = packs ? (colours.size() + channels.size()) * size_t(document.height) * 2 : 0;
+    write_bytes(stream, std::vector<uint8_t>(head.bytes().size() + lengths));
+    for (psd_channel_data& colour : colours) {
+        colour.AppendLengths(head);
+        colour.WriteRows(stream);
+    }
+    for (const mask_channel* const channel : channels) {
+        psd_channel_data data(packs);
+        for (int v = 0; v < document.height; v++) {
+            channel->database->pb_get_mask_packed(v, 0, document.width, values.data(), false);
+            data.Add(values);
+            progress.Advance();
+        }
+        data.AppendLengths(head);
+        data.WriteRows(stream);
+    }
+    const int64_t end = stream.tellp();
+    stream.seekp(start);
+    write_bytes(stream, head.bytes());
+    stream.seekp(end);
+}
+
+void bring_bounds_up_to_date(canvas& document)
+{
+    for_each_layer_in(document, [&](cruiser& object) {
+        if (auto* const image = dynamic_cast<layer*>(&object))
+            layer_content_bounds(image, true);
+        sync_layer_mask_geometry(&object, document.bounds, false);
+    });
+}
+
+// Only paths are kept of a selection.
+bool may_lose_selection(const canvas& document)
+{
+    const bool has_selection = document.selection_active && (document.selection_is_rect || document.selection_is_mask);
+    return !has_selection || any_selection_path_marked(&document) || caution_alert(message_selection_is_lost) != 2;
+}
+
+} // namespace
+
+int16_t write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    if (options.ask && !may_lose_selection(document))
+        return cancelled;
+    bring_bounds_up_to_date(document);
+    const std::optional<psd_layer_plan> plan = plan_psd_layers(document);
+    if (!plan) {
+        message_box_by_key("Str#|1_11");
+        return 1;
+    }
+    const std::vector<const mask_channel*> channels = channels_of(document, options.keep_alpha);
+    const int64_t layer_rows = plan->HasLayers() ? count_psd_rows(*plan) : 0;
+    document_progress progress(title_saving, layer_rows + document.height * int64_t(1 + channels.size()));
+
+    write_bytes(stream, make_head(document, channels));
+    bool written = true;
+    if (plan->HasLayers())
+        written = write_psd_layers(stream, document, *plan, [&] { progress.Advance(); });
+    else
+        write_bytes(stream, std::array<uint8_t, 4>{}); // no layers
+    if (written)
+        write_merged_image(stream, document, channels, progress);
+    if (written && stream)
+        return 0;
+    message_box_by_key("Str#|1_20");
+    return 1;
+}

@@ -1,0 +1,140 @@
+#include "tavolin/io/psd/layer_plan.h"
+
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/text/text_conversion.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t background_name = 413, shadow_name = 259;
+constexpr uint32_t longest_shadow_name = 62;
+
+class layer_planner
+{
+public:
+    explicit layer_planner(canvas& document)
+    {
+        psd_record& background = Add(psd_record::kind::background, document);
+        get_ind_string_utf8(background.name, 1, background_name);
+        background.pixels = &document;
+        background.area = document.bounds;
+        for (const cruiser& item : list_members<cruiser>(document.members))
+            if (item.type == CruiserType::Group)
+                AddGroup(static_cast<const cruiser_group&>(item));
+            else
+                AddItem(item, false);
+    }
+
+    std::optional<psd_layer_plan> Take() { return complete_ ? std::optional(std::move(plan_)) : std::nullopt; }
+
+private:
+    psd_record& Add(psd_record::kind what, const cruiser& item)
+    {
+        psd_record& record = plan_.records.emplace_back(psd_record{what, next_id_++, item.name, item.IsHidden()});
+        return record;
+    }
+
+    // The record at the end has the lower number.
+    void AddGroup(const cruiser_group& group)
+    {
+        const uint32_t id = next_id_++;
+        Add(psd_record::kind::group_start, group);
+        AddMembers(group, false);
+        psd_record& end = Add(psd_record::kind::group_end, group);
+        end.open = group.open;
+        end.id = id;
+        next_id_--;
+    }
+
+    // Groups inside a group give only their members, which go with them when they are hidden.
+    void AddMembers(const cruiser_group& group, bool hidden)
+    {
+        for (const cruiser& item : list_members<cruiser>(group.members))
+            if (item.type == CruiserType::Group)
+                AddMembers(static_cast<const cruiser_group&>(item), hidden || item.IsHidden());
+            else
+                AddItem(item, hidden);
+    }
+
+    void AddItem(const cruiser& item, bool hidden)
+    {
+        if (item.type == CruiserType::Shape)
+            AddShape(static_cast<const shape&>(item), hidden);
+        else if (item.type == CruiserType::Text)
+            AddText(static_cast<const text_cruiser&>(item), hidden);
+        else
+            AddPixels(item, static_cast<const picture&>(item), hidden);
+    }
+
+    psd_record& AddPixels(const cruiser& item, const picture& pixels, bool hidden)
+    {
+        psd_record& record = Add(psd_record::kind::layer, item);
+        record.hidden |= hidden;
+        record.pixels = &pixels;
+        record.mask = item.layer_mask;
+        record.area = pixels.bounds;
+        for (const cruiser& floater : list_members<cruiser>(pixels.members))
+            if (!floater.IsHidden())
+                record.area = is_empty_rect(record.area) ? floater.bounds : united_rects(record.area, floater.bounds);
+        if (is_empty_rect(record.area))
+            record.area = {};
+        return record;
+    }
+
+    psd_record& AddRendered(const cruiser& item, picture* made, bool hidden)
+    {
+        plan_.rendered.emplace_back(made);
+        return AddPixels(item, *made, hidden);
+    }
+
+    void AddShape(const shape& drawn, bool hidden)
+    {
+        if ((!drawn.IsFilled() && !drawn.IsStroked()) || drawn.points.size() < 2 || is_empty_rect(drawn.bounds))
+            return;
+        picture *fill = nullptr, *stroke = nullptr;
+        complete_ &= render_shape_pictures(drawn, fill, stroke);
+        for (picture* const made : {fill, stroke})
+            if (made)
+                AddRendered(drawn, made, hidden);
+    }
+
+    void AddText(const text_cruiser& item, bool hidden)
+    {
+        text_images made;
+        complete_ &= item.text && render_text_to_layers(*item.text, made);
+        if (made.shadow && made.shadow_below)
+            AddShadow(item, made.shadow, hidden);
+        if (made.letters)
+            AddRendered(item, made.letters, hidden);
+        if (made.shadow && !made.shadow_below)
+            AddShadow(item, made.shadow, hidden);
+    }
+
+    void AddShadow(const text_cruiser& item, picture* made, bool hidden)
+    {
+        TNxStringUTF8 suffix, &name = AddRendered(item, made, hidden).name;
+        get_ind_string_utf8(suffix, 1, shadow_name);
+        name.SetLength(longest_shadow_name - std::min(longest_shadow_name, suffix.Length()));
+        name += L" ";
+        name += suffix;
+    }
+
+    psd_layer_plan plan_;
+    uint32_t next_id_ = 1;
+    bool complete_ = true;
+};
+
+} // namespace
+
+std::optional<psd_layer_plan> plan_psd_layers(canvas& document)
+{
+    return layer_planner(document).Take();
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/picture.h"
+
+#include <optional>
+#include <vector>
+
+struct canvas;
+
+// One record of the layers in a PSD file. The document itself comes first; around a group's members stand two records.
+struct psd_record {
+    enum class kind { background, layer, group_start, group_end };
+
+    kind what;
+    uint32_t id = 1;
+    TNxStringUTF8 name;
+    bool hidden = false;
+    bool open = false;               // a group shows its members
+    const picture* pixels = nullptr; // of the document or a layer
+    const layer_mask_channel* mask = nullptr;
+    Rect area = {};
+};
+
+struct psd_layer_plan {
+    std::vector<psd_record> records;              // from the bottom up
+    std::vector<owned_cruiser<picture>> rendered; // what shapes and texts look like
+
+    bool HasLayers() const { return records.size() > 1; }
+};
+
+// None when memory runs out.
+std::optional<psd_layer_plan> plan_psd_layers(canvas& document);

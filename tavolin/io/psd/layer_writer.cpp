@@ -1,0 +1,317 @@
+#include "tavolin/io/psd/layer_writer.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/memory.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/io/psd/channel_data.h"
+#include "tavolin/io/psd/layer_plan.h"
+#include "tavolin/io/psd/methods.h"
+#include "tavolin/io/psd/names.h"
+#include "tavolin/selection/layer_mask.h"
+
+#include <algorithm>
+#include <ostream>
+
+namespace
+{
+
+using kind = psd_record::kind;
+
+constexpr int16_t transparency = -1, selection_mask = -2;
+constexpr size_t longest_old_name = 31;
+
+std::vector<int16_t> channels_of(const psd_record& record)
+{
+    std::vector<int16_t> channels = {0, 1, 2};
+    if (record.what != kind::background)
+        channels.push_back(transparency);
+    if (record.mask)
+        channels.push_back(selection_mask);
+    return channels;
+}
+
+// --- The records in front of the pixels
+
+void add_area(big_endian_writer& out, const Rect& area)
+{
+    for (const int16_t side : {area.top, area.left, area.bottom, area.right})
+        out.Add(int32_t(side));
+}
+
+void add_mask(big_endian_writer& out, const layer_mask_channel* mask)
+{
+    constexpr uint32_t size = 20;
+    constexpr uint8_t moves_alone = 1, disabled = 2;
+    if (!mask) {
+        out.Add(uint32_t(0));
+        return;
+    }
+    out.Add(size);
+    add_area(out, mask_channel_get_bounds(*mask));
+    out.Add(mask->outside_value);
+    out.Add(uint8_t((mask->stored_flag ? 0 : moves_alone) | (mask->mask_enabled ? 0 : disabled)));
+    out.AddZeros(2);
+}
+
+// All levels blend.
+void add_blending_ranges(big_endian_writer& out)
+{
+    constexpr uint32_t ranges = 5, range_size = 8;
+    out.Add(ranges * range_size);
+    for (uint32_t i = 0; i < 2 * ranges; i++)
+        out.Add(uint32_t(0x0000FFFF));
+}
+
+void add_old_name(big_endian_writer& out, const TNxStringUTF8& name)
+{
+    const std::vector<uint8_t> text = psd_old_name(name, longest_old_name);
+    out.AddBytes(text);
+    out.AddZeros(-text.size() & 3);
+}
+
+void add_block_head(big_endian_writer& out, uint32_t key, size_t size)
+{
+    out.Add(uint32_t('8BIM'));
+    out.Add(key);
+    out.Add(uint32_t(size));
+}
+
+void add_value(big_endian_writer& out, uint32_t key, uint32_t value)
+{
+    add_block_head(out, key, 4);
+    out.Add(value);
+}
+
+void add_name(big_endian_writer& out, const TNxStringUTF8& name)
+{
+    const std::vector<uint8_t> text = psd_unicode_name(name);
+    const size_t padding = -text.size() & 3;
+    add_block_head(out, 'luni', text.size() + padding);
+    out.AddBytes(text);
+    out.AddZeros(padding);
+}
+
+void add_section(big_endian_writer& out, const psd_record& record)
+{
+    constexpr uint32_t open_group = 1, closed_group = 2, start = 3;
+    if (record.what == kind::group_start) {
+        add_value(out, 'lsct', start);
+        return;
+    }
+    add_block_head(out, 'lsct', 12);
+    out.Add(record.open ? open_group : closed_group);
+    out.Add(uint32_t('8BIM'));
+    out.Add(uint32_t('pass'));
+}
+
+std::vector<uint8_t> further_parts(const psd_record& record)
+{
+    const bool is_group = record.what == kind::group_start || record.what == kind::group_end;
+    const bool is_background = record.what == kind::background;
+    constexpr uint32_t blends_clipped_layers = 0x01000000, background_protection = 5;
+    big_endian_writer out;
+    add_mask(out, record.mask);
+    add_blending_ranges(out);
+    add_old_name(out, record.name);
+    add_name(out, record.name);
+    add_value(out, 'lnsr', is_group ? 'lset' : is_background ? 'bgnd' : 'layr');
+    add_value(out, 'lyid', record.id);
+    if (is_group)
+        add_section(out, record);
+    else {
+        add_value(out, 'clbl', blends_clipped_layers);
+        add_value(out, 'infx', 0);
+        add_value(out, 'knko', 0);
+    }
+    add_value(out, 'lspf', is_background ? background_protection : 0);
+    add_block_head(out, 'lclr', 8);
+    out.AddZeros(8);
+    add_block_head(out, 'fxrp', 16);
+    out.AddZeros(16);
+    return out.bytes();
+}
+
+uint32_t method_key(const psd_record& record)
+{
+    if (record.what != kind::layer)
+        return 'norm';
+    const auto& from = static_cast<const layer&>(*record.pixels);
+    return psd_key_of_method(from.composite_method, from.type == CruiserType::WaterColor || has_wet_paint(from));
+}
+
+uint8_t flags_of(const psd_record& record)
+{
+    constexpr uint8_t hidden = 0x02, layer_flags = 0x28, background_flags = 0x29, group_flags = 0x38;
+    const uint8_t flags = record.what == kind::background ? background_flags
+                          : record.what == kind::layer    ? layer_flags
+                                                          : group_flags;
+    return record.hidden ? flags | hidden : flags;
+}
+
+// `sizes` are those of the record's channels.
+void add_record(big_endian_writer& out, const psd_record& record, const std::vector<int64_t>& sizes)
+{
+    add_area(out, record.area);
+    const std::vector<int16_t> channels = channels_of(record);
+    out.Add(uint16_t(channels.size()));
+    for (size_t i = 0; i < channels.size(); i++) {
+        out.Add(channels[i]);
+        out.Add(uint32_t(sizes[i]));
+    }
+    out.Add(uint32_t('8BIM'));
+    out.Add(method_key(record));
+    out.Add(uint8_t(record.what == kind::layer ? static_cast<const layer&>(*record.pixels).opacity / 257 : 255));
+    out.Add(uint8_t(0)); // not clipped to the layer below
+    out.Add(flags_of(record));
+    out.Add(uint8_t(0));
+    const std::vector<uint8_t> further = further_parts(record);
+    out.Add(uint32_t(further.size()));
+    out.AddBytes(further);
+}
+
+// --- The pixels
+
+class channel_writer
+{
+public:
+    channel_writer(std::ostream& stream, canvas& document, const std::function<void()>& advance)
+        : stream_(stream), document_(document), advance_(advance)
+    {
+    }
+
+    // The sizes of the record's channels.
+    std::vector<int64_t> Write(const psd_record& record)
+    {
+        std::vector<psd_channel_data> channels(channels_of(record).size(),
+                                               psd_channel_data(record.pixels && !document_.uncompressed));
+        if (record.pixels)
+            AddPixels(record, channels);
+        if (record.mask)
+            AddMask(*record.mask, channels.back());
+        std::vector<int64_t> sizes;
+        for (const psd_channel_data& channel : channels)
+            sizes.push_back(channel.Write(stream_));
+        return sizes;
+    }
+
+private:
+    void AddPixels(const psd_record& record, std::vector<psd_channel_data>& channels)
+    {
+        pixels_.resize(size_t(rect_width(record.area)));
+        values_.resize(pixels_.size());
+        reset_impasto_row_cache();
+        for (int v = record.area.top; v < record.area.bottom; v++) {
+            ReadRow(record, v);
+            for (size_t i = 0; i < 3; i++)
+                AddValues(channels[i], [shift = 16 - 8 * i](uint32_t pixel) { return pixel >> shift; });
+            if (record.what == kind::layer)
+                AddValues(channels[3], [](uint32_t pixel) { return ~pixel >> 24; });
+            advance_();
+        }
+    }
+
+    template <class Take>
+    void AddValues(psd_channel_data& channel, Take take)
+    {
+        std::ranges::transform(pixels_, values_.begin(), [take](uint32_t pixel) { return uint8_t(take(pixel)); });
+        channel.Add(values_);
+    }
+
+    // As it shows, with the floaters on it.
+    void ReadRow(const psd_record& record, int v)
+    {
+        const picture& from = *record.pixels;
+        const int width = rect_width(record.area), left = record.area.left;
+        const Rect inside = common_rect(record.area, from.bounds);
+        std::ranges::fill(pixels_, 0xFFFFFFFF);
+        if (v >= inside.top && v < inside.bottom && inside.left < inside.right) {
+            uint32_t* const start = &pixels_[size_t(inside.left - left)];
+            const int count = rect_width(inside);
+            composite_layer_row_shaded(&document_, &from, v - from.origin_v, inside.left - from.origin_h, count, start);
+            if (record.what == kind::layer)
+                NormaliseTransparency(static_cast<const layer&>(from), start, count);
+        }
+        for (const cruiser& floater : list_members<cruiser>(record.what == kind::layer ? from.members : no_members_))
+            if (!floater.IsHidden())
+                composite_item_row(&document_, floater, v, left, width, pixels_.data(), {.keep_transparency = true});
+    }
+
+    static void NormaliseTransparency(const layer& from, uint32_t* pixels, int count)
+    {
+        if (!from.masking_on)
+            set_transparency_bytes(pixels, 0, count);
+        else if (from.masking_inverted)
+            std::transform(pixels, pixels + count, pixels, [](uint32_t pixel) { return pixel ^ 0xFF000000; });
+    }
+
+    void AddMask(const layer_mask_channel& mask, psd_channel_data& channel)
+    {
+        const Rect bounds = mask_channel_get_bounds(mask);
+        values_.resize(size_t(std::max(rect_width(bounds), 0)));
+        for (int row = 0; row < rect_height(bounds); row++) {
+            mask.database->pb_get_mask_packed(row, 0, rect_width(bounds), values_.data(), false);
+            channel.Add(values_);
+        }
+    }
+
+    std::ostream& stream_;
+    canvas& document_;
+    const std::function<void()>& advance_;
+    const ListHead no_members_;
+    std::vector<uint32_t> pixels_;
+    std::vector<uint8_t> values_;
+};
+
+} // namespace
+
+bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
+                      const std::function<void()>& advance)
+{
+    std::vector<std::vector<int64_t>> sizes;
+    for (const psd_record& record : plan.records)
+        sizes.emplace_back(channels_of(record).size());
+    // Written twice: the lengths are known when the pixels have been packed.
+    const auto write_head = [&](int64_t size) {
+        constexpr int64_t lengths = 8;
+        big_endian_writer head;
+        head.Add(uint32_t(size));
+        head.Add(uint32_t(size - lengths));
+        head.Add(int16_t(plan.records.size()));
+        for (size_t i = 0; i < plan.records.size(); i++)
+            add_record(head, plan.records[i], sizes[i]);
+        write_bytes(stream, head.bytes());
+    };
+
+    const int64_t start = stream.tellp();
+    write_head(0);
+    channel_writer channels(stream, document, advance);
+    for (size_t i = 0; i < plan.records.size() && stream; i++) {
+        free_memory_to_desired_level();
+        sizes[i] = channels.Write(plan.records[i]);
+    }
+    big_endian_writer end;
+    end.AddZeros(size_t(stream.tellp() & 1));
+    end.Add(uint32_t(0)); // no mask for all layers
+    write_bytes(stream, end.bytes());
+
+    const int64_t after = stream.tellp(), size = after - start - 4;
+    if (!stream || size > INT32_MAX || plan.records.size() > INT16_MAX)
+        return false;
+    stream.seekp(start);
+    write_head(size);
+    stream.seekp(after);
+    return bool(stream);
+}
+
+int64_t count_psd_rows(const psd_layer_plan& plan)
+{
+    int64_t rows = 0;
+    for (const psd_record& record : plan.records)
+        rows += rect_height(record.area);
+    return rows;
+}

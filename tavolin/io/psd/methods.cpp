@@ -1,0 +1,34 @@
+#include "tavolin/io/psd/methods.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+// The first row of a key tells the method that it is read as.
+constexpr struct method_row {
+    int16_t method;
+    uint32_t key;
+} rows[] = {
+    {8, 'norm'},  {9, 'diss'},  {11, 'mul '}, {12, 'scrn'}, {13, 'over'}, {14, 'sLit'}, {15, 'hLit'},
+    {17, 'dark'}, {18, 'lite'}, {19, 'diff'}, {21, 'hue '}, {22, 'sat '}, {23, 'colr'}, {24, 'lum '},
+    {0, 'norm'},  {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},
+};
+
+} // namespace
+
+std::optional<int16_t> method_of_psd_key(uint32_t key)
+{
+    const auto* const found = std::ranges::find(rows, key, &method_row::key);
+    return found == std::end(rows) ? std::nullopt : std::optional(found->method);
+}
+
+uint32_t psd_key_of_method(int method, bool is_water_color)
+{
+    constexpr int gel = 1;
+    if (method == gel && is_water_color)
+        return 'mul ';
+    const auto* const found = std::ranges::find(rows, method, &method_row::method);
+    return found == std::end(rows) ? 0 : found->key;
+}

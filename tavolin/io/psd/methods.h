@@ -1,0 +1,10 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+// Composite methods by the four characters that PSD files have for them.
+std::optional<int16_t> method_of_psd_key(uint32_t key);
+
+// 0: the files have no such method. Watercolor layers darken in a way of their own.
+uint32_t psd_key_of_method(int method, bool is_water_color);

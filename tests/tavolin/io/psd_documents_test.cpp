@@ -1,0 +1,302 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/effects/canvas_grid.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/psd/contents.h"
+#include "tavolin/io/psd/paths.h"
+#include "tavolin/selection/channels.h"
+#include "tavolin/selection/layer_mask.h"
+#include "tavolin/shapes/frisket.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <random>
+#include <sstream>
+
+namespace
+{
+
+struct PsdDocuments : DocumentTest {
+    PsdDocuments()
+    {
+        for (const char* feature : {"ft_PhotoShop_CMYK", "ft_PhotoShop_Group", "LayerGroups"})
+            Feature::Instance().Add(feature);
+        document->resolution = 300;
+        for (int row = 0; row < document->height; row++)
+            document->pixels->pb_put(row, 0, document->width, Noise(document->width).data());
+    }
+
+    // Half of it is even, so that rows are packed and stored in turn.
+    std::vector<uint32_t> Noise(int count)
+    {
+        std::vector<uint32_t> pixels;
+        for (int i = 0; i < count; i++)
+            pixels.push_back(i < count / 2 ? 0x00804020 : random() & 0x00FFFFFF);
+        return pixels;
+    }
+
+    cruiser_group* AddGroup(cruiser_group& parent, const wchar_t* name)
+    {
+        cruiser_group* const group = new_cruiser_group();
+        group->name = name;
+        list_append(&parent.members, group);
+        return group;
+    }
+
+    layer* AddLayerTo(cruiser_group& parent, const Rect& area, const wchar_t* name)
+    {
+        layer* const made = add_layer(area);
+        list_remove(made);
+        list_append(&parent.members, made);
+        made->name = name;
+        return made;
+    }
+
+    std::string Save(document_write_options options = {})
+    {
+        std::stringstream stream;
+        EXPECT_EQ(write_psd_document(stream, *document, options), 0);
+        return stream.str();
+    }
+
+    static Owned<canvas> Open(const std::string& file)
+    {
+        std::istringstream stream(file);
+        return Owned<canvas>(read_psd_document(stream, L"/pictures/picture.psd", {}));
+    }
+
+    static std::vector<cruiser*> Members(cruiser_group& group)
+    {
+        std::vector<cruiser*> members;
+        for (cruiser& object : list_members<cruiser>(group.members))
+            members.push_back(&object);
+        return members;
+    }
+
+    static std::vector<uint32_t> Look(canvas& source)
+    {
+        std::vector<uint32_t> pixels(size_t(source.width) * size_t(source.height));
+        reset_impasto_row_cache();
+        for (int v = 0; v < source.height; v++)
+            composite_row(&source, v, 0, source.width, &pixels[size_t(v) * size_t(source.width)]);
+        for (uint32_t& pixel : pixels)
+            pixel &= 0xFFFFFF;
+        return pixels;
+    }
+
+    std::mt19937 random{7};
+};
+
+psd_contents contents_of(const std::string& file)
+{
+    std::istringstream stream(file);
+    psd_input input(stream);
+    return read_psd_contents(input);
+}
+
+// A file as others write it.
+class foreign_file
+{
+public:
+    foreign_file(int channels, int colours, int depth = 8)
+    {
+        Text("8BPS").Short(1).Long(0).Short(0).Short(channels).Long(2).Long(3).Short(depth).Short(colours).Long(0);
+    }
+
+    foreign_file& Short(int value)
+    {
+        bytes_ += char(value >> 8);
+        bytes_ += char(value);
+        return *this;
+    }
+    foreign_file& Long(int value) { return Short(value >> 16).Short(value); }
+    foreign_file& Text(const std::string& text)
+    {
+        bytes_ += text;
+        return *this;
+    }
+    foreign_file& Resource(int id, const std::string& data)
+    {
+        resources_ += "8BIM" + std::string{char(id >> 8), char(id), 0, 0, 0, 0, 0, char(data.size())} + data;
+        resources_.resize(resources_.size() + data.size() % 2);
+        return *this;
+    }
+
+    // Without layers, all values of a plane being the same.
+    std::string WithPlanes(const std::string& values, int compression = 0)
+    {
+        Long(int(resources_.size())).Text(resources_).Long(0).Short(compression);
+        for (const char value : values)
+            Text(std::string(6, value));
+        return bytes_;
+    }
+
+private:
+    std::string bytes_, resources_;
+};
+
+} // namespace
+
+TEST_F(PsdDocuments, ComeBackWithLayersGroupsAndMasks)
+{
+    add_layer({-20, 30, 100, 200})->name = L"Bottom \x65E5";
+    cruiser_group* const group = AddGroup(*document, L"Gr\x00F6uped");
+    group->open = true;
+    AddLayerTo(*group, {50, 60, 250, 480}, L"Inner")->composite_method = 12;
+    layer* const masked = AddLayerTo(*group, {100, 100, 300, 300}, L"Masked");
+    masked->opacity = 128 * 257;
+    ASSERT_TRUE(create_layer_mask_channel(masked, masked->bounds, document->bounds, 255));
+    const std::vector<uint8_t> hidden(150, 0);
+    for (int row = 120; row < 200; row++)
+        masked->layer_mask->database->pb_put_mask_packed(row, 110, 150, hidden.data());
+    add_layer({0, 0, 10, 10})->flags |= cruiser_flag::hidden;
+
+    for (const bool uncompressed : {false, true}) {
+        document->uncompressed = uncompressed;
+        const Owned<canvas> read = Open(Save());
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->resolution, 300);
+        EXPECT_EQ(Look(*read), Look(*document));
+
+        const auto members = Members(*read);
+        ASSERT_EQ(members.size(), 3u);
+        EXPECT_EQ(members[0]->name, L"Bottom \x65E5");
+        EXPECT_EQ(members[0]->bounds, (Rect{-20, 30, 100, 200}));
+        EXPECT_EQ(members[1]->name, L"Gr\x00F6uped");
+        EXPECT_TRUE(members[1]->open);
+        EXPECT_TRUE(members[2]->IsHidden());
+        const auto inside = Members(dynamic_cast<cruiser_group&>(*members[1]));
+        ASSERT_EQ(inside.size(), 2u);
+        EXPECT_EQ(dynamic_cast<layer&>(*inside[0]).composite_method, 12);
+        EXPECT_EQ(dynamic_cast<layer&>(*inside[1]).opacity, 128 * 257);
+        EXPECT_TRUE(inside[1]->layer_mask);
+    }
+}
+
+TEST_F(PsdDocuments, KeepChannelsAndGuides)
+{
+    mask_channel* const channel = new_mask_channel(document.get(), document.get(), L"Sky");
+    channel->color = 0xFF336699;
+    channel->view_masked = true;
+    new_mask_channel(document.get(), document.get(), L"\x65E5");
+    const std::vector<uint8_t> values(500, 77);
+    channel->database->pb_put_mask_packed(30, 0, 500, values.data());
+    document->resolution_display_unit = 2;
+    add_guide(document.get(), 0xA8000, true);
+    add_guide(document.get(), 20 << 16, false);
+
+    const std::string file = Save({.keep_alpha = true});
+    EXPECT_EQ(contents_of(file).channels, 5);
+    const Owned<canvas> read = Open(file);
+    ASSERT_TRUE(read);
+    EXPECT_NEAR(read->resolution, 300, 0.01);
+    EXPECT_EQ(read->resolution_display_unit, 2);
+    EXPECT_EQ(read->guides.vertical, document->guides.vertical);
+    EXPECT_EQ(read->guides.horizontal, document->guides.horizontal);
+    ASSERT_EQ(list_count(&read->mask_channels), 2);
+    const auto& same = static_cast<const mask_channel&>(*read->mask_channels.next);
+    EXPECT_EQ(same.name, L"Sky");
+    EXPECT_EQ(same.color, 0xFF336699);
+    EXPECT_EQ(same.opacity, 0x8000);
+    EXPECT_TRUE(same.view_masked);
+    std::vector<uint8_t> same_values(500);
+    same.database->pb_get_mask_packed(30, 0, 500, same_values.data(), false);
+    EXPECT_EQ(same_values, values);
+    EXPECT_EQ(static_cast<const mask_channel&>(*same.next).name, L"\x65E5");
+}
+
+// As other programs find them.
+TEST_F(PsdDocuments, WriteGroupsAsOthersDo)
+{
+    cruiser_group* const group = AddGroup(*document, L"Outer");
+    AddLayerTo(*group, {0, 0, 10, 10}, L"First");
+    cruiser_group* const inner = AddGroup(*group, L"Inner");
+    inner->flags |= cruiser_flag::hidden;
+    AddLayerTo(*inner, {0, 0, 10, 10}, std::wstring(40, L'n').c_str());
+
+    const std::vector<psd_layer> layers = contents_of(Save()).layers;
+    ASSERT_EQ(layers.size(), 5u);
+    EXPECT_EQ(layers[0].channels.size(), 3u);
+    EXPECT_EQ(layers[1].section, psd_section::group_start);
+    EXPECT_FALSE(layers[2].hidden);
+    EXPECT_TRUE(layers[3].hidden);
+    EXPECT_EQ(layers[3].name.size(), 32u);
+    EXPECT_EQ(layers[4].section, psd_section::closed_group);
+    EXPECT_EQ(layers[4].name, L"Outer");
+}
+
+TEST_F(PsdDocuments, LayOutPathsInPartsOfThePicture)
+{
+    frisket* const path = new frisket;
+    path->name = L"Curve";
+    path->flags = frisket_flag::bezier_closed;
+    for (const TNxPoint corner : {TNxPoint{100 << 16, 50 << 16}, {300 << 16, 50 << 16}, {300 << 16, 150 << 16}})
+        path->control_points.push_back({0x10000, corner, corner, corner});
+    frisket_list paths;
+    list_append(&paths, path);
+    const std::vector<psd_path> stored = make_psd_paths(paths, 200, 400);
+    ASSERT_EQ(stored.size(), 1u);
+    ASSERT_EQ(stored[0].records.size(), 4 * 26u);
+    const auto anchor = stored[0].records.begin() + 26 + 10;
+    EXPECT_EQ(std::vector<uint8_t>(anchor, anchor + 8), (std::vector<uint8_t>{0, 0x40, 0, 0, 0, 0x40, 0, 0}));
+
+    frisket_list same;
+    read_psd_path(stored[0], 200, 400, same);
+    ASSERT_EQ(list_count(&same), 1);
+    const auto& read = static_cast<const frisket&>(*same.next);
+    EXPECT_EQ(read.name, L"Curve");
+    ASSERT_EQ(read.control_points.size(), 3u);
+    for (size_t i = 0; i < 3; i++)
+        EXPECT_EQ(read.control_points[i].anchor, path->control_points[i].anchor);
+}
+
+TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
+{
+    frisket_list paths;
+    for (const int inset : {0, 20}) {
+        frisket* const square = new frisket;
+        const Fixed near = (50 + inset) << 16, far = (150 - inset) << 16;
+        square->points = {{near, near}, {far, near}, {far, far}, {near, far}, {near, near}};
+        list_append(&paths, square);
+    }
+    frisket_list read;
+    for (const psd_path& path : make_psd_paths(paths, 200, 200))
+        read_psd_path(path, 200, 200, read);
+    ASSERT_EQ(list_count(&read), 2);
+    EXPECT_FALSE(static_cast<frisket&>(*read.next).flags & frisket_flag::inverted);
+    EXPECT_TRUE(static_cast<frisket&>(*read.prev).flags & frisket_flag::inverted);
+}
+
+TEST_F(PsdDocuments, ReadOtherColours)
+{
+    const struct {
+        int channels, colours;
+        std::string planes;
+        uint32_t expected;
+    } files[] = {
+        {3, 3, "\x11\x22\x33", 0x112233}, {1, 1, "\x44", 0x444444}, {4, 4, "\xFF\xFF\xFF\xFF", 0xFFFFFF}, // no ink
+    };
+    for (const auto& file : files) {
+        const Owned<canvas> read = Open(foreign_file(file.channels, file.colours).WithPlanes(file.planes));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->width, 3);
+        EXPECT_EQ(read->resolution, 72);
+        EXPECT_EQ(read->pixels->GetPixel(1, 2) & 0xFFFFFF, file.expected);
+    }
+    EXPECT_FALSE(Open(foreign_file(1, 2).WithPlanes("\x11")));             // with a palette
+    EXPECT_FALSE(Open(foreign_file(3, 3, 16).WithPlanes("\1\1\2\2\3\3"))); // 16 bits
+    EXPECT_FALSE(Open(foreign_file(3, 3).WithPlanes("\x11\x22\x33", 2)));  // compressed otherwise
+}
+
+TEST_F(PsdDocuments, NameChannelsByTheirOldNames)
+{
+    const Owned<canvas> read = Open(foreign_file(3, 1)
+                                        .Resource(1006, std::string("\3One\3Two", 8))
+                                        .Resource(1045, std::string("\0\0\0\0\0\0\0\2\0A\0\0", 12))
+                                        .WithPlanes("\1\2\3"));
+    ASSERT_TRUE(read);
+    ASSERT_EQ(list_count(&read->mask_channels), 2);
+    EXPECT_EQ(static_cast<mask_channel&>(*read->mask_channels.next).name, L"One");
+    EXPECT_EQ(static_cast<mask_channel&>(*read->mask_channels.prev).name, L"A");
+}
