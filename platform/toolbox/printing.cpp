@@ -5,7 +5,9 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/postscript_pages.h"
 #include "platform/toolbox/regions.h"
+#include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/dialogs.h"
 
 #include <cairo-pdf.h>
 
@@ -13,6 +15,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <iterator>
 #include <memory>
 #include <spawn.h>
@@ -89,11 +92,32 @@ bool hand_over(const std::string& path, int copies)
     int status = 0;
     return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
+
+// The user says where.
+Err save_as_file(const std::string& path, bool is_postscript)
+{
+    const std::wstring extension = is_postscript ? L"ps" : L"pdf";
+    FileDialog dialog;
+    dialog.title = L"Save Pages";
+    dialog.name = utf8_to_wide(job_name) + L'.' + extension;
+    dialog.filters = {{is_postscript ? L"PostScript" : L"PDF", L"*." + extension}};
+    dialog.default_extension = extension;
+    dialog.memory_key = "PrintedPages";
+    dialog.save = true;
+    if (!dialog.Run())
+        return kPrintingStopped;
+    FileReplacement saved(wide_to_utf8(dialog.Path()));
+    std::ifstream pages(path, std::ios::binary);
+    char buffer[0x10000];
+    while (pages.read(buffer, sizeof buffer), pages.gcount() > 0)
+        saved.Write({reinterpret_cast<const uint8_t*>(buffer), size_t(pages.gcount())});
+    return pages.eof() && saved.Finish() ? Err(0) : Err(kPrinterFailed);
+}
 } // namespace
 
 void PrOpen()
 {
-    last_error = has_printing_program() ? Err(0) : Err(kNoPrinter);
+    last_error = 0;
 }
 
 void PrClose() {}
@@ -111,7 +135,7 @@ void PrSetError(Err error)
 void PrintDefault(THPrint record)
 {
     SetHandleSize(plain_handle(record), std::max<int64_t>(GetHandleSize(plain_handle(record)), sizeof(PrintRecord)));
-    **record = {kPostScriptPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0};
+    **record = {kPostScriptPrinter, 300, 300, {}, 0, 0, 1, 1, 1, 0, !has_printing_program()};
     fit_page(**record);
 }
 
@@ -189,23 +213,36 @@ bool PrStlDialog(THPrint handle)
 
 bool PrJobDialog(THPrint handle)
 {
-    const DialogPtr dialog = open_print_dialog("Print", 96,
+    constexpr int16_t copies_item = kFirstChoice, file_item = copies_item + 1;
+    const DialogPtr dialog = open_print_dialog("Print", 122,
                                                {{{19, 96, 35, 140}, editText, std::to_string((*handle)->copies), 0},
+                                                {{46, 16, 64, 264}, ctrlItem + chkCtrl, "Save the pages as a file", 0},
                                                 {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}},
                                                "Print");
     if (!dialog)
         return false;
+    const ControlHandle to_file = dialog_item(dialog, file_item)->Control();
+    const bool has_printer = has_printing_program();
+    SetControlValue(to_file, !has_printer || (*handle)->toFile);
+    HiliteControl(to_file, has_printer ? 0 : 255);
     int16_t item = 0;
     MacShowWindow(dialog);
-    while (item != kOk && item != kCancel)
+    while (item != kOk && item != kCancel) {
         ModalDialog(nullptr, &item);
+        if (item == file_item)
+            SetControlValue(to_file, !GetControlValue(to_file));
+    }
+    const int16_t wants_file = GetControlValue(to_file);
     uint8_t text[256];
     int32_t copies = 1;
-    GetDialogItemText(dialog_item(dialog, kFirstChoice)->handle, text);
+    GetDialogItemText(dialog_item(dialog, copies_item)->handle, text);
     StringToNum(text, &copies);
     DisposeDialog(dialog);
+    if (item != kOk)
+        return false;
     (*handle)->copies = int16_t(std::clamp(copies, 1, 99));
-    return item == kOk;
+    (*handle)->toFile = wants_file;
+    return true;
 }
 
 // The job
@@ -302,7 +339,11 @@ void PrClosePage(TPPrPort port)
 void PrCloseDoc(TPPrPort)
 {
     Job& job = current_job();
-    if (last_error == 0 && !(finish_document(job) && hand_over(job.path, job.record.copies)))
+    if (last_error == 0 && !finish_document(job))
+        last_error = kPrinterFailed;
+    if (last_error == 0 && job.record.toFile)
+        last_error = save_as_file(job.path, job.postscript != nullptr);
+    else if (last_error == 0 && !hand_over(job.path, job.record.copies))
         last_error = kPrinterFailed;
     unlink(job.path.c_str());
     DisposeGWorld(job.page);

@@ -4,12 +4,12 @@
 
 #include <vector>
 
-// Printing. A page is drawn into a port like any other; at the end of the job the pages go to the desktop's printer.
+// Printing. A page is drawn into a port like any other; at the end of the job the pages go to the desktop's printer, or
+// into a file that the user names then.
 // In place of drawing, the program may write the pages of a job in PostScript, with comments.
 // Between PrOpen and PrClose PrError tells how the last step went.
 
 enum PrintError : Err {
-    kNoPrinter = -4101,
     kPrinterFailed = -4100,
     kPrintingStopped = 128 // by the user
 };
@@ -28,6 +28,7 @@ struct PrintRecord {
     int16_t landscape;
     int16_t firstPage, lastPage, copies;
     int16_t spoolKind; // 1: PrPicFile prints what was spooled
+    int16_t toFile;    // always where the desktop has no printing program
 };
 using THPrint = PrintRecord**;
 using TPPrPort = GrafPort*;
@@ -40,7 +41,7 @@ void PrSetError(Err error);
 void PrintDefault(THPrint record);
 bool PrValidate(THPrint record);  // true when something had to be changed
 bool PrStlDialog(THPrint record); // paper and orientation; false on Cancel
-bool PrJobDialog(THPrint record); // copies
+bool PrJobDialog(THPrint record); // copies, and whether into a file
 
 // The port is current and belongs to the job.
 TPPrPort PrOpenDoc(THPrint record);

@@ -258,6 +258,11 @@ bool render_text_to_layers(const text_block& text, text_images& made)
     return true;
 }
 
+cruiser* text_as_shapes(const text_block& text)
+{
+    return shapes_of(text).release();
+}
+
 void convert_text_to_layers()
 {
     text_cruiser* const layer = text_to_convert();

@@ -1,5 +1,6 @@
 #pragma once
 
+struct cruiser;
 struct cruiser_group;
 struct layer;
 struct text_block;
@@ -14,6 +15,9 @@ struct text_images {
     bool shadow_below = true;
 };
 bool render_text_to_layers(const text_block& text, text_images& made);
+
+// The outlines of the letters and of their shadow: a group of shapes in no list, the caller's. Null: no memory.
+cruiser* text_as_shapes(const text_block& text);
 
 // Both on the current layer, when it is a text; undoable and recorded. Only sharp texts become shapes.
 void convert_text_to_layers();

@@ -3,6 +3,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/io/print/printable_colours.h"
 
 namespace
 {
@@ -26,6 +27,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Negative", 213, effect<run_negative>, pixel_effect},
     {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
     {"MenuTonalControl|Posterize_Color_Set", 260, run<posterize_using_color_set>, colour_effect},
+    {"MenuTonalControl|Printable_Colors", 262, effect<enforce_printables_command>, colour_effect},
     {"MenuTonalControl|Video_Legal_Colors", 612, not_yet, colour_effect},
 
     {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},

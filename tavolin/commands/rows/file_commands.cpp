@@ -10,6 +10,8 @@
 #include "tavolin/document/document_info.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/print/email.h"
+#include "tavolin/io/print/printing.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/placing.h"
 #include "tavolin/views/document_windows.h"
@@ -27,7 +29,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},
     {"MenuFile|Delete_Variant", 101, run<delete_current_variant>, when(kVariantCanGo).even_modal()},
-    {"MenuFile|Email", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Email", no_number, run<send_current_picture_by_email>, when(kDocumentOpen)},
     {"MenuFile|Get_Info", 145, run<document_info_dialog>, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Import_Brush_Library", 161, run<import_library_command>},
@@ -38,7 +40,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},
     {"MenuFile|OpenRecent", 236, run_with<open_and_show_document, open_recent_document>},
     {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
-    {"MenuFile|Print", 242, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Page_Setup", 241, run<page_setup>},
+    {"MenuFile|Print", 242, run<print_current_picture>, when(kDocumentOpen)},
     {"MenuFile|Quick_Clone", 62, not_yet, when(kDocumentOpen)},
     {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},
     {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},

@@ -8,15 +8,20 @@
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_paths.h"
+#include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/views/document_windows.h"
 
+#include <algorithm>
+#include <span>
+
 namespace
 {
 
-constexpr uint16_t open_opcode = 55, close_opcode = 57, save_opcode = 140, save_as_opcode = 141, revert_opcode = 230;
+constexpr uint16_t open_opcode = 55, close_opcode = 57, save_opcode = 140, save_as_opcode = 141,
+                   save_as_eps_opcode = 171, revert_opcode = 230;
 constexpr size_t longest_path = 255; // bytes; a record holds no more, and half a path is another one
 
 // A name without a folder lies among the user's documents, and a native one needs no extension.
@@ -94,20 +99,58 @@ bool open_script(const ScriptCall& call)
     return false;
 }
 
-// --- save_as "PATH" type N flags N
+// --- save_as "PATH" type N flags N; save_as_eps also tells how the files are made: flags2 N spot_type N
 
 struct SaveAsRecord {
     enum : int16_t { keep_alpha = 1, uncompressed = 2 };
 
-    std::string path;
+    std::string path{};
     int16_t type = 0; // file_type_id
     int16_t flags = 0;
+    bool is_eps = false;
+    int16_t eps_flags = 0;
+    int16_t spot_type = 0;
 
-    ScriptRecordHeader Header() const { return {save_as_opcode, 0, 12 + pstring_size(path)}; }
+    struct Number {
+        const char* word;
+        int16_t SaveAsRecord::*value;
+    };
+    static constexpr Number numbers[] = {{"type", &SaveAsRecord::type},
+                                         {"flags", &SaveAsRecord::flags},
+                                         {"flags2", &SaveAsRecord::eps_flags},
+                                         {"spot_type", &SaveAsRecord::spot_type}};
+    std::span<const Number> Numbers() const { return std::span(numbers).first(is_eps ? 4 : 2); }
+
+    ScriptRecordHeader Header() const
+    {
+        return {is_eps ? save_as_eps_opcode : save_as_opcode, 0,
+                int32_t(8 + 2 * Numbers().size()) + pstring_size(path)};
+    }
 
     bool Read(ScriptSession& session)
     {
-        return session_get_text(session, path) && session_get_short(session, type) && session_get_short(session, flags);
+        return session_get_text(session, path) && std::ranges::all_of(Numbers(), [&](const Number& number) {
+                   return session_get_short(session, this->*number.value);
+               });
+    }
+
+    bool Parse(const ScriptCall& call)
+    {
+        constexpr int16_t most = INT16_MAX;
+        return call.text->ReadName(path) &&
+               std::ranges::all_of(Numbers(),
+                                   [&](const Number& number) {
+                                       return call.text->ReadShort(number.word, this->*number.value, -most, most);
+                                   }) &&
+               call.text->ExpectEnd();
+    }
+
+    bool Print() const
+    {
+        std::string line = (is_eps ? "save_as_eps \"" : "save_as \"") + path + '"';
+        for (const Number& number : Numbers())
+            line += ' ' + std::string(number.word) + ' ' + std::to_string(this->*number.value);
+        return script_print_line(line);
     }
 };
 
@@ -118,33 +161,28 @@ void play_save_as(const SaveAsRecord& record)
     save_format_of(document).SetType(file_type_id(record.type));
     document.uncompressed = record.flags & SaveAsRecord::uncompressed;
     document.from_file = true;
+    if (record.is_eps) {
+        eps_options().TakeFlags(record.eps_flags);
+        eps_options().spot_type = record.spot_type;
+    }
     if (save_document(&document, false, record.flags & SaveAsRecord::keep_alpha, false))
         document_was_saved(document);
     update_last_effect_items();
 }
 
-bool save_as_script(const ScriptCall& call)
+bool run_save_as(const ScriptCall& call, SaveAsRecord record)
 {
-    constexpr int16_t most = INT16_MAX;
-    SaveAsRecord record;
     switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("save_as", save_as_script);
-        register_script_opcode(save_as_opcode, save_as_script, ScriptNeeds::Picture);
-        return true;
     case ScriptMode::ParseText:
-        if (!call.text->ReadName(record.path) || !call.text->ReadShort("type", record.type, -most, most) ||
-            !call.text->ReadShort("flags", record.flags, -most, most) || !call.text->ExpectEnd())
+        if (!record.Parse(call))
             return false;
         session_put_header(*call.session, record.Header());
         session_put_text(*call.session, record.path);
-        session_put_short(*call.session, record.type);
-        session_put_short(*call.session, record.flags);
+        for (const SaveAsRecord::Number& number : record.Numbers())
+            session_put_short(*call.session, record.*number.value);
         return true;
     case ScriptMode::PrintText:
-        return record.Read(*call.session) &&
-               script_print_line("save_as \"" + record.path + "\" type " + std::to_string(record.type) + " flags " +
-                                 std::to_string(record.flags));
+        return record.Read(*call.session) && record.Print();
     case ScriptMode::PlayBack:
         if (!record.Read(*call.session))
             return false;
@@ -152,8 +190,27 @@ bool save_as_script(const ScriptCall& call)
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
+    default:
+        return false;
     }
-    return false;
+}
+
+bool save_as_script(const ScriptCall& call)
+{
+    if (call.mode != ScriptMode::Register)
+        return run_save_as(call, {});
+    register_script_keyword("save_as", save_as_script);
+    register_script_opcode(save_as_opcode, save_as_script, ScriptNeeds::Picture);
+    return true;
+}
+
+bool save_as_eps_script(const ScriptCall& call)
+{
+    if (call.mode != ScriptMode::Register)
+        return run_save_as(call, {.is_eps = true});
+    register_script_keyword("save_as_eps", save_as_eps_script);
+    register_script_opcode(save_as_eps_opcode, save_as_eps_script, ScriptNeeds::Picture);
+    return true;
 }
 
 // --- Those without values
@@ -179,7 +236,8 @@ bool close_script(const ScriptCall& call)
                                    [] { close_front_document(); });
 }
 
-const ScriptCommands commands = {open_script, save_script, save_as_script, revert_script, close_script};
+const ScriptCommands commands = {open_script,        save_script,   save_as_script,
+                                 save_as_eps_script, revert_script, close_script};
 
 } // namespace
 
@@ -200,13 +258,16 @@ void record_save()
 
 void record_save_as(canvas& document, bool keep_alpha)
 {
-    const SaveAsRecord record = {document.GetFilePath().GetUTF8(), int16_t(save_format_of(document).format),
-                                 int16_t((keep_alpha ? SaveAsRecord::keep_alpha : 0) |
-                                         (document.uncompressed ? SaveAsRecord::uncompressed : 0))};
+    SaveAsRecord record = {.path = document.GetFilePath().GetUTF8(), .type = int16_t(save_format_of(document).format)};
+    record.flags =
+        int16_t((keep_alpha ? SaveAsRecord::keep_alpha : 0) | (document.uncompressed ? SaveAsRecord::uncompressed : 0));
+    record.is_eps = save_format_of(document).format == file_type_id::eps;
+    record.eps_flags = eps_options().Flags();
+    record.spot_type = eps_options().spot_type;
     if (record.path.size() > longest_path)
         return;
     record_script_header(record.Header());
     record_script_text(record.path);
-    record_script_short(record.type);
-    record_script_short(record.flags);
+    for (const SaveAsRecord::Number& number : record.Numbers())
+        record_script_short(record.*number.value);
 }

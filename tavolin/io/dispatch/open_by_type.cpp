@@ -38,8 +38,11 @@ constexpr document_reader_row readers[] = {
 canvas* read_document(const open_request& request, file_type_id type)
 {
     const auto* reader = std::ranges::find(readers, type, &document_reader_row::type);
-    if (reader == std::end(readers))
+    if (reader == std::end(readers)) { // it is only written
+        if (request.report)
+            show_alert_message(message_type_not_supported);
         return nullptr;
+    }
     std::ifstream stream(request.path.GetUTF8(), std::ios::binary);
     if (!stream || request.path.IsDirectory()) {
         if (request.report)

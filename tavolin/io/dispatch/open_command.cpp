@@ -67,7 +67,8 @@ TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
 {
     file_choice choice;
     for (const enabled_file_type& type : enabled_file_types())
-        choice.types.push_back(type.code);
+        if (type.id != file_type_id::eps) // which is only written
+            choice.types.push_back(type.code);
     if (file_type_enabled(file_type_id::zem))
         choice.types.push_back(zem_picture);
     choice.types.push_back(any_file_type);

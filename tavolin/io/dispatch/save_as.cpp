@@ -2,6 +2,7 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/dispatch/document_identity.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_scripts.h"
 #include "tavolin/io/file_type_table.h"
@@ -17,35 +18,6 @@ namespace
 
 constexpr int16_t cancelled = 3;
 constexpr char quality_name[] = "Datasources/Export Page/JPEG Quality";
-
-// Under what name and in which form a document is saved.
-struct document_identity {
-    explicit document_identity(canvas& document)
-        : format(save_format_of(document).format), name(document.file_name), folder(document.GetFolder())
-    {
-    }
-
-    void GiveTo(canvas& document) const
-    {
-        save_format_of(document).SetType(format);
-        document.SetFileName(name);
-        document.SetFolder(folder);
-    }
-
-    file_type_id format;
-    TNxStringUTF8 name;
-    TNxStringUTF8 folder;
-};
-
-struct jpeg_quality {
-    const wchar_t* text;
-    float value;
-};
-
-constexpr jpeg_quality jpeg_qualities[] = {
-    {L"JPEG Best Quality", 1.0f},    {L"JPEG Better Quality", 0.8f}, {L"JPEG Good Quality", 0.65f},
-    {L"JPEG Average Quality", 0.5f}, {L"JPEG Low Quality", 0.3f},
-};
 
 std::wstring dialog_text(const wchar_t* key)
 {
@@ -74,9 +46,9 @@ bool ask_for_identity(document_identity& identity)
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
     if (jpeg != choice.types.end()) {
         FileDialogOption& qualities = choice.options.emplace_back();
-        for (const jpeg_quality& row : jpeg_qualities)
+        for (const jpeg_quality& row : jpeg_qualities())
             qualities.items.push_back(dialog_text(row.text));
-        qualities.selected = std::clamp<int>(quality, 0, int(std::size(jpeg_qualities)) - 1);
+        qualities.selected = std::clamp<int>(quality, 0, int(std::size(jpeg_qualities())) - 1);
         qualities.filter = int(jpeg - choice.types.begin());
     }
     if (!choose_file_to_save(choice, dialog_location("FileSaveAs")))
@@ -86,7 +58,7 @@ bool ask_for_identity(document_identity& identity)
     identity.folder = choice.folder;
     if (identity.format == file_type_id::jpeg) {
         DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
-        jpeg_options().settings.quality = jpeg_qualities[size_t(choice.options[0].selected)].value;
+        jpeg_options().settings.quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
     }
     return true;
 }

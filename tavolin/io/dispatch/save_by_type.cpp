@@ -23,7 +23,7 @@ struct document_writer_row {
     file_type_id type;
     decltype(&write_riff_document) write;
     double bytes_per_pixel; // that the file may take; 0: any
-    bool keeps_layers;
+    bool keeps_layers;      // and guides
 };
 
 constexpr document_writer_row writers[] = {
@@ -59,7 +59,7 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
         } else if (count_visible_layers(document) > 1 && !user_agrees("Str#|400_245"))
             return false;
     }
-    return writer.type == file_type_id::riff || document.guides.IsEmpty() || user_agrees("Str#|1_542");
+    return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
 } // namespace

@@ -14,16 +14,28 @@ namespace
 
 namespace fs = std::filesystem;
 
-// The files that were handed out, which end with it.
+// The files and folders that were handed out, which end with it.
 struct temporary_files {
     ~temporary_files()
     {
+        std::error_code error;
         for (const std::string& path : paths)
-            unlink(path.c_str());
+            fs::remove_all(path, error);
     }
 
     std::vector<std::string> paths;
 };
+
+temporary_files& handed_out()
+{
+    static temporary_files files;
+    return files;
+}
+
+std::string temporary_pattern()
+{
+    return w_to_utf8(user_folder(FolderId::temporary)) + "/tavolin.XXXXXX";
+}
 
 TNxStringUTF8 with_separator_for_folder(const std::wstring& path)
 {
@@ -57,14 +69,24 @@ TNxStringUTF8 make_new_document_path(const TNxStringUTF8& name)
 
 TNxStringUTF8 make_temp_file_path()
 {
-    static temporary_files handed_out;
-    std::string path = w_to_utf8(user_folder(FolderId::temporary)) + "/tavolin.XXXXXX";
+    temporary_files& files = handed_out();
+    std::string path = temporary_pattern();
     const int file = mkostemp(path.data(), O_CLOEXEC);
     if (file < 0)
         return {};
     close(file);
-    handed_out.paths.push_back(path);
+    files.paths.push_back(path);
     return path;
+}
+
+TNxStringUTF8 make_temp_folder_path()
+{
+    temporary_files& files = handed_out();
+    std::string path = temporary_pattern();
+    if (!mkdtemp(path.data()))
+        return {};
+    files.paths.push_back(path);
+    return path + '/';
 }
 
 TNxStringUTF8 fsref_to_path(const FSRef& file)

@@ -17,6 +17,9 @@ TNxStringUTF8 make_new_document_path(const TNxStringUTF8& name);
 // A new, empty file that goes when the program ends; empty when there can be none.
 TNxStringUTF8 make_temp_file_path();
 
+// The same for a folder, which nobody else can look into; it goes with what it holds then.
+TNxStringUTF8 make_temp_folder_path();
+
 // Paths of folders end with "/". Empty when nothing has the reference; a specified file may be missing as long as its
 // folder is there.
 TNxStringUTF8 fsref_to_path(const FSRef& file);

@@ -45,6 +45,15 @@ jpeg_export_options& jpeg_options()
     return options;
 }
 
+std::span<const jpeg_quality> jpeg_qualities()
+{
+    static constexpr jpeg_quality qualities[] = {
+        {L"JPEG Best Quality", 1.0f},    {L"JPEG Better Quality", 0.8f}, {L"JPEG Good Quality", 0.65f},
+        {L"JPEG Average Quality", 0.5f}, {L"JPEG Low Quality", 0.3f},
+    };
+    return qualities;
+}
+
 canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
 {
     const auto tell = [&](const wchar_t* problem) -> canvas* {

@@ -52,11 +52,11 @@ bool load_separation_tables(const std::string& name);
 bool separation_tables_loaded();
 void free_separation_tables();
 
-// Loads a set unless there is one, for as long as it lives.
+// Loads the set that the program prints with, unless there is one already, for as long as it lives.
 class SeparationTablesInUse
 {
 public:
-    explicit SeparationTablesInUse(const std::string& name);
+    SeparationTablesInUse();
     ~SeparationTablesInUse();
     SeparationTablesInUse(const SeparationTablesInUse&) = delete;
     SeparationTablesInUse& operator=(const SeparationTablesInUse&) = delete;

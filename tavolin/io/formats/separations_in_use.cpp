@@ -1,5 +1,7 @@
+#include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/colour/proofing.h"
@@ -52,8 +54,10 @@ std::string lattice_name(const std::vector<uint8_t>& parameters)
 bool load_separation_tables(const std::string& name)
 {
     DauberyContents& content = GetContentsManager().Record(ContentName::SeparationTables);
-    if (content.Open() != 0)
+    if (content.Open() != 0) {
+        show_alert_message(message_no_parameters);
         return false;
+    }
     const int16_t before = CurResFile();
     UseResFile(content.GetRefNum());
     const std::vector<uint8_t> parameters = read_record(parameters_type, name);
@@ -80,9 +84,12 @@ void free_separation_tables()
     tables().reset();
 }
 
-SeparationTablesInUse::SeparationTablesInUse(const std::string& name)
-    : loaded_here_(!separation_tables_loaded() && load_separation_tables(name))
+SeparationTablesInUse::SeparationTablesInUse()
 {
+    constexpr int16_t name_of_set = 190;
+    TNxStringUTF8 name;
+    get_ind_string_utf8(name, 1, name_of_set);
+    loaded_here_ = !separation_tables_loaded() && load_separation_tables(name.GetUTF8());
 }
 
 SeparationTablesInUse::~SeparationTablesInUse()

@@ -5,6 +5,7 @@
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/tiff_fields.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,33 +19,6 @@ namespace
 constexpr int16_t title_saving = 28;
 constexpr int16_t message_not_saved = 20;
 constexpr uint32_t bytes_of_strip = 32000; // about
-
-enum field_type : uint16_t { type_short = 3, type_long = 4, type_rational = 5, type_undefined = 7 };
-
-class little_endian_bytes
-{
-public:
-    void Short(uint32_t value) { Add(value, 2); }
-    void Long(uint32_t value) { Add(value, 4); }
-    void Entry(uint16_t tag, field_type type, uint32_t count, uint32_t value)
-    {
-        Short(tag);
-        Short(type);
-        Long(count);
-        Long(value);
-    }
-    void Bytes(const std::vector<uint8_t>& bytes) { text_.append(bytes.begin(), bytes.end()); }
-    const std::string& text() const { return text_; }
-
-private:
-    void Add(uint32_t value, int count)
-    {
-        for (int i = 0; i < count; i++)
-            text_ += char(value >> 8 * i);
-    }
-
-    std::string text_;
-};
 
 // The strips that a picture is stored in: all but the last have the same size. The widest row still fits 16 bits.
 struct strip_plan {

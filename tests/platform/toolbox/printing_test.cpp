@@ -4,6 +4,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/printing.h"
+#include "platform/toolbox/text.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -88,12 +89,21 @@ TEST_F(Printing, PagesThatTheProgramWritesInPostScriptStayAsTheyAre)
     EXPECT_NE(printed.find("%%Pages: 2"), std::string::npos);
 }
 
-TEST_F(Printing, SaysThatThereIsNoPrinter)
+TEST_F(Printing, SavesThePagesWhereThereIsNoPrinter)
 {
     std::filesystem::remove(folder / "lp");
     setenv("PATH", folder.Path().c_str(), 1);
+    PrintDefault(record);
     PrOpen();
-    EXPECT_EQ(PrError(), kNoPrinter);
+    Qmw_SetPrintFileName(reinterpret_cast<ConstPascal>("\3Sea"));
+    const TPPrPort port = PrOpenDoc(record);
+    PrOpenPage(port, nullptr);
+    PrClosePage(port);
+    screen.TypeText(utf8_to_wide(folder / "Sea"));
+    screen.TypeKey(VK_RETURN, L"\r");
+    PrCloseDoc(port);
+    EXPECT_EQ(PrError(), 0);
+    EXPECT_EQ(Read("Sea.pdf").substr(0, 5), "%PDF-");
 }
 
 TEST_F(Printing, SetsThePageUp)

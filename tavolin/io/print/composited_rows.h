@@ -1,0 +1,14 @@
+#pragma once
+
+#include "tavolin/document/resampling.h"
+#include "tavolin/document/row_compositing.h"
+
+struct canvas;
+
+// How a document looks, from the top down, scaled to a size. `white_where_clear`: clear pixels become white, whatever
+// colour they hide. False: `write` has stopped it, or there was no memory.
+struct composited_look {
+    bool white_where_clear = false;
+    row_options rows = {};
+};
+bool resample_document(canvas& document, int height, int width, const composited_look& look, const RowWriter& write);

@@ -1,0 +1,125 @@
+#include "tavolin/io/print/email.h"
+
+#include "platform/windows/services.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/dispatch/document_identity.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_paths.h"
+#include "tavolin/io/formats/jpeg_options.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct Attachment {
+    std::wstring name; // without an extension
+    file_type_id type = file_type_id::png;
+    int16_t quality = 5; // of JPEG pictures, the best being 1
+};
+
+// The name that a user typed, as that of a file in the folder where it is put.
+std::wstring plain_file_name(std::wstring name)
+{
+    std::ranges::replace_if(
+        name, [](wchar_t letter) { return letter < L' ' || letter == L'/'; }, L'-');
+    const bool says_nothing = name.find_first_not_of(L". ") == std::wstring::npos;
+    return says_nothing ? L"Picture" : name;
+}
+
+class EmailDialog : public CDialogHandler
+{
+public:
+    explicit EmailDialog(Attachment& attachment) : CDialogHandler({.dialog = dialog_id}), attachment_(attachment)
+    {
+        if (!IsOpen())
+            return;
+        uint8_t name[256];
+        TNxStringUTF8(attachment.name).ToPPtr(name);
+        SetItemText(kName, name);
+        ShowType();
+    }
+
+private:
+    static constexpr int16_t dialog_id = 1631, quality_menu = 1631;
+    enum Item : int16_t { kName = 3, kFirstType = 4, kLastType = 6, kQuality = 7 };
+    static constexpr file_type_id types[] = {file_type_id::png, file_type_id::jpeg, file_type_id::tiff};
+
+    void ShowType()
+    {
+        for (int16_t item = kFirstType; item <= kLastType; item++)
+            SetControlValue(item, types[item - kFirstType] == attachment_.type);
+        quality_.Enable(attachment_.type == file_type_id::jpeg);
+    }
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item >= kFirstType && item <= kLastType)
+            attachment_.type = types[item - kFirstType];
+        if (item == kQuality)
+            quality_.TrackClick();
+        ShowType();
+        return Request::GoOn;
+    }
+
+    bool Accept() override
+    {
+        uint8_t name[256];
+        GetItemText(kName, name);
+        attachment_.name = TNxStringUTF8(name);
+        return true;
+    }
+
+    Attachment& attachment_;
+    PopupControl quality_{Dialog(), kQuality, quality_menu, attachment_.quality};
+};
+
+// The program may read the copy when it likes, so that stays until this one ends.
+bool save_copy_and_mail(canvas& document, const TNxStringUTF8& name, file_type_id type)
+{
+    const TNxStringUTF8 folder = make_temp_folder_path();
+    if (folder.Length() == 0)
+        return false;
+    const document_identity own(document);
+    const bool follows_last_format = document.follow_last_format;
+    document.SetFolder(folder);
+    document.SetFileName(name);
+    save_format_of(document).SetType(type);
+    const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == 0;
+    own.GiveTo(document);
+    document.follow_last_format = follows_last_format;
+    return saved && compose_mail(name, {}, {folder + name});
+}
+
+} // namespace
+
+void send_picture_by_email(canvas& document)
+{
+    static Attachment last;
+    Attachment attachment = last;
+    TNxStringUTF8 own_name = document.file_name.Length() > 0 ? document.file_name : document.name;
+    own_name.RemoveExtension();
+    attachment.name = own_name;
+    {
+        EmailDialog dialog(attachment);
+        if (!dialog.IsOpen() || !dialog.RunModal())
+            return;
+    }
+    last = attachment;
+    const float previous_quality = jpeg_options().settings.quality;
+    if (attachment.type == file_type_id::jpeg)
+        jpeg_options().settings.quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
+    const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
+    if (!save_copy_and_mail(document, name, attachment.type))
+        message_box_by_key("Email Not Sent");
+    jpeg_options().settings.quality = previous_quality;
+}
+
+void send_current_picture_by_email()
+{
+    if (canvas* const document = current_document())
+        send_picture_by_email(*document);
+}

@@ -1,0 +1,322 @@
+#include "tavolin/io/print/printing.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/printing.h"
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/memory.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/document/vector_output.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/io/print/composited_rows.h"
+#include "tavolin/io/print/page_place.h"
+#include "tavolin/io/print/postscript.h"
+#include "tavolin/io/print/postscript_page.h"
+#include "tavolin/io/print/postscript_shapes.h"
+#include "tavolin/io/print/print_options.h"
+#include "tavolin/io/print/separation_marks.h"
+#include "tavolin/text/text_conversion.h"
+
+#include <algorithm>
+#include <optional>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t message_cannot_begin = 88, message_failed = 89, message_marks_left_out = 213, message_too_large = 214,
+                  message_needs_postscript = 599;
+constexpr int16_t title_printing = 90, untitled = 6;
+constexpr std::array<int16_t, 4> titles_of_plates = {71, 72, 92, 93};
+constexpr int all_colours = -1;
+
+// Paper and resolution, kept while the program runs.
+THPrint print_record()
+{
+    static const THPrint record = [] {
+        const auto made = reinterpret_cast<THPrint>(NewHandleClear(sizeof(PrintRecord)));
+        PrintDefault(made);
+        return made;
+    }();
+    PrValidate(record);
+    return record;
+}
+
+std::string title_text(int16_t item)
+{
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, 1, item);
+    return title.GetUTF8();
+}
+
+class ProgressScope
+{
+public:
+    explicit ProgressScope(int16_t title) { progress_begin(title_text(title).c_str()); }
+    ~ProgressScope() { progress_end(); }
+    ProgressScope(const ProgressScope&) = delete;
+    ProgressScope& operator=(const ProgressScope&) = delete;
+
+    // False: the user has stopped the job, or the printer.
+    bool GoesOn(int done, int total) const
+    {
+        if (progress_update(float(done) / float(total), true))
+            PrSetError(kPrintingStopped);
+        return PrError() == 0;
+    }
+};
+
+class PrintJob
+{
+public:
+    PrintJob(canvas& document, const PrintOptions& options)
+        : document_(document), options_(options), record_(**print_record())
+    {
+        picture_ = {document.height, document.width, double(document.resolution > 0 ? document.resolution : 72)};
+        picture_.fits_page = options.fits_page;
+        picture_.may_grow = !feature_enabled("Consumer-Print-Workflow");
+        picture_.leaves_marks = options.mode == PrintMode::Separations;
+        place_ = place_on_page(picture_, record_);
+    }
+
+    void Print()
+    {
+        port_ = PrOpenDoc(print_record());
+        if (!port_)
+            return;
+        if (options_.mode == PrintMode::Separations)
+            for (int plate = 0; plate < 4 && PrError() == 0; plate++)
+                PrintPage(titles_of_plates[size_t(plate)], plate);
+        else
+            PrintPage(title_printing, all_colours);
+        PrCloseDoc(port_);
+    }
+
+private:
+    void PrintPage(int16_t title, int plate)
+    {
+        const bool is_first = plate <= 0;
+        if (is_first && !MayPrint(fit_on_page(picture_, place_, record_)))
+            return PrSetError(kPrintingStopped);
+        const busy_cursor busy;
+        PrOpenPage(port_, nullptr);
+        {
+            const ProgressScope progress(title);
+            if (options_.mode == PrintMode::Picture)
+                DrawPicture(progress);
+            else
+                WritePostScript(progress, plate);
+        }
+        PrClosePage(port_);
+    }
+
+    static bool MayPrint(PageFit fit)
+    {
+        if (fit == PageFit::WithoutMarks)
+            show_alert_message(message_marks_left_out);
+        if (fit == PageFit::TooLarge)
+            show_alert_message(message_too_large);
+        return fit != PageFit::TooLarge;
+    }
+
+    // --- Pixels. A pixel of the picture that covers several of the page is not made finer than it is.
+
+    void DrawPicture(const ProgressScope& progress)
+    {
+        constexpr int most_rows = 8;
+        const int step = std::max(int(std::min(place_.across, place_.down)), 1);
+        const int width = std::max(place_.width / step, 1), height = std::max(place_.height / step, 1);
+        std::vector<uint32_t> strip;
+        int done = 0;
+        resample_document(document_, height, width, {}, [&](const uint32_t* row) {
+            strip.insert(strip.end(), row, row + width);
+            done++;
+            const int rows = int(strip.size()) / width;
+            if (rows < most_rows && done < height)
+                return true;
+            DrawStrip(strip, width, done - rows, rows, step);
+            strip.clear();
+            return progress.GoesOn(done, height);
+        });
+    }
+
+    void DrawStrip(std::vector<uint32_t>& pixels, int width, int first, int rows, int step) const
+    {
+        if (options_.grey)
+            std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) {
+                return (77 * (pixel >> 16 & 0xFF) + 151 * (pixel >> 8 & 0xFF) + 28 * (pixel & 0xFF)) / 256 * 0x010101;
+            });
+        PixMap map = {};
+        map.baseAddr = reinterpret_cast<Ptr>(pixels.data());
+        map.rowBytes = width * 4;
+        map.bounds = {0, 0, int16_t(rows), int16_t(width)};
+        map.pixelSize = 32;
+        const Rect to = {int16_t(place_.top + first * step), int16_t(place_.left),
+                         int16_t(place_.top + (first + rows) * step), int16_t(place_.left + width * step)};
+        CopyBits(&map, *port_->portPixMap, &map.bounds, &to, ditherCopy, nullptr);
+    }
+
+    // --- PostScript. The page counts from the top down; pictures and shapes want it the other way round.
+
+    void WritePostScript(const ProgressScope& progress, int plate)
+    {
+        PostScriptPage page;
+        const int vectors = plan_vector_output(document_);
+        std::ostringstream head;
+        if (vectors > 0)
+            head << shape_procedures;
+        if (plate >= 0) {
+            const PrintScreen& screen = options_.screens[size_t(plate)];
+            head << screen.lines_per_inch << ' ' << screen.angle
+                 << " { dup mul exch dup mul add 1 exch sub } setscreen\n";
+        }
+        head << "gsave 0 " << record_.page.bottom << " translate 1 -1 scale\n/height " << document_.height
+             << " def /fact " << place_.down << " def\ngsave " << place_.left << ' ' << FromBottom() << " translate "
+             << place_.width << ' ' << place_.height << " scale\n"
+             << ps_image_head({document_.width, document_.height,
+                               options_.mode == PrintMode::PostScriptColour ? ps_image::rgb : ps_image::grey, true});
+        page.Write(head.str());
+        if (!WriteRows(page, progress, plate))
+            return;
+        page.Write("grestore\n");
+        if (vectors > 0)
+            WriteShapes(page, plate);
+        page.Write("grestore\n");
+        if (plate >= 0)
+            page.Write(separation_marks(place_, record_, plate, NameOf(document_)));
+    }
+
+    int FromBottom() const { return record_.page.bottom - place_.bottom(); }
+
+    bool WriteRows(PostScriptPage& page, const ProgressScope& progress, int plate)
+    {
+        const auto width = size_t(document_.width);
+        std::vector<uint8_t> bytes;
+        std::string text;
+        int done = 0;
+        const composited_look look = {.rows = {.vector_output = true}};
+        return resample_document(document_, document_.height, document_.width, look, [&](const uint32_t* row) {
+            bytes.clear();
+            if (plate >= 0) {
+                bytes.resize(width);
+                rgb_to_separation_plate({row, width}, bytes.data(), plate);
+                std::ranges::transform(bytes, bytes.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
+            } else if (options_.mode == PrintMode::PostScriptGrey) {
+                std::transform(row, row + width, std::back_inserter(bytes), ps_grey);
+            } else
+                for (size_t h = 0; h < width; h++)
+                    for (const int shift : {16, 8, 0})
+                        bytes.push_back(uint8_t(row[h] >> shift));
+            text.clear();
+            append_hex_rows(text, bytes);
+            return page.Write(text) && progress.GoesOn(++done, document_.height);
+        });
+    }
+
+    void WriteShapes(PostScriptPage& page, int plate) const
+    {
+        page.Write("% begin shape layer\rgsave " + std::to_string(place_.left) + ' ' + std::to_string(FromBottom()) +
+                   " height fact mul add translate 1 -1 scale\r");
+        const VectorScale scale = {place_.across, place_.down, plate};
+        for_each_layer_in(document_, [&](cruiser& object) {
+            if (object.IsHidden() || object.flags & cruiser_flag::prints_as_pixels)
+                return;
+            const auto* const text = dynamic_cast<const text_cruiser*>(&object);
+            const owned_cruiser<cruiser> outlines(text && text->text ? text_as_shapes(*text->text) : nullptr);
+            page.Write(shapes_as_postscript(outlines ? *outlines : object, scale));
+        });
+        page.Write("grestore\r% end shape layer\r");
+    }
+
+    static TNxStringUTF8 NameOf(const canvas& document)
+    {
+        return document.file_name.Length() > 0 ? document.file_name : TNxStringUTF8(title_text(untitled));
+    }
+
+    canvas& document_;
+    const PrintOptions& options_;
+    const PrintRecord record_;
+    PagePicture picture_ = {};
+    PagePlace place_;
+    TPPrPort port_ = nullptr;
+};
+
+void name_job(const canvas& document)
+{
+    TNxStringUTF8 name = document.file_name;
+    name.RemoveExtension();
+    if (name.Length() == 0)
+        name = title_text(untitled);
+    uint8_t pascal[256];
+    name.ToPPtr(pascal);
+    Qmw_SetPrintFileName(pascal);
+}
+
+// The coarsest that shows all of the picture's pixels, or the finest that there is.
+void choose_resolution(double picture_resolution)
+{
+    PrintGeneral request{kReadResolutions};
+    request.record = print_record();
+    PrGeneral(&request);
+    if (request.error != 0 || request.resolutions.empty())
+        return;
+    const auto found = std::ranges::find_if(request.resolutions, [&](const PrintResolution& resolution) {
+        return resolution.horizontal == resolution.vertical && resolution.horizontal >= picture_resolution;
+    });
+    request.resolution = found == request.resolutions.end() ? request.resolutions.back() : *found;
+    request.request = kSetResolution;
+    PrGeneral(&request);
+}
+
+} // namespace
+
+void page_setup()
+{
+    PrOpen();
+    if (PrError() != 0)
+        show_alert_message(message_cannot_begin);
+    else
+        PrStlDialog(print_record());
+    PrClose();
+}
+
+void print_current_picture()
+{
+    canvas* const document = current_document();
+    if (!document || !choose_print_options())
+        return;
+    choose_resolution(double(document->resolution));
+    if (PrJobDialog(print_record()))
+        print_document(*document, print_options());
+}
+
+bool print_document(canvas& document, const PrintOptions& options)
+{
+    std::optional<SeparationTablesInUse> tables;
+    if (options.mode == PrintMode::Separations && !tables.emplace())
+        return false;
+    if (options.mode != PrintMode::Picture && (*print_record())->deviceKind != kPostScriptPrinter) {
+        show_alert_message(message_needs_postscript);
+        return false;
+    }
+    name_job(document);
+    PrOpen();
+    if (PrError() != 0) {
+        show_alert_message(message_cannot_begin);
+        return false;
+    }
+    PrintJob(document, options).Print();
+    const Err error = PrError();
+    PrClose();
+    free_memory_to_desired_level();
+    if (error != 0 && error != kPrintingStopped)
+        show_alert_message(message_failed);
+    return error == 0;
+}

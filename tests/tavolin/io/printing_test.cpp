@@ -1,0 +1,201 @@
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/io/print/eps_options.h"
+#include "tavolin/io/print/eps_preview.h"
+#include "tavolin/io/print/page_place.h"
+#include "tavolin/io/print/postscript.h"
+#include "tavolin/io/print/postscript_shapes.h"
+#include "tavolin/io/print/print_options.h"
+#include "tavolin/io/print/printable_colours.h"
+#include "tavolin/io/print/printing.h"
+#include "tests/platform/temporary_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
+
+namespace
+{
+
+std::string read_file(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+uint32_t little_endian(const std::string& file, size_t place)
+{
+    uint32_t value = 0;
+    for (size_t i = 4; i-- > 0;)
+        value = value << 8 | uint8_t(file[place + i]);
+    return value;
+}
+
+// An upright page of 300 units per inch.
+PrintRecord page_of(int height, int width)
+{
+    PrintRecord page = {};
+    page.horizontalResolution = page.verticalResolution = 300;
+    page.page = {0, 0, int16_t(height), int16_t(width)};
+    return page;
+}
+
+// The tables of the shipped press are read as in the program.
+struct PrintTest : DocumentTest {
+    PrintTest() { set_resource_conversion({resource_type_table, resource_swap_callback}); }
+    ~PrintTest() override { set_resource_conversion({}); }
+};
+
+struct Printing : PrintTest {
+    Printing()
+    {
+        const std::string program = folder / "lp";
+        std::ofstream(program) << "#!/bin/sh\nfor file; do :; done\ncp \"$file\" \"" << folder / "printed"
+                               << "\"\n";
+        std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+        setenv("PATH", (folder.Path() + ":/usr/bin:/bin").c_str(), 1);
+        document->resolution = 100;
+    }
+    ~Printing() override { setenv("PATH", path.c_str(), 1); }
+
+    std::string Print(PrintMode mode)
+    {
+        PrintOptions options;
+        options.mode = mode;
+        EXPECT_TRUE(print_document(*document, options));
+        return read_file(folder / "printed");
+    }
+
+    const std::string path = std::getenv("PATH");
+    TemporaryFolder folder;
+};
+
+struct EpsPictures : PrintTest {
+    ~EpsPictures() override { eps_options() = {}; }
+
+    // The main file; the plates stand in the folder.
+    std::string Save()
+    {
+        document->SetFilePath(folder / "picture.eps");
+        std::stringstream stream;
+        EXPECT_EQ(write_eps_document(stream, *document, {.own_name = L"picture.eps"}), 0);
+        return stream.str();
+    }
+
+    TemporaryFolder folder;
+};
+
+} // namespace
+
+TEST(PagePlace, KeepsPicturesOnThePage)
+{
+    const PrintRecord page = page_of(3000, 2400);
+    const PagePlace own_size = place_on_page({600, 600, 150}, page);
+    EXPECT_EQ(own_size.across, 2);
+    EXPECT_EQ(own_size.left, 600);
+    EXPECT_EQ(own_size.top, 900);
+
+    const PagePicture wide = {1000, 4800, 300, true};
+    const PagePlace fitted = place_on_page(wide, page);
+    EXPECT_EQ(fitted.width, 2388);
+    EXPECT_EQ(fit_on_page(wide, fitted, page), PageFit::Fits);
+
+    const PagePicture small = {100, 100, 300, true, false};
+    EXPECT_LE(place_on_page(small, page).width, 100);
+
+    const PagePicture large = {4000, 100, 300};
+    EXPECT_EQ(fit_on_page(large, place_on_page(large, page), page), PageFit::TooLarge);
+
+    const PagePicture plate = {2600, 2000, 300, false, true, true};
+    EXPECT_EQ(fit_on_page(plate, place_on_page(plate, page), page), PageFit::WithoutMarks);
+}
+
+TEST(ShapesAsPostScript, DrawClosedAndOpenOutlines)
+{
+    const Owned<shape> made(new shape);
+    shape& triangle = *made;
+    triangle.name = L"A\nB";
+    triangle.flags = shape_flag::filled;
+    triangle.fill_color = 0xFF0000;
+    for (const TNxPoint point : {TNxPoint{0, 0}, {0x10000, 0}, {0, 0x10000}})
+        triangle.points.push_back({0, point, point, point});
+    EXPECT_EQ(shapes_as_postscript(triangle, {2, 4}), "% A B\rbs\r"
+                                                      "  0.0000 0.0000 m\r"
+                                                      "  0.0000 0.0000 0.0000 0.0000 2.0000 0.0000 c\r"
+                                                      "  2.0000 0.0000 2.0000 0.0000 0.0000 4.0000 c\r"
+                                                      "  0.0000 4.0000 0.0000 4.0000 0.0000 0.0000 c\r"
+                                                      "  cp\r"
+                                                      "  1.000000 0.000000 0.000000 rgb fill\r"
+                                                      "es\r");
+    triangle.flags |= shape_flag::open_path;
+    EXPECT_EQ(shapes_as_postscript(triangle, {2, 4}).find("cp"), std::string::npos);
+}
+
+TEST_F(Printing, SendsPixelsOrPostScript)
+{
+    EXPECT_EQ(Print(PrintMode::Picture).substr(0, 5), "%PDF-");
+    const std::string colour = Print(PrintMode::PostScriptColour);
+    EXPECT_EQ(colour.substr(0, 4), "%!PS");
+    EXPECT_NE(colour.find("/DeviceRGB"), std::string::npos);
+    const std::string plates = Print(PrintMode::Separations);
+    EXPECT_NE(plates.find("%%Pages: 4"), std::string::npos);
+    EXPECT_NE(plates.find("(Magenta)"), std::string::npos);
+}
+
+TEST_F(Printing, RefusesWhatIsLargerThanThePage)
+{
+    document->resolution = 10;
+    EXPECT_FALSE(print_document(*document, {}));
+    EXPECT_FALSE(std::filesystem::exists(folder / "printed"));
+}
+
+TEST_F(EpsPictures, HavePlatesAndAPreview)
+{
+    const std::string file = Save();
+    ASSERT_GT(file.size(), 32u);
+    EXPECT_EQ(file.substr(0, 4), "\xC5\xD0\xD3\xC6");
+    const uint32_t preview = little_endian(file, 20);
+    EXPECT_EQ(little_endian(file, 4) + little_endian(file, 8), preview);
+    EXPECT_EQ(preview + little_endian(file, 24), file.size());
+    EXPECT_EQ(file.substr(32, 4), "%!PS");
+
+    std::istringstream tiff(file.substr(preview));
+    const Owned<canvas> shown(read_tiff_document(tiff, L"preview", {}));
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->width, eps_preview_size(400, 600).width);
+    EXPECT_EQ(shown->pixels->GetPixel(10, 10) & 0xFFFFFF, 0xFFFFFFu);
+    for (const char* plate : {"K", "Y", "M", "C"})
+        EXPECT_GT(std::filesystem::file_size(folder / (std::string("picture.eps.") + plate)), 400u * 600u);
+}
+
+TEST_F(EpsPictures, CanBePlainText)
+{
+    eps_options().TakeFlags(1);
+    const std::string file = Save();
+    EXPECT_EQ(file.find("image\n"), std::string::npos) << "only the plates have a picture";
+    const std::string plate = read_file(folder / "picture.eps.C");
+    EXPECT_TRUE(std::ranges::all_of(plate, [](char letter) { return uint8_t(letter) < 128; }));
+    EXPECT_NE(plate.find('\n' + std::string(64, '0') + "\r\n"), std::string::npos);
+}
+
+TEST(EpsPreview, IsReduced)
+{
+    const preview_size size = eps_preview_size(360, 720);
+    EXPECT_EQ(size.width, 508);
+    EXPECT_EQ(size.height, 254);
+}
+
+TEST_F(PrintTest, PrintableColoursKeepGreysAndTransparency)
+{
+    layer* const above = add_layer({50, 60, 150, 160}, 0x40808080);
+    document->current_layer = above;
+    enforce_printables();
+    EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h) >> 24, 0x40u);
+    EXPECT_NEAR(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h) & 0xFF, 0x80, 2);
+}
