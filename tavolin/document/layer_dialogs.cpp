@@ -348,7 +348,7 @@ public:
         uint8_t text[256];
         wstring_to_pstring(document.link_url.GetWide(), text);
         SetItemText(kLink, text);
-        wstring_to_pstring(document.GetFilePath().GetWide(), text);
+        wstring_to_pstring((document.from_file ? document.GetFilePath() : document.file_name).GetWide(), text);
         SetItemText(kPath, text);
         SetControlValue(kIsDefault, m_links);
         SelectDialogItemText(Dialog(), kLink, 0, whole_text);

@@ -176,6 +176,8 @@ bool collapse_layers()
     }
     made->name = rows.back()->name;
     prepare_undo_layers(int16_t(collapse_record.opcode), document);
+    if (!set_current_layer(document, rows.back())) // whose place the new one takes
+        document->current_layer = rows.back();
     const std::span<cruiser* const> lower(rows.data(), rows.size() - 1);
     for (cruiser* const row : lower) {
         note_layer_changed(document, row);

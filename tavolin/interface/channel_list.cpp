@@ -67,6 +67,17 @@ void draw_thumbnail(Graphics& graphics, const NativeBitmap& picture, const RECT&
     graphics.FrameRect({left - 1, top - 1, left + picture.Width() + 1, top + picture.Height() + 1}, theme::soft_border);
 }
 
+NativeFont row_font()
+{
+    return {{}, float(scaled(theme::text_size))};
+}
+
+int name_left(const RECT& row)
+{
+    const int size = thumbnail_size();
+    return row.left + scaled(eye_width) + scaled(gap) + (size ? size + scaled(gap) : 0);
+}
+
 void draw_row(Graphics& graphics, canvas& document, const channel_item& item, const RECT& row)
 {
     const int eye_right = row.left + scaled(eye_width);
@@ -75,13 +86,11 @@ void draw_row(Graphics& graphics, canvas& document, const channel_item& item, co
     graphics.FillRect({row.left, row.bottom - 1, row.right, row.bottom}, theme::soft_border);
     draw_icon(graphics, channel_item_is_shown(&item) ? "Visible" : "Hidden",
               {row.left + scaled(4), row.top, eye_right - scaled(2), row.bottom});
-    int left = eye_right + scaled(gap);
-    if (const int size = thumbnail_size()) {
+    const int picture_left = eye_right + scaled(gap), left = name_left(row);
+    if (const int size = thumbnail_size())
         if (const NativeBitmap* const picture = thumbnail_of(document, item))
-            draw_thumbnail(graphics, *picture, {left, row.top, left + size, row.bottom});
-        left += size + scaled(gap);
-    }
-    graphics.SetFont({{}, float(scaled(theme::text_size))});
+            draw_thumbnail(graphics, *picture, {picture_left, row.top, picture_left + size, row.bottom});
+    graphics.SetFont(row_font());
     graphics.DrawString(
         name_of(item),
         {float(left), float(row.top), float(row.right - left - scaled(gap)), float(row.bottom - row.top)},
@@ -165,12 +174,14 @@ bool CMaskThumbList::OpenMenu(Point point, const RECT& place, const std::functio
                                             "MenuMasksPal|Feather",
                                             nullptr,
                                             "MenuMasksPal|Channel_Attributes"};
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     channel_item* const item = document ? item_at(*document, point, place) : nullptr;
     if (!item)
         return false;
     click_channel_item(item, false); // the commands are about the current one
     redraw();
+    document->UpdateView();
+    update_last_effect_items();
     run_list_menu(channel_menu, point);
     return true;
 }
@@ -179,7 +190,11 @@ std::wstring CMaskThumbList::HelpTextAt(Point point, const RECT& place) const
 {
     const canvas* const document = current_document();
     const channel_item* const item = document ? item_at(*document, point, place) : nullptr;
-    return item ? name_of(*item) : std::wstring();
+    if (!item)
+        return {};
+    const std::wstring name = name_of(*item);
+    const int room = place.right - scaled(gap) - name_left(place);
+    return measure_text(name, row_font()).cx > room ? name : std::wstring();
 }
 
 void CMaskThumbList::Scroll(int rows, const RECT&)

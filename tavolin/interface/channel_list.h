@@ -14,7 +14,7 @@ public:
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
     bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
-    std::wstring HelpTextAt(Point point, const RECT& place) const override; // the channel's name
+    std::wstring HelpTextAt(Point point, const RECT& place) const override; // a name that has no room
 
     static int RowsIn(const RECT& place);
 

@@ -2,9 +2,12 @@
 
 #include "tavolin/interface/panel.h"
 
+#include <vector>
+
 struct canvas;
 struct cruiser;
 struct LayerRow;
+struct LayerRowCells;
 
 // The layers of the current document, topmost first, and the document itself below them. It keeps nothing of its own:
 // every drawing and every press looks at the document again.
@@ -15,27 +18,20 @@ public:
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
     bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
-    std::wstring HelpTextAt(Point point, const RECT& place) const override; // the layer's name
+    std::wstring HelpTextAt(Point point, const RECT& place) const override; // a name that has no room
     int16_t CursorAt(Point point, const RECT& place) const override;
 
     static int RowsIn(const RECT& place);
 
 private:
-    // What a row shows, and where.
-    struct Cells {
-        RECT row, eye, thumbnail, mask, kind, lock;
-    };
-    static Cells CellsOf(const LayerRow& row, const RECT& place);
-
     void KeepInRange(canvas& document, int rows, const RECT& place);
-    void DrawRow(Graphics& graphics, canvas& document, const LayerRow& row, const RECT& place) const;
     void DrawDropLine(Graphics& graphics, const canvas& document, const RECT& list) const;
     void DragEyes(canvas& document, const std::vector<LayerRow>& rows, int pressed, const RECT& place);
     void DragLayer(canvas& document, const LayerRow& dragged, Point pressed, const RECT& place,
                    const std::function<void()>& redraw);
 
     // True when a folder or a lock was pressed.
-    bool PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const Cells& cells);
+    bool PressCell(canvas& document, const LayerRow& row, const EventRecord& event, const LayerRowCells& cells);
     void SelectRow(canvas& document, cruiser& item, bool extends);
 
     bool IsSecondClick(const EventRecord& event, const cruiser& item);

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_rows.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/views/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -114,6 +115,12 @@ TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
     EXPECT_FALSE(group->open);
     EXPECT_EQ(document->current_layer, group);
     EXPECT_FALSE(upper->selected);
+
+    set_layer_thumbnail_setting(ThumbnailSetting::None);
+    screen.Click(left + 47, 50 + 12);
+    HandleEvents();
+    set_layer_thumbnail_setting(ThumbnailSetting::Small);
+    EXPECT_TRUE(group->open) << "also where there are no thumbnails";
 }
 
 TEST_F(LayersOnScreen, ChangePlacesWhenDragged)

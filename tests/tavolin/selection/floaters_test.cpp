@@ -189,11 +189,12 @@ TEST_F(Floaters, CollapsedLayersLookAsBefore)
     upper->name = L"Upper";
     upper->opacity = 0xC000;
     lower->selected = upper->selected = true;
-    make_current(*document, upper);
+    make_current(*document, lower);
     lower->selected = upper->selected = true;
     const std::vector<uint32_t> before = Look();
     ASSERT_TRUE(collapse_layers());
     ASSERT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(Current(), document->members.next);
     EXPECT_EQ(Current()->name, TNxStringUTF8(L"Upper"));
     const std::vector<uint32_t> after = Look();
     for (size_t i = 0; i < after.size(); ++i)
@@ -201,6 +202,7 @@ TEST_F(Floaters, CollapsedLayersLookAsBefore)
             ASSERT_LE(std::abs(int(after[i] >> shift & 0xFF) - int(before[i] >> shift & 0xFF)), 2) << i;
     undo_last(false);
     EXPECT_EQ(Look(), before);
+    EXPECT_EQ(Current(), lower);
 }
 
 TEST_F(Floaters, ConvertedWatercolourLooksAsBefore)
