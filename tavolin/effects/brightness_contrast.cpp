@@ -4,7 +4,6 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/scripts/settings_commands.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace
@@ -44,12 +43,6 @@ bool brightness_contrast_script(const ScriptCall& call)
 
 const ScriptCommands commands = {brightness_contrast_script};
 
-std::string signed_percent(Fixed value)
-{
-    constexpr int greatest = 90832;
-    return std::to_string(int(std::lround(100.0 * value / greatest))) + '%';
-}
-
 } // namespace
 
 ToneTable brightness_contrast_table(double brightness, double contrast)
@@ -70,7 +63,6 @@ void brightness_contrast_command()
 {
     constexpr int16_t dialog_id = 2, brightness_title = 34, contrast_title = 99;
     enum Item : int16_t { kContrast = 3, kBrightness = 4, kReset = 5 };
-    constexpr DialogSlider::Range range = {-90832, 90832, 0x10000 / 50};
 
     Settings settings;
     EffectDialog dialog(dialog_id, nullptr);
@@ -78,8 +70,8 @@ void brightness_contrast_command()
         return;
     {
         TonePreview preview;
-        dialog.AddSlider(kBrightness, range, settings.brightness, signed_percent, brightness_title);
-        dialog.AddSlider(kContrast, range, settings.contrast, signed_percent, contrast_title);
+        dialog.AddSlider(kBrightness, exponent_range, settings.brightness, slider_text_exponent, brightness_title);
+        dialog.AddSlider(kContrast, exponent_range, settings.contrast, slider_text_exponent, contrast_title);
         dialog.AddButton(kReset, [&] {
             settings = {};
             dialog.RefreshItems();

@@ -16,6 +16,7 @@
 #include "nxcore/strings/wide_string.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 
 namespace
@@ -335,4 +336,14 @@ bool EffectDialog::Accept()
 {
     return std::ranges::all_of(m_controls,
                                [](const auto& entry) { return !entry.second.check || entry.second.check(); });
+}
+
+std::string slider_text_exponent(Fixed value)
+{
+    return std::to_string(std::lround(100.0 * value / exponent_range.maximum)) + '%';
+}
+
+std::string slider_text_degrees(Fixed value)
+{
+    return std::to_string(std::lround(value * 360 / 65536.0)) + "\u00B0";
 }

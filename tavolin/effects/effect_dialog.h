@@ -86,3 +86,11 @@ private:
     int16_t m_picture_cursor = 0;
     std::function<void(Point place)> m_use_picture_place;
 };
+
+// Exponents of curves, from a quarter to four; they show as -100% to 100%.
+inline constexpr DialogSlider::Range exponent_range = {-90832, 90832, 0x10000 / 50};
+std::string slider_text_exponent(Fixed value);
+
+// Parts of a circle
+inline constexpr DialogSlider::Range half_turn_range = {-0x8000, 0x8000, 0x10000 / 256};
+std::string slider_text_degrees(Fixed value);

@@ -17,7 +17,7 @@
 namespace
 {
 
-constexpr int16_t messages = 1, out_of_memory = 11, cannot_be_undone = 249;
+constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
 
 class PictureSurface : public EffectSurface
 {
@@ -39,10 +39,10 @@ private:
 class ProgressScope
 {
 public:
-    explicit ProgressScope(int16_t title)
+    explicit ProgressScope(const EffectName& name)
     {
         TNxStringUTF8 text;
-        get_ind_string_utf8(text, messages, title);
+        get_ind_string_utf8(text, name.title_list, name.progress_title);
         progress_begin(text.GetUTF8());
     }
     ~ProgressScope() { progress_end(); }
@@ -50,10 +50,10 @@ public:
     ProgressScope& operator=(const ProgressScope&) = delete;
 };
 
-bool work_on(const EffectTarget& target, int16_t progress_title, const EffectWork& work)
+bool work_on(const EffectTarget& target, const EffectName& name, const EffectWork& work)
 {
     const busy_cursor busy;
-    const ProgressScope progress(progress_title);
+    const ProgressScope progress(name);
     PictureSurface surface(target);
     try {
         return work(surface);
@@ -74,7 +74,7 @@ bool run_effect(const EffectName& name, const EffectWork& work)
         show_alert_message(cannot_be_undone);
         return false;
     }
-    const bool done = work_on(*target, name.progress_title, work);
+    const bool done = work_on(*target, name, work);
     finish_undo_step();
     if (!done) {
         if (!target->Document().undo_suspended)

@@ -6,7 +6,8 @@
 
 struct EffectName {
     uint16_t opcode;        // of its script command; names the undo step, too
-    int16_t progress_title; // in string list 1
+    int16_t progress_title; // a numbered text
+    int16_t title_list = 1;
 };
 
 // Applies an effect to what the painter edits in the current document: a layer, the canvas, a channel or a mask, there

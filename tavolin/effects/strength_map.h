@@ -37,3 +37,15 @@ constexpr uint8_t luminance_of(uint32_t pixel)
 {
     return uint8_t((30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF)) / 100);
 }
+
+// Changes every pixel by `change(pixel)`, or by `change(pixel, strength)` where strengths differ.
+template <class Change>
+bool change_with_strength(EffectSurface& surface, int16_t source, const Change& change)
+{
+    const StrengthMap strengths(surface, source);
+    return change_rows(surface, [&](const EffectRow& row) {
+        const std::span<const uint8_t> values = strengths.Row(row.v);
+        for (size_t i = 0; i < row.pixels.size(); ++i)
+            row.pixels[i] = values.empty() ? change(row.pixels[i]) : change(row.pixels[i], values[i]);
+    });
+}

@@ -1,7 +1,11 @@
 #include "tavolin/colour/posterize.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/effects/adjust_colours.h"
+#include "tavolin/effects/adjust_selected_colours.h"
 #include "tavolin/effects/brightness_contrast.h"
+#include "tavolin/effects/colour_overlay.h"
+#include "tavolin/effects/match_palette.h"
 #include "tavolin/effects/negative.h"
 #include "tavolin/io/print/printable_colours.h"
 
@@ -18,12 +22,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuEffects|Fill", 134, not_yet, when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), !kTransformTool)},
     {"MenuEffects|Last_Effect", 177, run<repeat_last_effect>, always.adjusted(adjust_last_effect)},
 
-    {"MenuTonalControl|Adj_Sel_Colors", 13, not_yet, colour_effect},
-    {"MenuTonalControl|Adjust_Colors", 10, not_yet, colour_effect},
+    {"MenuTonalControl|Adj_Sel_Colors", 13, effect<adjust_selected_colors_command>, colour_effect},
+    {"MenuTonalControl|Adjust_Colors", 10, effect<adjust_colors_command>, colour_effect},
     {"MenuTonalControl|BrightnessContrast", 32, effect<brightness_contrast_command>, pixel_effect},
     {"MenuTonalControl|Correct_Colors", 84, not_yet, pixel_effect},
     {"MenuTonalControl|Equalize", 126, not_yet, pixel_effect},
-    {"MenuTonalControl|Match_Palette", 197, not_yet, colour_effect},
+    {"MenuTonalControl|Match_Palette", 197, effect<match_palette_command>, colour_effect},
     {"MenuTonalControl|Negative", 213, effect<run_negative>, pixel_effect},
     {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
     {"MenuTonalControl|Posterize_Color_Set", 260, run<posterize_using_color_set>, colour_effect},
@@ -33,7 +37,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},
     {"MenuSurfaceControl|Apply_Screen", 20, not_yet, colour_effect},
     {"MenuSurfaceControl|Apply_Surface_Tex", 22, not_yet, colour_effect},
-    {"MenuSurfaceControl|Color_Overlay", 68, not_yet, colour_effect},
+    {"MenuSurfaceControl|Color_Overlay", 68, effect<color_overlay_command>, colour_effect},
     {"MenuSurfaceControl|Distress", 108, not_yet, colour_effect},
     {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
     {"MenuSurfaceControl|Express_Texture", 130, not_yet, pixel_effect},

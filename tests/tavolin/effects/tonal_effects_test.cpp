@@ -1,4 +1,6 @@
+#include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/brightness_contrast.h"
+#include "tavolin/effects/colour_statistics.h"
 
 #include <gtest/gtest.h>
 
@@ -15,4 +17,39 @@ TEST(BrightnessContrast, BendsTheTonesBetweenFixedEnds)
     const ToneTable extreme = brightness_contrast_table(-1.3, 1.3);
     EXPECT_EQ(extreme[0], 0);
     EXPECT_EQ(extreme[255], 255);
+}
+
+TEST(AdjustColours, TurnHuesAndBendTheRest)
+{
+    constexpr uint32_t red = 0x40FF0000, cyan = 0x4000FFFF, grey = 0x808080;
+    EXPECT_EQ(ColourAdjuster({0x8000, 0, 0}).Adjusted(red), cyan);
+    EXPECT_EQ(ColourAdjuster({-0x8000, 0, 0}).Adjusted(red), cyan);
+    EXPECT_EQ(ColourAdjuster({0x8000, 0, 0}).Adjusted(red, 0), red);
+    EXPECT_EQ(ColourAdjuster({0, 0, 0}).Adjusted(red), red);
+    // Scripts go beyond the dialog, where no colour is left either.
+    for (const Fixed least : {-90832, -100000}) {
+        const uint32_t pale = ColourAdjuster({0, least, 0}).Adjusted(0x3070B0);
+        EXPECT_EQ(pale & 0xFF, pale >> 8 & 0xFF);
+        EXPECT_EQ(pale & 0xFF, pale >> 16 & 0xFF);
+    }
+    EXPECT_GT(ColourAdjuster({0, 0, 0x8000}).Adjusted(grey), grey);
+}
+
+TEST(ColourStatistics, CarryOverFromOnePictureToAnother)
+{
+    const auto measure = [](auto colour_at) {
+        return measure_colours({0, 0, 1, 100}, [=](int, int h, std::span<uint32_t> pixels) {
+            for (uint32_t& pixel : pixels)
+                pixel = colour_at(h++);
+        });
+    };
+    const auto dark = [](int h) { return uint32_t(h) * 0x010101; };
+    const ColourStatistics light = measure([](int h) { return 0xA08060 + uint32_t(h / 2) * 0x010101; });
+    const ColourTransfer transfer(measure(dark), light);
+    const ColourStatistics moved = measure([&](int h) { return transfer.Of(dark(h)); });
+    EXPECT_NEAR(moved.brightness.mean, light.brightness.mean, 1);
+    EXPECT_NEAR(moved.brightness.deviation, light.brightness.deviation, 1);
+    EXPECT_NEAR(moved.red.mean, light.red.mean, 1);
+    const ColourTransfer from_plain(measure([](int) { return 0x808080u; }), light);
+    EXPECT_NE(from_plain.Of(0x808080), 0x808080u) << "a picture of one colour has no deviation to divide by";
 }
