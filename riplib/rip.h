@@ -15,10 +15,10 @@ struct RIPInfo {
     int32_t free_tiles;
 };
 
-// Lays `count` tiles of successive frames over each other for tracing paper. `area` is in pixels of a tile;
+// Lays the pixels of tiles of successive frames over each other for tracing paper. `area` is in pixels of a tile;
 // every `sampling`th pixel is taken.
-using ViewTracingProc = void (*)(ITile* tiles[5], uint32_t* out, int source_stride, int out_stride, int sampling,
-                                 const Rect* area);
+using ViewTracingProc = void (*)(const uint32_t* const tiles[5], uint32_t* out, int source_stride, int out_stride,
+                                 int sampling, const Rect* area);
 
 class IRIP
 {

@@ -244,45 +244,70 @@ namespace
 {
 
 constexpr size_t info_list_end = 12 + 8 + 4 + 8 + 56 + 8 + 4 + 8 + 56 + 8 + 40 + 8 + 14;
-constexpr int64_t largest_file = 0xFFFF'0000; // sizes have 32 bits
+constexpr size_t movie_list_start = info_list_end + 8; // where offsets count from
+constexpr int64_t largest_file = 0xFFFF'0000;          // sizes have 32 bits
+
+std::vector<uint8_t> encode_jpeg(const uint8_t* rows, int32_t width, int32_t height)
+{
+    constexpr int quality = 92;
+    jpeg_compress_struct encoder;
+    JpegFailure failure;
+    uint8_t* bytes = nullptr;
+    unsigned long size = 0;
+    encoder.err = jpeg_std_error(&failure.manager);
+    failure.manager.error_exit = [](j_common_ptr info) {
+        std::longjmp(reinterpret_cast<JpegFailure*>(info->err)->back, 1);
+    };
+    jpeg_create_compress(&encoder);
+    if (setjmp(failure.back)) {
+        jpeg_destroy_compress(&encoder);
+        std::free(bytes);
+        return {};
+    }
+    jpeg_mem_dest(&encoder, &bytes, &size);
+    encoder.image_width = JDIMENSION(width);
+    encoder.image_height = JDIMENSION(height);
+    encoder.input_components = 3;
+    encoder.in_color_space = JCS_EXT_BGR;
+    jpeg_set_defaults(&encoder);
+    jpeg_set_quality(&encoder, quality, TRUE);
+    jpeg_start_compress(&encoder, TRUE);
+    const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;
+    while (encoder.next_scanline < encoder.image_height) {
+        auto* row = const_cast<JSAMPROW>(rows + (size_t(height) - 1 - encoder.next_scanline) * row_bytes);
+        jpeg_write_scanlines(&encoder, &row, 1);
+    }
+    jpeg_finish_compress(&encoder);
+    jpeg_destroy_compress(&encoder);
+    std::vector<uint8_t> encoded(bytes, bytes + size);
+    std::free(bytes);
+    return encoded;
+}
 
 } // namespace
 
-std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, int32_t width, int32_t height,
-                                                 int32_t frames_per_second)
+std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, const Form& form)
 {
-    if (width < 1 || height < 1 || width > largest_side || height > largest_side || frames_per_second < 1)
+    if (form.width < 1 || form.height < 1 || form.width > largest_side || form.height > largest_side ||
+        form.frames_per_second < 1)
         return nullptr;
-    std::unique_ptr<MovieWriter> writer(new MovieWriter);
-    writer->path_ = wide_to_utf8(path);
-    writer->temporary_path_ = writer->path_ + ".part";
-    writer->width_ = width;
-    writer->height_ = height;
-    writer->frames_per_second_ = frames_per_second;
-    writer->frame_bytes_ = uint32_t((3 * width + 3) / 4 * 4 * height);
-    writer->file_ = std::fopen(writer->temporary_path_.c_str(), "wb");
-    return writer->file_ && writer->WriteHeaders() ? std::move(writer) : nullptr;
+    std::unique_ptr<MovieWriter> writer(new MovieWriter(wide_to_utf8(path), form));
+    writer->file_.Write(writer->Headers());
+    return writer->file_.Good() ? std::move(writer) : nullptr;
 }
 
-MovieWriter::~MovieWriter()
+std::vector<uint8_t> MovieWriter::Headers() const
 {
-    if (!file_)
-        return;
-    std::fclose(file_);
-    std::remove(temporary_path_.c_str());
-}
-
-bool MovieWriter::WriteHeaders()
-{
-    const auto frames = uint32_t(frame_offsets_.size());
-    const auto width = uint32_t(width_), height = uint32_t(height_), rate = uint32_t(frames_per_second_);
-    const auto movie_size = uint32_t(4 + frames * (frame_bytes_ + 8));
+    const auto frames = uint32_t(frames_.size());
+    const auto width = uint32_t(form_.width), height = uint32_t(form_.height), rate = uint32_t(form_.frames_per_second);
+    const uint32_t image_bytes = (3 * width + 3) / 4 * 4 * height;
+    const bool compressed = form_.compression == MovieCompression::Jpeg;
     constexpr char title[14] = "Daubery Video";
     constexpr uint32_t has_index = 0x10;
 
     Fields header;
     header.AddTag("RIFF");
-    header.Add32(uint32_t(info_list_end - 8 + 8 + movie_size + 8 + frames * 16));
+    header.Add32(uint32_t(info_list_end - 8 + 8 + frames_end_ + 8 + frames * 16));
     header.AddTag("AVI ");
     header.AddTag("LIST");
     header.Add32(uint32_t(info_list_end - 12 - 8));
@@ -290,13 +315,13 @@ bool MovieWriter::WriteHeaders()
     header.AddTag("avih");
     header.Add32(56);
     header.Add32(1000000 / rate);
-    header.Add32(frame_bytes_ * rate);
+    header.Add32(uint32_t(std::min<uint64_t>(uint64_t(largest_frame_) * rate, UINT32_MAX)));
     header.Add32(0);
     header.Add32(has_index);
     header.Add32(frames);
     header.Add32(0);
     header.Add32(1); // stream
-    header.Add32(frame_bytes_);
+    header.Add32(largest_frame_);
     header.Add32(width);
     header.Add32(height);
     header.Skip(16);
@@ -307,13 +332,13 @@ bool MovieWriter::WriteHeaders()
     header.AddTag("strh");
     header.Add32(56);
     header.AddTag("vids");
-    header.AddTag("DIB ");
+    header.Add32(compressed ? tag("MJPG") : tag("DIB "));
     header.Skip(12);
     header.Add32(1);
     header.Add32(rate);
     header.Add32(0);
     header.Add32(frames);
-    header.Add32(frame_bytes_);
+    header.Add32(largest_frame_);
     header.Add32(0xFFFFFFFF); // no quality of its own
     header.Skip(8);
     header.Add16(width);
@@ -326,8 +351,8 @@ bool MovieWriter::WriteHeaders()
     header.Add32(height);
     header.Add16(1);
     header.Add16(24);
-    header.Add32(uncompressed);
-    header.Add32(frame_bytes_);
+    header.Add32(compressed ? tag("MJPG") : uncompressed);
+    header.Add32(image_bytes);
     header.Skip(16);
 
     header.AddTag("strn");
@@ -336,24 +361,41 @@ bool MovieWriter::WriteHeaders()
         header.Add16(uint8_t(title[i]) | uint32_t(uint8_t(title[i + 1])) << 8);
 
     header.AddTag("LIST");
-    header.Add32(movie_size);
+    header.Add32(frames_end_);
     header.AddTag("movi");
-    movie_start_ = int64_t(header.size()) - 4;
-    return fseeko(file_, 0, SEEK_SET) == 0 &&
-           std::fwrite(header.bytes().data(), 1, header.size(), file_) == header.size();
+    return header.bytes();
 }
 
 bool MovieWriter::WriteFrame(const uint8_t* rows)
 {
-    const int64_t place = movie_start_ + 4 + int64_t(frame_offsets_.size()) * (frame_bytes_ + 8);
-    if (place + frame_bytes_ + 24 + int64_t(frame_offsets_.size()) * 16 > largest_file)
+    std::vector<uint8_t> encoded;
+    std::span<const uint8_t> bytes(rows, size_t(3 * form_.width + 3) / 4 * 4 * size_t(form_.height));
+    if (form_.compression == MovieCompression::Jpeg) {
+        encoded = encode_jpeg(rows, form_.width, form_.height);
+        if (encoded.empty())
+            return false;
+        encoded.resize((encoded.size() + 1) / 2 * 2); // chunks begin at even places
+        bytes = encoded;
+    }
+    constexpr size_t index_entry = 16;
+    const auto end =
+        int64_t(movie_list_start + frames_end_ + 8 + bytes.size() + 8 + index_entry * (frames_.size() + 1));
+    if (end > largest_file)
         return false;
     Fields chunk;
-    chunk.AddTag("00db");
-    chunk.Add32(frame_bytes_);
-    frame_offsets_.push_back(uint32_t(place - movie_start_));
-    return std::fwrite(chunk.bytes().data(), 1, chunk.size(), file_) == chunk.size() &&
-           std::fwrite(rows, 1, frame_bytes_, file_) == frame_bytes_;
+    chunk.Add32(FrameTag());
+    chunk.Add32(uint32_t(bytes.size()));
+    file_.Write(chunk.bytes());
+    file_.Write(bytes);
+    frames_.push_back({frames_end_, uint32_t(bytes.size())});
+    frames_end_ += uint32_t(8 + bytes.size());
+    largest_frame_ = std::max(largest_frame_, uint32_t(bytes.size()));
+    return file_.Good();
+}
+
+uint32_t MovieWriter::FrameTag() const
+{
+    return form_.compression == MovieCompression::Jpeg ? tag("00dc") : tag("00db");
 }
 
 bool MovieWriter::Finish()
@@ -361,20 +403,19 @@ bool MovieWriter::Finish()
     constexpr uint32_t key_frame = 0x10;
     Fields index;
     index.AddTag("idx1");
-    index.Add32(uint32_t(frame_offsets_.size() * 16));
-    for (const uint32_t offset : frame_offsets_) {
-        index.AddTag("00db");
+    index.Add32(uint32_t(frames_.size() * 16));
+    for (const Chunk& frame : frames_) {
+        index.Add32(FrameTag());
         index.Add32(key_frame);
-        index.Add32(offset);
-        index.Add32(frame_bytes_);
+        index.Add32(frame.offset);
+        index.Add32(frame.size);
     }
-    const bool written = std::fwrite(index.bytes().data(), 1, index.size(), file_) == index.size() && WriteHeaders();
-    const bool closed = std::fclose(std::exchange(file_, nullptr)) == 0;
-    std::error_code error;
-    if (written && closed)
-        std::filesystem::rename(temporary_path_, path_, error);
-    if (written && closed && !error)
-        return true;
-    std::remove(temporary_path_.c_str());
-    return false;
+    file_.Write(index.bytes());
+    file_.WriteAt(0, Headers());
+    return file_.Finish();
+}
+
+int32_t InitializeQTML(int32_t)
+{
+    return -1;
 }

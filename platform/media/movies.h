@@ -1,13 +1,14 @@
 #pragma once
 
+#include "platform/toolbox/replace_file.h"
+
 #include <cstdint>
 #include <cstdio>
 #include <memory>
 #include <string>
 #include <vector>
 
-// Movies in AVI files, frame by frame. Frames are written uncompressed; uncompressed frames of 8, 16, 24 and
-// 32 bits are read, and such compressed with JPEG.
+// Movies in AVI files, frame by frame: uncompressed ones of 8, 16, 24 and 32 bits, and such compressed with JPEG.
 
 struct MovieInfo {
     int32_t width = 0;
@@ -58,30 +59,40 @@ private:
     std::vector<Chunk> frames_;
 };
 
+enum class MovieCompression : uint8_t { None, Jpeg };
+
 class MovieWriter
 {
 public:
+    struct Form {
+        int32_t width;
+        int32_t height;
+        int32_t frames_per_second;
+        MovieCompression compression = MovieCompression::None;
+    };
     // The file takes its name only when Finish succeeds; a file that was there before survives until then.
-    static std::unique_ptr<MovieWriter> Create(const std::wstring& path, int32_t width, int32_t height,
-                                               int32_t frames_per_second);
-    ~MovieWriter();
+    static std::unique_ptr<MovieWriter> Create(const std::wstring& path, const Form& form);
 
-    // `rows` holds 24-bit pixels, B G R, as in MovieFrame.
+    // `rows` holds 24-bit pixels, B G R, as in MovieFrame. False: the disk is full, or the file as large as it can be.
     bool WriteFrame(const uint8_t* rows);
     bool Finish();
 
 private:
-    MovieWriter() = default;
+    MovieWriter(const std::string& path, const Form& form) : file_(path), form_(form) {}
 
-    bool WriteHeaders();
+    struct Chunk {
+        uint32_t offset; // from the list of frames
+        uint32_t size;
+    };
+    std::vector<uint8_t> Headers() const;
+    uint32_t FrameTag() const;
 
-    std::FILE* file_ = nullptr;
-    std::string path_;
-    std::string temporary_path_;
-    int32_t width_ = 0;
-    int32_t height_ = 0;
-    int32_t frames_per_second_ = 0;
-    uint32_t frame_bytes_ = 0;
-    std::vector<uint32_t> frame_offsets_;
-    int64_t movie_start_ = 0;
+    FileReplacement file_;
+    const Form form_;
+    std::vector<Chunk> frames_;
+    uint32_t frames_end_ = 4; // behind the name of their list
+    uint32_t largest_frame_ = 0;
 };
+
+// Movies of the other type need a library that this system does not have. Not 0: it is missing.
+int32_t InitializeQTML(int32_t flags);

@@ -5,7 +5,8 @@ namespace
 
 // Two frames are averaged. Of more, the first counts half and the others come scaled by the caller.
 template <int frames>
-void trace(ITile* tiles[5], uint32_t* out, int source_stride, int out_stride, int sampling, const Rect* area)
+void trace(const uint32_t* const tiles[5], uint32_t* out, int source_stride, int out_stride, int sampling,
+           const Rect* area)
 {
     const auto half = [](uint32_t pixel) { return pixel >> 1 & 0x7F7F7F7F; };
     const int rows = (area->bottom - area->top) / sampling;
@@ -15,12 +16,12 @@ void trace(ITile* tiles[5], uint32_t* out, int source_stride, int out_stride, in
         uint32_t* to = out + ptrdiff_t(area->top / sampling + i) * out_stride + area->left / sampling;
         for (int j = 0; j < columns; j++) {
             const ptrdiff_t place = from + j * sampling;
-            uint32_t sum = half(tiles[0]->GetData()[place]);
+            uint32_t sum = half(tiles[0][place]);
             if constexpr (frames == 2)
-                sum += half(tiles[1]->GetData()[place]);
+                sum += half(tiles[1][place]);
             else
                 for (int frame = 1; frame < frames; frame++)
-                    sum += tiles[frame]->GetData()[place];
+                    sum += tiles[frame][place];
             to[j] = sum;
         }
     }

@@ -8,6 +8,7 @@
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
@@ -108,6 +109,7 @@ void end_tracing_paper()
     set_ui_state(tracing_paper_state, 0);
     for (canvas* document : existing_documents())
         document->UpdateView();
+    movie_refresh_current_frame();
 }
 
 void record_point(uint16_t opcode, Point point)

@@ -10,6 +10,8 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/scripts/script_commands.h"
 
@@ -97,7 +99,9 @@ void save_command()
 void save_as_command()
 {
     canvas* const document = current_document();
-    if (document && save_document(document, true))
+    if (current_movie())
+        save_movie_as();
+    else if (document && save_document(document, true))
         document_was_saved(*document);
 }
 
@@ -127,6 +131,8 @@ bool revert_to_saved()
     canvas* const document = current_document();
     if (!document)
         return false;
+    if (movie* const shown = current_movie())
+        return movie_show_frame(shown, shown->current_frame);
     const TNxStringUTF8& name =
         document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
     document_opening opening;

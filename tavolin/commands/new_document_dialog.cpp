@@ -5,6 +5,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/app/dialogs/dialog_placing.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/number_labels.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
@@ -14,6 +15,7 @@
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/document/documents.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -31,10 +33,14 @@ enum Item : int16_t {
     kPixels = 7, // the units follow in the order of their numbers
     kCentimetres = 9,
     kPaper = 13,
+    kMovie = 17,
+    kFrames = 18,
+    kFramesLabel = 19,
 };
 constexpr int16_t number_out_of_range = 13; // message
 constexpr double least_resolution = 1;
 constexpr double largest_resolution = 10000;
+constexpr int most_frames = 32767;
 
 uint32_t& shown_paper()
 {
@@ -68,6 +74,10 @@ public:
         shown_paper() = choice.paper;
         SetText(kName, std::string(choice.name));
         ShowUnit(settings.width_unit);
+        SetText(kFrames, std::to_string(std::max<int>(settings.frame_count, 1)));
+        if (!feature_enabled("ft_Movies"))
+            HideDialogItem(m_dialog, kMovie);
+        ShowMovie(settings.movie && feature_enabled("ft_Movies"));
         SetDialogItem(m_dialog, kPaper, userItem, draw_paper, &PlaceOf(kPaper));
         SetDialogDefaultItem(m_dialog, kCreate);
         SetDialogCancelItem(m_dialog, kCancel);
@@ -82,10 +92,12 @@ public:
             ModalDialog(nullptr, &item);
             if (item == kCancel)
                 return false;
-            if (item == kCreate && ReadSizes())
+            if (item == kCreate && ReadSizes() && ReadFrameCount())
                 return true;
             if (item == kCreate)
                 show_alert_message(number_out_of_range);
+            if (item == kMovie)
+                ShowMovie(!m_movie);
             if (item == kPaper && pick_color_dialog(shown_paper(), shown_paper()))
                 DrawDialog(m_dialog);
             if (item >= kPixels && item <= kCentimetres && ReadSizes())
@@ -100,6 +112,8 @@ public:
         settings.resolution = m_resolution;
         settings.width_unit = settings.height_unit = m_unit;
         settings.resolution_unit = 1;
+        settings.movie = m_movie;
+        settings.frame_count = int16_t(m_frame_count);
         choice.name = utf8_to_w(Text(kName));
         choice.paper = shown_paper();
     }
@@ -161,6 +175,23 @@ private:
         ShowNumber(kResolution, m_resolution);
     }
 
+    void ShowMovie(bool movie)
+    {
+        m_movie = movie;
+        SetControlValue(reinterpret_cast<ControlHandle>(ItemHandle(kMovie)), movie);
+        for (const int16_t item : {kFrames, kFramesLabel})
+            movie ? ShowDialogItem(m_dialog, item) : HideDialogItem(m_dialog, item);
+    }
+
+    bool ReadFrameCount()
+    {
+        const double count = m_movie ? std::round(Number(kFrames)) : 1;
+        if (!(count >= 1 && count <= most_frames))
+            return false;
+        m_frame_count = int(count);
+        return true;
+    }
+
     // False, and nothing changed, when a document cannot be so large.
     bool ReadSizes()
     {
@@ -185,6 +216,8 @@ private:
     int m_height = 0;
     double m_resolution = 0;
     int16_t m_unit = 1;
+    bool m_movie = false;
+    int m_frame_count = 1;
 };
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_text.h"
@@ -37,8 +38,16 @@ uint32_t paper_colour()
 
 bool make_document(const new_document_settings& settings, uint32_t paper, const TNxStringUTF8& name = {})
 {
-    return open_new_document({settings.width, settings.height, settings.resolution, settings.width_unit,
-                              settings.height_unit, settings.resolution_unit, paper, DocumentKind::Ordinary, name});
+    const NewDocument wanted = {settings.width,
+                                settings.height,
+                                settings.resolution,
+                                settings.width_unit,
+                                settings.height_unit,
+                                settings.resolution_unit,
+                                paper,
+                                DocumentKind::Ordinary,
+                                name};
+    return settings.movie ? new_movie(settings.frame_count, wanted) : open_new_document(wanted);
 }
 
 // --- Scripts. Records begin alike; those with a name also tell of movies.

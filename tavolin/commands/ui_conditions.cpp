@@ -25,6 +25,7 @@
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/info_palette.h"
 #include "tavolin/interface/palettes.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -123,6 +124,8 @@ Answered ask_document_contents(int16_t condition, canvas& document)
     switch (condition) {
     case kDocumentIsMovie:
         return document.frame_of != nullptr;
+    case kClearsNewFrames:
+        return document.frame_of ? int16_t(document.frame_of->clear_new_frames) : NotApplicable;
     case kHasChannels:
         return !list_is_empty(&document.mask_channels);
     case kHasLayers:

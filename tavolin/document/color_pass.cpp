@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing_passes.h"
 
 #include "bristlon/wet/digital_wet.h"
+#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_combine.h"
@@ -11,6 +12,7 @@
 #include "tavolin/document/tile_pieces.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
 
@@ -47,6 +49,28 @@ tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const t
         apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
     }
     return {wet.data(), tile_size};
+}
+
+// A document with the frames beside it showing through, in a block of the thread's own.
+tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const picture*>& frames,
+                               const tile_piece& piece)
+{
+    thread_local std::vector<uint32_t> plain(tile_words), mixed(tile_words);
+    const uint32_t* tiles[5] = {own.pixels};
+    if (own.stride == 0) {
+        std::ranges::fill(plain, own.pixels[0]);
+        tiles[0] = plain.data();
+    }
+    LockedTile held[4];
+    for (size_t i = 0; i < frames.size(); ++i) {
+        held[i] = LockedTile(*database_ref_get(frames[i]->pixels), piece.column, piece.row, false);
+        if (!held[i])
+            return own;
+        tiles[i + 1] = held[i]->GetData();
+    }
+    const Rect area = moved_rect(piece.sampled, -piece.tile.left, -piece.tile.top);
+    RIP_instance().get_view_tracing(int(frames.size()) + 1)(tiles, mixed.data(), tile_size, tile_size, 1, &area);
+    return {mixed.data(), tile_size};
 }
 
 class ColorPass
@@ -106,6 +130,8 @@ private:
         const mask_channel* mask = MaskShownAlone();
         const bool preview = ShowsPreview(nullptr);
         const bool wet = shows_wet_paint(shown_);
+        const std::vector<const picture*> traced =
+            document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
         draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
             if (shown_.IsHidden()) {
                 Composite(PieceOf(part, ViewMode::Checkerboard));
@@ -122,6 +148,8 @@ private:
                 return;
             view_piece piece = PieceOf(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
             piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part) : tile.get();
+            if (!traced.empty())
+                piece.pixels = with_traced_frames(piece.pixels, traced, part);
             piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
             piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
             Composite(piece);

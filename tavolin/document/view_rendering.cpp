@@ -45,11 +45,12 @@ void for_each_band(const Rect& area, Draw&& draw, int neighbours = 0)
         draw(Rect{int16_t(top), area.left, int16_t(std::min<int>(top + rows, area.bottom)), area.right});
 }
 
-// What shows through as tracing paper, or null.
+// What shows through as tracing paper, or null. Frames of a movie have each other instead.
 picture* traced_picture(const canvas& document)
 {
     picture* source = clone_points().clone_source;
-    if (!tracing_paper_on() || !source || source == &document || !tracing_paper_available(&document))
+    if (!tracing_paper_on() || document.frame_of || !source || source == &document ||
+        !tracing_paper_available(&document))
         return nullptr;
     return document.clone_document ? document.clone_document : source;
 }

@@ -22,6 +22,8 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/interface/toolbox.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_window.h"
 #include "tavolin/materials/papers_palette.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weaves_palette.h"
@@ -51,6 +53,7 @@ struct Palettes {
     ChannelsPalette channels;
     MixerPalette mixer;
     ColourSetPalette colour_set;
+    MovieWindow movie; // shown with every movie
     // What the painter chose, for the next start; in the order of ClassicPalette.
     DataBinding::DataSource<bool> chosen[14] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
@@ -131,6 +134,11 @@ public:
     {
         Stand(palette, {free.left, free.top, free.right, free.top + height});
         free.top += height;
+    }
+    void AtBottom(PaletteWindow& palette, int height)
+    {
+        Stand(palette, {free.left, free.bottom - height, free.right, free.bottom});
+        free.bottom -= height;
     }
     void AtLeft(PaletteWindow& palette, int width)
     {
@@ -219,6 +227,8 @@ RECT dock_palettes(const RECT& inside)
     if (palettes->brush_controls.IsShown())
         column.push_back({&palettes->brush_controls, 0});
     docking.AtRight(column, theme::scaled(least_column));
+    if (palettes->movie.IsShown())
+        docking.AtBottom(palettes->movie, MovieWindow::Height());
     return docking.free;
 }
 
@@ -340,9 +350,16 @@ void arrange_palette_windows()
         return;
     RECT free;
     GetClientRect(windows.main, &free);
-    if (palettes)
+    if (palettes) {
+        palettes->movie.Show(current_movie() && !palettes_are_hidden());
         free = dock_palettes(free);
+    }
     MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
+}
+
+MovieWindow* movie_window()
+{
+    return palettes ? &palettes->movie : nullptr;
 }
 
 bool palette_key_down(const EventRecord& event)
@@ -359,4 +376,5 @@ void refresh_palettes_when_idle()
     RedrawObjects(layer_list_object, false);
     RedrawObjects(channel_list_object, false);
     RedrawObjects(info_preview_object, false);
+    movie_window_refresh_painting();
 }

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <span>
 
+class MovieWindow;
+
 // The palettes that stand around the documents.
 enum class ClassicPalette : uint8_t {
     Toolbox,
@@ -38,6 +40,9 @@ void hide_palettes(bool hide);
 
 // Places the palettes in the main window, and gives the documents what they leave free.
 void arrange_palette_windows();
+
+// The frames of the current movie; null before the palettes are made.
+MovieWindow* movie_window();
 
 // A key for what the mouse points at in a palette; false: it is for the documents.
 bool palette_key_down(const EventRecord& event);

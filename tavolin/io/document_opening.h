@@ -26,11 +26,11 @@ struct document_opening {
 // and has become the current document.
 canvas* open_document_dialog(const document_opening& request);
 
-// The same, and a window for the document. True when there is one.
+// The same, and a window for the document. Movies open, too. True when there is one.
 bool open_and_show_document(const document_opening& request);
 
 // For editions with one document at a time. False: the user keeps one, which is the current one now.
 bool close_other_documents(const canvas* kept);
 
-// Only asks for a file; empty when the user cancels.
+// Only asks for a picture file; empty when the user cancels.
 TNxStringUTF8 choose_document_file(const TNxStringUTF8& title = {});

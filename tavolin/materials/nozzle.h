@@ -20,6 +20,9 @@ bool select_nozzle_by_name(const std::string& name);
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();
 
+// What documents with the picture of a nozzle are called, by the size of a cell.
+std::wstring nozzle_document_name(int cells, int height, int width);
+
 // A nozzle with a cell for each member of the selected group, or for each layer of the document, as they look. Its
 // picture is also opened as a document, behind the current one, for the painter to save. False: there is nothing to
 // make it of, or no memory.

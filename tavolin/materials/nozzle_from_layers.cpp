@@ -92,6 +92,12 @@ void open_behind(canvas* nozzle_document, const std::wstring& name)
 
 } // namespace
 
+std::wstring nozzle_document_name(int cells, int height, int width)
+{
+    return L"image hose " + std::to_wstring(cells) + L" items (height " + std::to_wstring(height) + L", width " +
+           std::to_wstring(width) + L")";
+}
+
 bool make_nozzle_from_layers()
 {
     canvas* const document = current_document();
@@ -122,8 +128,7 @@ bool make_nozzle_from_layers()
         put_into_cell(cells[size_t(i)], *nozzle, place);
         put_into_cell(cells[size_t(i)], *shown, place);
     }
-    open_behind(shown, L"image hose " + std::to_wstring(count) + L" items (height " + std::to_wstring(height) +
-                           L", width " + std::to_wstring(width) + L")");
+    open_behind(shown, nozzle_document_name(count, height, width));
     return use_nozzle(nozzle, {.width = int16_t(width),
                                .height = int16_t(height),
                                .rank_counts = {int16_t(count), 1, 1},

@@ -40,7 +40,9 @@ void StrokePointList::Center()
     const auto [top, bottom] =
         std::minmax_element(points.begin(), points.end(), [](const auto& a, const auto& b) { return a.y < b.y; });
     box = {left->x, top->y, right->x, bottom->y};
-    Move(-Fixed((int64_t(box.left) + box.right) / 2), -Fixed((int64_t(box.top) + box.bottom) / 2));
+    centre_h = Fixed((int64_t(box.left) + box.right) / 2);
+    centre_v = Fixed((int64_t(box.top) + box.bottom) / 2);
+    Move(-centre_h, -centre_v);
     start_h = points.front().x;
     start_v = points.front().y;
 }

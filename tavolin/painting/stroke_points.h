@@ -18,6 +18,8 @@ public:
 
     // Makes all points relative to the centre of the box around them.
     void Center();
+    Fixed CentreH() const { return centre_h; } // where that was
+    Fixed CentreV() const { return centre_v; }
 
     // Makes a centred list begin at (0, 0), and puts it back.
     void BeginAtOrigin();
@@ -37,4 +39,6 @@ private:
     Box box = {};
     Fixed start_h = 0; // of the first point, relative to the centre
     Fixed start_v = 0;
+    Fixed centre_h = 0;
+    Fixed centre_v = 0;
 };

@@ -254,7 +254,14 @@ const ScriptCommands commands = {rotate_command, canvas_rotate_command, scale_co
 void rotate_canvas(double angle)
 {
     canvas* const document = current_document();
-    if (!document || !commit_dynamic_layers(*document))
+    if (!document)
+        return;
+    if (document->frame_of && std::fmod(angle, 180) != 0) { // it would have another size
+        constexpr int16_t not_for_movies = 586;
+        show_alert_message(not_for_movies);
+        return;
+    }
+    if (!commit_dynamic_layers(*document))
         return;
     const busy_cursor busy;
     {

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/views/edit_area.h"
 
@@ -27,11 +28,13 @@ Answer ask_save_changes(const std::wstring& name)
 bool confirm_close_document(canvas& document)
 {
     const DbryEditArea* const area = find_edit_area_for_window(document.window);
+    if (document.frame_of && movie_store_current_frame(document.frame_of))
+        return true;
     if (!document.modified || (area && area->IsBrushCreatorPad()))
         return true;
     switch (ask_save_changes(document.file_name)) {
     case Answer::Yes:
-        if (!save_document(&document))
+        if (!save_document(&document, document.frame_of != nullptr))
             return false;
         mark_document_modified(&document, false);
         return true;

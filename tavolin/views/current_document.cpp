@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
@@ -82,6 +83,7 @@ void install_current_picture(canvas* document)
     update_last_effect_items();
     update_selection_origin_readout(true);
     update_layer_position_readout(true);
+    movie_refresh_current_frame();
 }
 
 void record_change_of_document(const canvas& document)

@@ -1,4 +1,5 @@
 #include "tavolin/views/document_window.h"
+#include "tavolin/io/movies/movie.h"
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port.h"
@@ -25,7 +26,7 @@
 namespace
 {
 
-constexpr int16_t title_texts = 369;
+constexpr int16_t title_texts = 369, movie_title_texts = 368;
 constexpr size_t longest_name = 25;
 constexpr size_t kept_ends = 11;
 constexpr int zoom_box_width = 188; // pixels at scale 1
@@ -235,14 +236,27 @@ void DbryDocWindow::FitToWindow()
         handler->WindowResized(dx, dy);
 }
 
-void DbryDocWindow::UpdateTitle()
+std::wstring DbryDocWindow::TitleText() const
 {
     std::wstring title;
+    if (const movie* const shown = m_document.frame_of) {
+        const int number = shown->current_frame + 1;
+        get_ind_string_w(title, movie_title_texts, 1);
+        replace_text(title, L"%d", std::to_wstring(number));
+        replace_text(title, L"%ld", std::to_wstring(std::max(number, shown->FrameCount())));
+        replace_text(title, L"%s", m_document.file_name);
+        return title;
+    }
     get_ind_string_w(title, title_texts, 1);
     const auto percent = int((int64_t(m_document.view_state.zoom) + 8) * 100 >> 16);
     replace_text(title, L"{percent}", std::to_wstring(percent) + L"%");
     replace_text(title, L"{name}", shortened_in_the_middle(m_document.file_name.GetWide()));
-    SetWindowTextW(m_window->native, title);
+    return title;
+}
+
+void DbryDocWindow::UpdateTitle()
+{
+    SetWindowTextW(m_window->native, TitleText());
     if (m_zoom_box)
         m_zoom_box->Invalidate();
 }

@@ -51,6 +51,7 @@ private:
     std::wstring HelpTextOf(HWND control) const;
     WNDPROC TakeMessages(); // from the shell, whose procedure gets those that are not for documents
     LRESULT PassOn(UINT message, WPARAM wparam, LPARAM lparam);
+    std::wstring TitleText() const;
     void Paint();
     LRESULT AnswerMouseActivate();
     void TakeKey(UINT message, LPARAM lparam);

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/views/document_windows.h"
 
@@ -37,6 +38,7 @@ void toggle_tracing_paper(bool on)
     RedrawObjects(kClonePalette, true);
     if (on && grid_is_shown()) // one of them at a time
         toggle_grid();
+    movie_refresh_current_frame();
     redraw_all_documents();
 }
 

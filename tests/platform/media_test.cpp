@@ -42,7 +42,7 @@ TEST(Movies, ReadBackWhatTheyWrote)
     constexpr int width = 101, height = 3, row = 304;
     std::vector<std::vector<uint8_t>> frames;
     {
-        const auto writer = MovieWriter::Create(path.wstring(), width, height, 30);
+        const auto writer = MovieWriter::Create(path.wstring(), {width, height, 30});
         ASSERT_TRUE(writer);
         for (uint8_t i = 1; i < 4; i++) {
             frames.emplace_back(size_t(row * height), i);
@@ -73,5 +73,30 @@ TEST(Movies, ReadBackWhatTheyWrote)
     ASSERT_TRUE(damaged);
     EXPECT_TRUE(damaged->ReadFrame(0, frame));
     EXPECT_FALSE(damaged->ReadFrame(2, frame));
+    std::filesystem::remove(path);
+}
+
+TEST(Movies, AreNearlyTheSameAfterCompression)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "compressed_movies_test.avi";
+    constexpr int width = 31, height = 17, row = 96;
+    std::vector<uint8_t> rows(size_t(row * height));
+    for (int i = 0; i < row * height; ++i)
+        rows[size_t(i)] = uint8_t(i / row * 10 + (i % 3) * 20); // rows of one colour each, brighter upwards
+    {
+        const auto writer = MovieWriter::Create(path.wstring(), {width, height, 12, MovieCompression::Jpeg});
+        ASSERT_TRUE(writer);
+        EXPECT_TRUE(writer->WriteFrame(rows.data()));
+        EXPECT_TRUE(writer->WriteFrame(rows.data()));
+        EXPECT_TRUE(writer->Finish());
+    }
+    const auto reader = MovieReader::Open(path.wstring());
+    ASSERT_TRUE(reader);
+    EXPECT_EQ(reader->info().frame_count, 2);
+    MovieFrame frame;
+    ASSERT_TRUE(reader->ReadFrame(1, frame));
+    for (int v = 0; v < height; ++v)
+        for (int i = 0; i < 3 * width; ++i)
+            ASSERT_NEAR(frame.rows[size_t(v * row + i)], rows[size_t(v * row + i)], 12) << v << ' ' << i;
     std::filesystem::remove(path);
 }

@@ -173,7 +173,7 @@ TEST(ViewTracing, AveragesTwoFrames)
     const Picture first = make_picture(240, 240, 0x00FF8020);
     const Picture second = make_picture(240, 240, 0x00018000);
     const LockedTile a(*first, 0, 0, false), b(*second, 0, 0, false);
-    ITile* tiles[5] = {a.get(), b.get()};
+    const uint32_t* const tiles[5] = {a->GetData(), b->GetData()};
     uint32_t out[4] = {};
     const Rect area = {0, 0, 4, 4};
     RIP_instance().get_view_tracing(2)(tiles, out, 240, 2, 2, &area);

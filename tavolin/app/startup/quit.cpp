@@ -15,6 +15,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -65,7 +66,7 @@ bool close_everything()
 
 bool quit_application()
 {
-    if ((!loop_is_waiting() && !allowed) || is_document_busy() || is_script_playing())
+    if ((!loop_is_waiting() && !allowed) || is_document_busy() || is_script_playing() || movie_is_playing())
         return false;
     allowed = false;
     note_welcome_choice();

@@ -7,6 +7,8 @@
 #include "tavolin/document/resize_dialog.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/effects/grid_dialog.h"
+#include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/selection/flipping.h"
 #include "tavolin/selection/rotation.h"
 #include "tavolin/views/guides.h"
@@ -67,16 +69,18 @@ constexpr CommandTableRow rows[] = {
     {"MenuAnnotations|Annotate", 16, not_yet, when(kDocumentOpen)},
     {"MenuAnnotations|Show_Annotations", 519, not_yet, when(kDocumentOpen).titled(annotations_menu_text)},
 
-    {"MenuMovie|Add_Frames", 6, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Apply_Script_To_Movie", 21, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Apply_Stroke_To_Movie", 17, not_yet, when(kDocumentOpen, kDocumentIsMovie, kStrokeRecorded)},
-    {"MenuMovie|Clear_New_Frames", 527, not_yet, when(kDocumentOpen, kDocumentIsMovie).checked(kClearsNewFrames)},
-    {"MenuMovie|Delete_Frames", 99, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Erase_Frames", 127, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Go_To_Frame", 146, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Insert_Movie", 166, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Set_Grain_Position", 410, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuMovie|Set_Movie_Clone_Source", 428, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Add_Frames", 6, run<add_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Apply_Script_To_Movie", 21, run<apply_script_to_movie>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Apply_Stroke_To_Movie", 17, run<apply_stroke_to_movie>,
+     when(kDocumentOpen, kDocumentIsMovie, kStrokeRecorded)},
+    {"MenuMovie|Clear_New_Frames", 527, run<toggle_clear_new_frames>,
+     when(kDocumentOpen, kDocumentIsMovie).checked(kClearsNewFrames)},
+    {"MenuMovie|Delete_Frames", 99, run<delete_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Erase_Frames", 127, run<erase_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Go_To_Frame", 146, run<movie_go_to_frame_dialog>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Insert_Movie", 166, run<insert_movie>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Set_Grain_Position", 410, run<set_movie_grain_position>, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuMovie|Set_Movie_Clone_Source", 428, run<set_movie_clone_source>, when(kDocumentOpen, kDocumentIsMovie)},
 };
 
 } // namespace

@@ -1,11 +1,14 @@
-#include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/colour_set_commands.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/layer_order.h"
 #include "tavolin/document/new_layers.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/scripts/pause_commands.h"
 #include "tavolin/selection/deletion.h"
@@ -14,6 +17,7 @@
 #include "tavolin/selection/reference_layers.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/views/current_tool.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/tools/transform_tool.h"
 #include "tavolin/views/tracing_paper.h"
@@ -23,6 +27,15 @@ namespace
 
 template <int dh, int dv>
 constexpr CommandAction arrow_key = run<[](const CommandRequest& request) { move_selection(request, dh, dv); }>;
+
+// Points of shapes while a shape tool is current, else frames of a movie.
+template <PointStep point, auto go_to_frame>
+constexpr CommandAction frame_or_point = run<[] {
+    if (current_movie() && !is_shape_tool(current_tool_kind()))
+        go_to_frame();
+    else
+        step_point_of_tool(point);
+}>;
 
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
@@ -42,7 +55,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
     {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
     {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
-    {"MenuOther|First_FrameNode", no_number, run<step_point_of_tool, PointStep::First>, when(kDocumentOpen)},
+    {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, when(kDocumentOpen)},
     {"MenuOther|Float_Copy", no_number, run_with<float_selection_to_layer, float_selection_copy>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786},
@@ -51,24 +64,26 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<step_brush_size, 10>},
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
-    {"MenuOther|Last_FrameNode", no_number, run<step_point_of_tool, PointStep::Last>, when(kDocumentOpen)},
+    {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34},
     {"MenuOther|Make_Nozzle_From_Group", 190, run<[] { make_nozzle_from_layers(); }>,
      when(kDocumentOpen, kHasLayers, kGroupSelected)},
-    {"MenuOther|Make_Nozzle_From_Movie", 191, not_yet, when(kDocumentOpen, kDocumentIsMovie)},
+    {"MenuOther|Make_Nozzle_From_Movie", 191, run<make_nozzle_from_movie>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuOther|Move_Selection_Down", no_number, arrow_key<0, 10>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Left", no_number, arrow_key<-10, 0>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Right", no_number, arrow_key<10, 0>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Up", no_number, arrow_key<0, -10>, when(kDocumentOpen)},
     {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
-    {"MenuOther|Next_FrameNode", no_number, run<step_point_of_tool, PointStep::Next>, when(kDocumentOpen)},
+    {"MenuOther|Next_FrameNode", no_number, frame_or_point<PointStep::Next, [] { movie_next_frame(true); }>,
+     when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Down", no_number, arrow_key<0, 1>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Left", no_number, arrow_key<-1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Right", no_number, arrow_key<1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Up", no_number, arrow_key<0, -1>, when(kDocumentOpen)},
-    {"MenuOther|Play_Movie"},
+    {"MenuOther|Play_Movie", no_number, run<movie_play>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
-    {"MenuOther|Previous_FrameNode", no_number, run<step_point_of_tool, PointStep::Previous>, when(kDocumentOpen)},
+    {"MenuOther|Previous_FrameNode", no_number, frame_or_point<PointStep::Previous, movie_previous_frame>,
+     when(kDocumentOpen)},
     {"MenuOther|Save_Look", 218},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},

@@ -9,6 +9,7 @@
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_type_table.h"
+#include "tavolin/io/movies/new_movies.h"
 
 #include <algorithm>
 #include <fstream>
@@ -35,7 +36,21 @@ preview read_stored_preview(std::istream& file)
     return made;
 }
 
-// Every so many pixels of the whole picture.
+// Every so many pixels.
+template <class GetRow>
+preview reduce_rows(int height, int width, int side, GetRow&& get_row)
+{
+    const int step = (std::max(height, width) + side - 1) / side;
+    auto made = std::make_unique<NativeBitmap>((width + step - 1) / step, (height + step - 1) / step);
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < made->Height(); v++) {
+        get_row(v * step, row.data());
+        for (int h = 0; h < made->Width(); h++)
+            made->Row(v)[h] = row[size_t(h) * size_t(step)] | opaque;
+    }
+    return made;
+}
+
 preview reduce_picture(std::istream& file, const std::wstring& path, int side)
 {
     document_read_options options;
@@ -43,21 +58,25 @@ preview reduce_picture(std::istream& file, const std::wstring& path, int side)
     canvas* const document = read_tiff_document(file, path, options);
     if (!document)
         return nullptr;
-    const int step = (std::max(document->height, document->width) + side - 1) / side;
-    auto made =
-        std::make_unique<NativeBitmap>((document->width + step - 1) / step, (document->height + step - 1) / step);
-    std::vector<uint32_t> row(size_t(document->width));
-    for (int v = 0; v < made->Height(); v++) {
-        composite_row(document, v * step, 0, document->width, row.data());
-        for (int h = 0; h < made->Width(); h++)
-            made->Row(v)[h] = row[size_t(h) * size_t(step)] | opaque;
-    }
+    preview made = reduce_rows(document->height, document->width, side,
+                               [&](int v, uint32_t* row) { composite_row(document, v, 0, document->width, row); });
     release_cruiser(document);
     return made;
 }
 
+preview reduce_first_frame(const std::wstring& path, int side)
+{
+    const std::unique_ptr<FrameStack> frames = FrameStack::Open(path);
+    if (!frames || !frames->LoadFrame(0))
+        return nullptr;
+    return reduce_rows(frames->Format().height, frames->Format().width, side,
+                       [&](int v, uint32_t* row) { frames->GetRow(v, row); });
+}
+
 preview make_preview(const std::wstring& path, int side)
 {
+    if (type_of_file_name(path) == frame_stack_type)
+        return reduce_first_frame(path, side);
     std::ifstream file(w_to_utf8(path), std::ios::binary);
     switch (file_format_from_ostype(type_of_file_name(path))) {
     case file_type_id::riff:

@@ -1,5 +1,6 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/localization/string_table.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
@@ -10,11 +11,15 @@
 #include "tavolin/io/file_previews.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/views/document_windows.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 
 namespace
 {
@@ -63,7 +68,43 @@ bool close_other_documents(const canvas* kept)
     }
 }
 
-TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
+namespace
+{
+
+struct movie_type {
+    OSType code;
+    bool (*open)(const TNxStringUTF8& path);
+};
+
+constexpr movie_type movie_types[] = {
+    {frame_stack_type, [](const TNxStringUTF8& path) { return open_frame_stack(path); }},
+    {0x4D6F6F56, open_quicktime_movie}, // 'MooV'
+    {0x41564920, open_avi_movie},       // 'AVI '
+};
+
+const movie_type* movie_type_of(const TNxStringUTF8& path)
+{
+    const auto* const found = std::ranges::find(movie_types, type_of_file_name(path), &movie_type::code);
+    return found != std::end(movie_types) && feature_enabled("ft_Movies") ? found : nullptr;
+}
+
+bool choose_numbered_file(file_choice& choice, const wchar_t* title)
+{
+    choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", title);
+    return choose_file_to_open(choice, dialog_location("FileOpen"));
+}
+
+void open_chosen_numbered_files(file_choice choice)
+{
+    choice.extra_button.clear();
+    if (!choose_numbered_file(choice, L"First Numbered Title"))
+        return;
+    const std::wstring first = choice.name, folder = choice.folder;
+    if (choose_numbered_file(choice, L"Last Numbered Title"))
+        open_numbered_files(first, choice.name, folder);
+}
+
+file_choice documents_to_choose()
 {
     file_choice choice;
     for (const enabled_file_type& type : enabled_file_types())
@@ -73,10 +114,34 @@ TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
         choice.types.push_back(zem_picture);
     choice.types.push_back(any_file_type);
     choice.type = any_file_type;
-    choice.title = title;
-    if (choice.title.empty())
-        get_ind_string_w(choice.title, 1, text_open);
+    get_ind_string_w(choice.title, 1, text_open);
     show_documents_in_file_dialogs();
+    return choice;
+}
+
+// Also movies, and numbered pictures that become one. Empty: cancelled, or done already.
+TNxStringUTF8 choose_document_or_movie()
+{
+    if (!feature_enabled("ft_Movies"))
+        return choose_document_file();
+    file_choice choice = documents_to_choose();
+    for (const movie_type& type : movie_types)
+        choice.types.insert(choice.types.end() - 1, type.code);
+    choice.extra_button = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files");
+    if (choose_file_to_open(choice, dialog_location("FileOpen")))
+        return choice.folder + choice.name;
+    if (choice.extra_pressed)
+        open_chosen_numbered_files(documents_to_choose());
+    return {};
+}
+
+} // namespace
+
+TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
+{
+    file_choice choice = documents_to_choose();
+    if (title.Length() > 0)
+        choice.title = title;
     if (!choose_file_to_open(choice, dialog_location("FileOpen")))
         return {};
     return choice.folder + choice.name;
@@ -120,7 +185,14 @@ canvas* open_document_dialog(const document_opening& request)
 
 bool open_and_show_document(const document_opening& request)
 {
-    canvas* document = open_document_dialog(request);
+    document_opening chosen = request;
+    if (chosen.path.Length() == 0)
+        chosen.path = choose_document_or_movie();
+    if (chosen.path.Length() == 0)
+        return false;
+    if (const movie_type* const type = movie_type_of(chosen.path))
+        return type->open(chosen.path);
+    canvas* document = open_document_dialog(chosen);
     return document && (request.revert || open_document_window(document, false, &request.window_bounds));
 }
 

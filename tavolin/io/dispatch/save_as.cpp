@@ -8,6 +8,7 @@
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
@@ -32,7 +33,7 @@ file_type_id& last_format()
 }
 
 // Asks for name, folder and type. False: cancelled.
-bool ask_for_identity(document_identity& identity)
+bool ask_for_identity(document_identity& identity, const std::wstring& title)
 {
     int16_t quality = 0;
     DataBinding::read_preference(quality_name, quality);
@@ -40,7 +41,7 @@ bool ask_for_identity(document_identity& identity)
     for (const enabled_file_type& type : enabled_file_types())
         choice.types.push_back(type.code);
     choice.type = ostype_of_file_format(identity.format);
-    choice.title = dialog_text(L"Save Image Title");
+    choice.title = title;
     choice.name = identity.name;
 
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
@@ -71,6 +72,15 @@ bool& backup_on_save()
     return wanted;
 }
 
+bool choose_document_form(canvas& document, const std::wstring& title)
+{
+    document_identity chosen(document);
+    if (!ask_for_identity(chosen, title))
+        return false;
+    chosen.GiveTo(document);
+    return true;
+}
+
 bool save_document_as(canvas* document)
 {
     if (!document)
@@ -80,7 +90,7 @@ bool save_document_as(canvas* document)
     if (document->follow_last_format && last_format() != file_type_id::unknown)
         chosen.format = last_format();
 
-    while (ask_for_identity(chosen)) {
+    while (ask_for_identity(chosen, dialog_text(L"Save Image Title"))) {
         chosen.GiveTo(*document);
         const bool starts_format = document->follow_last_format;
         if (!CommandScope::Enter(CommandScope::generic_command))
@@ -108,6 +118,8 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
 {
     if (!document)
         return false;
+    if (!ask_for_name && document->frame_of)
+        return movie_store_current_frame(document->frame_of);
     if (!ask_for_name && document->from_file &&
         save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask}) == 0) {
         record_save();

@@ -6,6 +6,8 @@
 #include "tavolin/document/vector_output.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/movies/movie.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/save_format.h"
 
@@ -71,6 +73,10 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     const auto* writer = std::ranges::find(writers, save_format_of(*document).format, &document_writer_row::type);
     if (writer == std::end(writers))
         return failed;
+    if (document_of_movie_file(document->GetFilePath())) { // its frames would be gone
+        tell_file_problem(L"Movie is open", document->file_name);
+        return declined;
+    }
     const bool may_ask = request.ask && request.with_resources;
     if (may_ask && !may_lose_what_type_lacks(*document, *writer, request.keep_alpha))
         return declined;

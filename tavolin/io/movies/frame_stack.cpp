@@ -1,0 +1,357 @@
+#include "tavolin/io/movies/frame_stack.h"
+
+#include "platform/toolbox/replace_file.h"
+#include "tavolin/document/documents.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <fcntl.h>
+#include <new>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// The header holds 32 bits for the number of frames, 16 each for height, width, a mark and the kind, 32 each for the
+// place of the first frame and the bytes of one. The mark is 0 in files whose values have their high byte first.
+
+namespace
+{
+
+constexpr size_t header_size = 20;
+constexpr size_t mark_place = 8;
+constexpr uint16_t low_byte_first = 0xFFFF;
+
+int bytes_per_pixel(FrameKind kind)
+{
+    switch (kind) {
+    case FrameKind::Full:
+        return 4;
+    case FrameKind::Thousands:
+        return 2;
+    default:
+        return 1;
+    }
+}
+
+bool read_bytes(int file, int64_t place, std::span<uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t count = pread(file, bytes.data(), bytes.size(), place);
+        if (count <= 0)
+            return false;
+        bytes = bytes.subspan(size_t(count));
+        place += count;
+    }
+    return true;
+}
+
+bool write_bytes(int file, int64_t place, std::span<const uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t count = pwrite(file, bytes.data(), bytes.size(), place);
+        if (count <= 0)
+            return false;
+        bytes = bytes.subspan(size_t(count));
+        place += count;
+    }
+    return true;
+}
+
+// In the byte order of the file.
+template <class Value>
+Value ordered(Value value, bool high_byte_first)
+{
+    if (high_byte_first != (std::endian::native == std::endian::big)) {
+        auto* const bytes = reinterpret_cast<uint8_t*>(&value);
+        std::reverse(bytes, bytes + sizeof value);
+    }
+    return value;
+}
+
+template <class Value>
+void swap_each(std::span<uint8_t> bytes)
+{
+    for (size_t i = 0; i + sizeof(Value) <= bytes.size(); i += sizeof(Value))
+        std::reverse(&bytes[i], &bytes[i] + sizeof(Value));
+}
+
+// --- Pixels of the smaller kinds
+
+uint16_t to_thousands(uint32_t pixel)
+{
+    return uint16_t(pixel >> 16 & 0x8000) | uint16_t(pixel >> 9 & 0x7C00) | uint16_t(pixel >> 6 & 0x3E0) |
+           uint16_t(pixel >> 3 & 0x1F);
+}
+
+constexpr uint8_t cube_black = 255; // and not the last colour of the cube
+
+uint8_t to_cube(uint32_t pixel)
+{
+    const auto level = [pixel](int shift) { return 5 - int((5 * (pixel >> shift & 0xFF) + 127) / 255); };
+    const int index = 36 * level(16) + 6 * level(8) + level(0);
+    return uint8_t(index == 215 ? cube_black : index);
+}
+
+uint32_t from_cube(uint8_t index)
+{
+    if (index >= 215)
+        return 0xFF000000;
+    const auto channel = [](int level) { return uint32_t(5 - level) * 0x33; };
+    return 0xFF000000 | channel(index / 36) << 16 | channel(index / 6 % 6) << 8 | channel(index % 6);
+}
+
+uint8_t to_grey(uint32_t pixel)
+{
+    return uint8_t(((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF) + 1) / 3);
+}
+
+} // namespace
+
+uint32_t pixel_from_thousands(uint16_t pixel)
+{
+    const auto channel = [pixel](int shift) { return uint32_t((pixel >> shift & 0x1F) * 33 >> 2); };
+    return (pixel & 0x8000 ? 0xFF000000 : 0) | channel(10) << 16 | channel(5) << 8 | channel(0);
+}
+
+int64_t FrameFormat::FrameBytes() const
+{
+    return int64_t(height) * width * bytes_per_pixel(kind);
+}
+
+bool FrameStack::Create(const TNxStringUTF8& path, const FrameFormat& format)
+{
+    FrameStack made(path);
+    made.format = format;
+    made.data_offset = header_size;
+    made.frame_bytes = format.FrameBytes();
+    FileReplacement file(path.GetUTF8());
+    file.Write(made.Header(0));
+    return file.Finish();
+}
+
+std::unique_ptr<FrameStack> FrameStack::Open(const TNxStringUTF8& path)
+{
+    std::unique_ptr<FrameStack> opened(new FrameStack(path));
+    opened->file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
+    if (opened->file < 0 || !opened->ReadHeader())
+        return nullptr;
+    try {
+        opened->frame.resize(size_t(opened->format.FrameBytes()));
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+    return opened;
+}
+
+FrameStack::~FrameStack()
+{
+    if (file >= 0)
+        close(file);
+}
+
+std::vector<uint8_t> FrameStack::Header(int count) const
+{
+    std::vector<uint8_t> header;
+    const auto add = [&](auto value) {
+        value = ordered(value, high_byte_first);
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
+        header.insert(header.end(), bytes, bytes + sizeof value);
+    };
+    add(int32_t(count));
+    add(int16_t(format.height));
+    add(int16_t(format.width));
+    add(high_byte_first ? uint16_t(0) : low_byte_first);
+    add(int16_t(format.kind));
+    add(int32_t(data_offset));
+    add(int32_t(frame_bytes));
+    return header;
+}
+
+bool FrameStack::ReadHeader()
+{
+    uint8_t header[header_size];
+    struct stat status = {};
+    if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode) || !read_bytes(file, 0, header))
+        return false;
+    high_byte_first = header[mark_place] == 0 && header[mark_place + 1] == 0;
+    const uint8_t* at = header;
+    const auto take = [&]<class Value>(Value value) {
+        std::memcpy(&value, at, sizeof value);
+        at += sizeof value;
+        return ordered(value, high_byte_first);
+    };
+    const int32_t count = take(int32_t());
+    format.height = take(int16_t());
+    format.width = take(int16_t());
+    const auto mark = take(uint16_t());
+    const int16_t kind = take(int16_t());
+    data_offset = take(int32_t());
+    frame_bytes = take(int32_t());
+    if (mark != 0 && mark != low_byte_first)
+        return false;
+    const bool has_size = format.height >= 1 && format.height <= max_picture_side && format.width >= 1 &&
+                          format.width <= max_picture_side;
+    if (!has_size || kind < int16_t(FrameKind::Full) || kind > int16_t(FrameKind::Grey))
+        return false;
+    format.kind = FrameKind(kind);
+    if (count < 0 || count > most_frames || data_offset < int64_t(header_size) || frame_bytes < format.FrameBytes())
+        return false;
+    const int64_t room = std::max<int64_t>(0, status.st_size - data_offset + frame_bytes - format.FrameBytes());
+    frame_count = int(std::min<int64_t>(count, room / frame_bytes));
+    return true;
+}
+
+bool FrameStack::WriteFrameCount(int count)
+{
+    if (!write_bytes(file, 0, Header(count)))
+        return false;
+    frame_count = count;
+    return true;
+}
+
+bool FrameStack::LoadFrame(int index)
+{
+    return index >= 0 && index < frame_count && read_bytes(file, OffsetOf(index), frame);
+}
+
+// The header counts a new frame once all of it is there.
+bool FrameStack::StoreFrame(int index)
+{
+    if (index < 0 || index > frame_count || index == most_frames)
+        return false;
+    if (write_bytes(file, OffsetOf(index), frame))
+        return index < frame_count || WriteFrameCount(frame_count + 1);
+    if (index == frame_count)
+        (void)!ftruncate(file, OffsetOf(index)); // what was written of it only takes room
+    return false;
+}
+
+void FrameStack::GetRow(int v, uint32_t* pixels) const
+{
+    const uint8_t* const row = &frame[size_t(v) * size_t(format.width) * size_t(bytes_per_pixel(format.kind))];
+    switch (format.kind) {
+    case FrameKind::Full:
+        std::memcpy(pixels, row, size_t(format.width) * 4);
+        for (int h = 0; h < format.width && high_byte_first; ++h)
+            pixels[h] = ordered(pixels[h], true);
+        break;
+    case FrameKind::Thousands:
+        for (int h = 0; h < format.width; ++h) {
+            uint16_t pixel = 0;
+            std::memcpy(&pixel, row + 2 * h, 2);
+            pixels[h] = pixel_from_thousands(ordered(pixel, high_byte_first));
+        }
+        break;
+    case FrameKind::Cube:
+        std::transform(row, row + format.width, pixels, from_cube);
+        break;
+    case FrameKind::Grey:
+        std::transform(row, row + format.width, pixels, [](uint8_t level) { return level * 0x010101u; });
+        break;
+    }
+}
+
+void FrameStack::PutRow(int v, const uint32_t* pixels)
+{
+    uint8_t* const row = &frame[size_t(v) * size_t(format.width) * size_t(bytes_per_pixel(format.kind))];
+    switch (format.kind) {
+    case FrameKind::Full:
+        for (int h = 0; h < format.width; ++h) {
+            const uint32_t pixel = ordered(pixels[h], high_byte_first);
+            std::memcpy(row + 4 * h, &pixel, 4);
+        }
+        break;
+    case FrameKind::Thousands:
+        for (int h = 0; h < format.width; ++h) {
+            const uint16_t pixel = ordered(to_thousands(pixels[h]), high_byte_first);
+            std::memcpy(row + 2 * h, &pixel, 2);
+        }
+        break;
+    case FrameKind::Cube:
+        std::transform(pixels, pixels + format.width, row, to_cube);
+        break;
+    case FrameKind::Grey:
+        std::transform(pixels, pixels + format.width, row, to_grey);
+        break;
+    }
+}
+
+void FrameStack::FillFrame(uint32_t colour)
+{
+    const std::vector<uint32_t> row(size_t(format.width), colour);
+    for (int v = 0; v < format.height; ++v)
+        PutRow(v, row.data());
+}
+
+std::vector<FrameStack::Frame> FrameStack::Frames() const
+{
+    std::vector<Frame> frames;
+    for (int i = 0; i < frame_count; ++i)
+        frames.push_back({.index = i});
+    return frames;
+}
+
+bool FrameStack::Fetch(const Frame& wanted, uint32_t blank_colour)
+{
+    if (wanted.blank) {
+        FillFrame(blank_colour);
+        return true;
+    }
+    if (!wanted.other)
+        return LoadFrame(wanted.index);
+    const FrameStack& other = *wanted.other;
+    if (!(other.format == format) || wanted.index < 0 || wanted.index >= other.frame_count ||
+        !read_bytes(other.file, other.OffsetOf(wanted.index), frame))
+        return false;
+    if (other.high_byte_first != high_byte_first && format.kind == FrameKind::Full)
+        swap_each<uint32_t>(frame);
+    if (other.high_byte_first != high_byte_first && format.kind == FrameKind::Thousands)
+        swap_each<uint16_t>(frame);
+    return true;
+}
+
+// Nothing that the file holds is touched until the header counts more frames.
+bool FrameStack::AddBehind(std::span<const Frame> frames, uint32_t blank_colour)
+{
+    int count = frame_count;
+    for (const Frame& added : frames) {
+        if (!Fetch(added, blank_colour) || !write_bytes(file, OffsetOf(count), frame)) {
+            (void)!ftruncate(file, OffsetOf(frame_count));
+            return false;
+        }
+        ++count;
+    }
+    return WriteFrameCount(count);
+}
+
+bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
+{
+    if (frames.size() > size_t(most_frames))
+        return false;
+    int kept = 0; // at their places
+    for (const Frame& wanted : frames)
+        if (kept < frame_count && !wanted.other && !wanted.blank && wanted.index == kept)
+            ++kept;
+        else
+            break;
+    if (kept == frame_count)
+        return AddBehind(frames.subspan(size_t(kept)), blank_colour);
+
+    FrameStack changed(path);
+    changed.format = format;
+    changed.high_byte_first = high_byte_first;
+    changed.data_offset = header_size;
+    changed.frame_bytes = format.FrameBytes();
+    FileReplacement written(path.GetUTF8());
+    written.Write(changed.Header(int(frames.size())));
+    for (const Frame& wanted : frames) {
+        if (!written.Good() || !Fetch(wanted, blank_colour))
+            return false;
+        written.Write(frame);
+    }
+    if (!written.Finish())
+        return false;
+    close(file);
+    file = open(path.GetUTF8(), O_RDWR | O_CLOEXEC);
+    return file >= 0 && ReadHeader();
+}

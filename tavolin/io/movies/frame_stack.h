@@ -1,0 +1,82 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+// The file that keeps the frames of a movie: a short header, and uncompressed pictures of one size behind it. It knows
+// no document.
+
+enum class FrameKind : int16_t {
+    Full = 1,      // 32 bits a pixel
+    Thousands = 2, // 5 bits a channel
+    Cube = 3,      // 6 levels a channel
+    Grey = 4,
+};
+
+struct FrameFormat {
+    int height = 0;
+    int width = 0;
+    FrameKind kind = FrameKind::Full;
+
+    int64_t FrameBytes() const;
+    friend bool operator==(const FrameFormat&, const FrameFormat&) = default;
+};
+
+// From 5 bits a channel, red the highest; the top bit is the whole of the top byte.
+uint32_t pixel_from_thousands(uint16_t pixel);
+
+class FrameStack
+{
+public:
+    static constexpr int most_frames = 32767;
+
+    // An empty one, in place of any file that was there. False: it cannot be written.
+    static bool Create(const TNxStringUTF8& path, const FrameFormat& format);
+    // Null: it cannot be written, or is no such file. Frames that the header counts and the file lacks do not count.
+    static std::unique_ptr<FrameStack> Open(const TNxStringUTF8& path);
+    ~FrameStack();
+    FrameStack(const FrameStack&) = delete;
+
+    const FrameFormat& Format() const { return format; }
+    int FrameCount() const { return frame_count; }
+    const TNxStringUTF8& Path() const { return path; }
+
+    // One frame at a time stands in memory. Rows count from the top; pixels are 0xAARRGGBB.
+    bool LoadFrame(int index);
+    bool StoreFrame(int index); // the one behind the last is added
+    void GetRow(int v, uint32_t* pixels) const;
+    void PutRow(int v, const uint32_t* pixels);
+    void FillFrame(uint32_t colour);
+
+    // The frames that the file is to have from now on: its own by their number, those of another stack of the same
+    // format, and new ones in one colour. The file stays as it is until the new one is whole. False: there is no room.
+    struct Frame {
+        int index = 0;
+        const FrameStack* other = nullptr;
+        bool blank = false;
+    };
+    bool Rearrange(std::span<const Frame> frames, uint32_t blank_colour = 0);
+    std::vector<Frame> Frames() const; // those that it has
+
+private:
+    explicit FrameStack(const TNxStringUTF8& place) : path(place) {}
+    bool ReadHeader();
+    bool WriteFrameCount(int count);
+    bool AddBehind(std::span<const Frame> frames, uint32_t blank_colour);
+    bool Fetch(const Frame& frame, uint32_t blank_colour); // into memory
+    int64_t OffsetOf(int index) const { return data_offset + index * frame_bytes; }
+    std::vector<uint8_t> Header(int count) const;
+
+    TNxStringUTF8 path;
+    int file = -1;
+    FrameFormat format;
+    int frame_count = 0;
+    int64_t data_offset = 0;
+    int64_t frame_bytes = 0; // from one frame to the next
+    bool high_byte_first = false;
+    std::vector<uint8_t> frame;
+};

@@ -1,0 +1,329 @@
+#include "tavolin/io/movies/movie.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "platform/drawing/theme.h"
+#include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/movies/movie_window.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+constexpr int16_t message_no_room = 20;
+constexpr uint32_t white = 0xFFFFFFFF;
+constexpr uint32_t unselected = 0xFF000000;
+
+// With tracing paper the document counts half. Two pictures are averaged as they are; of more, the others come
+// weakened, so that together they make the other half.
+struct Tracing {
+    uint32_t missing; // in place of a frame that does not exist
+    uint32_t (*weaken)(uint32_t pixel);
+};
+
+uint32_t quarter(uint32_t pixel)
+{
+    return pixel >> 2 & 0x3F3F3F3F;
+}
+
+uint32_t sixth(uint32_t pixel)
+{
+    return (pixel >> 16 & 0xFF) / 6 << 16 | (pixel >> 8 & 0xFF) / 6 << 8 | (pixel & 0xFF) / 6;
+}
+
+uint32_t eighth(uint32_t pixel)
+{
+    return pixel >> 3 & 0x1F1F1F1F;
+}
+
+const Tracing& tracing_of(const movie& shown)
+{
+    static constexpr Tracing by_count[] = {{white, nullptr}, {0x3F3F3F3F, quarter}, {0x2A2A2A2A, sixth}, {0x1F1F1F1F, eighth}};
+    return by_count[shown.slots.size() - 2];
+}
+
+// The frame that stands in memory.
+void copy_frame(const FrameStack& frames, const picture& target, uint32_t (*change)(uint32_t) = nullptr)
+{
+    const FrameFormat& format = frames.Format();
+    std::vector<uint32_t> row(size_t(format.width));
+    for (int v = 0; v < format.height; ++v) {
+        frames.GetRow(v, row.data());
+        if (change)
+            std::ranges::transform(row, row.begin(), change);
+        target.pixels->pb_put(v, 0, format.width, row.data());
+    }
+}
+
+template <class GetRow>
+void make_thumbnail(const movie& shown, std::vector<uint32_t>& thumbnail, GetRow&& get_row)
+{
+    const FrameFormat& format = shown.frames->Format();
+    const ThumbnailSize size = movie_thumbnail_size(format);
+    const auto place = [](int i, int from, int to) {
+        constexpr int64_t half = 0x8000;
+        return int(std::min<int64_t>(from - 1, (half + i * (int64_t(from) * 65536 / to)) >> 16));
+    };
+    thumbnail.resize(size_t(size.height) * size_t(size.width));
+    std::vector<uint32_t> row(size_t(format.width));
+    for (int v = 0; v < size.height; ++v) {
+        get_row(place(v, format.height, size.height), row.data());
+        for (int h = 0; h < size.width; ++h)
+            thumbnail[size_t(v * size.width + h)] = row[size_t(place(h, format.width, size.width))];
+    }
+}
+
+void show_neighbour(movie& shown, int slot)
+{
+    movie::ShownFrame& neighbour = shown.slots[size_t(slot)];
+    const int frame = shown.FrameOfSlot(slot);
+    const Tracing& tracing = tracing_of(shown);
+    if (!shown.HasFrame(frame) || !shown.frames->LoadFrame(frame)) {
+        const Rect whole = {0, 0, neighbour.pixels->height, neighbour.pixels->width};
+        fill_picture_rect(neighbour.pixels.get(), whole, tracing.missing, true, false);
+        std::ranges::fill(neighbour.thumbnail, white);
+        return;
+    }
+    make_thumbnail(shown, neighbour.thumbnail, [&](int v, uint32_t* row) { shown.frames->GetRow(v, row); });
+    copy_frame(*shown.frames, *neighbour.pixels, tracing_paper_on() ? tracing.weaken : nullptr);
+}
+
+void show_neighbours(movie& shown)
+{
+    for (int slot = 0; slot < int(shown.slots.size()); ++slot)
+        if (shown.slots[size_t(slot)].pixels)
+            show_neighbour(shown, slot);
+}
+
+// Relief and wet paint have become part of the frame that they belong to.
+void drop_other_planes(canvas& document)
+{
+    delete std::exchange(document.digital_wet, nullptr);
+    for (picture_database* const plane :
+         {&document.depth_plane, &document.digital_wet_plane, &document.digital_wet_plane2})
+        if (database_ref_is_valid(*plane))
+            dispose_database_ref(*plane);
+}
+
+void forget_history(canvas& document)
+{
+    document.history.undo.clear();
+    document.history.redo.clear();
+    document.removed_selection.reset();
+}
+
+// Every frame has a mask of its own. A rectangle stays selected.
+void show_selection_of_frame(canvas& document)
+{
+    clear_picture_friskets(&document);
+    trace_marquee(document);
+    document.selection_from_paths = false;
+    document.selection_is_mask = !is_empty_rect(document.mask_bounds);
+    if (document.selection_active && !document.selection_is_rect && !document.selection_is_mask)
+        clear_selection(&document);
+}
+
+void show_other_picture(canvas& document)
+{
+    show_selection_of_frame(document);
+    if (document.thumbnails)
+        thumbnail_cache_clear_all(*document.thumbnails);
+    document.clone_document_stale = true;
+    pending_refresh_flag() = true;
+    invalidate_picture_rect(&document, nullptr);
+    document.UpdateView();
+    document.UpdateWindowTitle();
+    publish_undo_state();
+    rebuild_window_menu();
+}
+
+} // namespace
+
+movie::movie(std::unique_ptr<FrameStack> stack, int shown)
+    : frames(std::move(stack)), slots(size_t(std::clamp(shown, 2, 5))), current_slot(int(slots.size()) - 1)
+{
+}
+
+movie::~movie() = default;
+
+movie* current_movie()
+{
+    const canvas* const document = current_document();
+    return document ? document->frame_of : nullptr;
+}
+
+canvas* document_of_movie_file(const TNxStringUTF8& path)
+{
+    const std::filesystem::path file = path.GetUTF8();
+    for (canvas* const document : existing_documents()) {
+        std::error_code error;
+        if (document->frame_of &&
+            std::filesystem::equivalent(document->frame_of->frames->Path().GetUTF8(), file, error))
+            return document;
+    }
+    return nullptr;
+}
+
+void movie_attach(std::unique_ptr<movie> joined, canvas& document)
+{
+    joined->document = &document;
+    delete std::exchange(document.frame_of, joined.release());
+    document.from_file = true;
+    document.SetFilePath(document.frame_of->frames->Path());
+    document.name = document.file_name;
+    movie_attach_slots(*document.frame_of, document.frame_of->current_slot);
+    movie_window_refresh();
+}
+
+void movie_attach_slots(movie& shown, int current_slot)
+{
+    const FrameFormat& format = shown.frames->Format();
+    const ThumbnailSize size = movie_thumbnail_size(format);
+    shown.current_slot = current_slot;
+    for (int slot = 0; slot < int(shown.slots.size()); ++slot) {
+        movie::ShownFrame& frame = shown.slots[size_t(slot)];
+        frame.thumbnail.assign(size_t(size.height) * size_t(size.width), white);
+        if (slot == current_slot)
+            frame.pixels.reset();
+        else if (!frame.pixels)
+            frame.pixels.reset(new_layer(format.height, format.width, tracing_of(shown).missing));
+    }
+}
+
+bool movie_read_frame(movie* source, int frame, picture* target)
+{
+    if (!source || !source->frames->LoadFrame(frame))
+        return false;
+    canvas* const document = target == source->document ? source->document : nullptr;
+    if (document) {
+        forget_history(*document);
+        drop_other_planes(*document);
+        source->loaded_frame = frame;
+    }
+    copy_frame(*source->frames, *target);
+    if (document)
+        mark_document_modified(document, false);
+    return true;
+}
+
+bool movie_write_frame(movie* target, int frame)
+{
+    const FrameFormat& format = target->frames->Format();
+    canvas* const document = target->document;
+    if (frame < 0 || frame > target->FrameCount() || document->height != format.height ||
+        document->width != format.width)
+        return false;
+    std::vector<uint32_t> row(size_t(format.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < format.height; ++v) {
+        composite_row(document, v, 0, format.width, row.data());
+        target->frames->PutRow(v, row.data());
+    }
+    if (!target->frames->StoreFrame(frame)) {
+        show_alert_message(message_no_room);
+        return false;
+    }
+    mark_document_modified(document, false);
+    return true;
+}
+
+bool movie_store_current_frame(movie* stored)
+{
+    if (!stored || stored->current_frame < 0 || stored->current_frame > stored->FrameCount())
+        return false;
+    if (!stored->document || stored->loaded_frame != stored->current_frame)
+        return true;
+    const bool is_new = stored->current_frame == stored->FrameCount();
+    const bool differs = stored->document->modified || !list_is_empty(&stored->document->members);
+    return !(is_new || differs) || movie_write_frame(stored, stored->current_frame);
+}
+
+bool movie_go_to_frame(movie* shown, int frame, bool blank)
+{
+    return movie_store_current_frame(shown) && movie_show_frame(shown, frame, blank);
+}
+
+bool movie_show_frame(movie* shown, int frame, bool blank)
+{
+    canvas& document = *shown->document;
+    if (frame != shown->FrameCount()) {
+        if (!movie_read_frame(shown, frame, &document))
+            return false;
+    } else {
+        forget_history(document);
+        if (blank && shown->clear_new_frames) {
+            drop_other_planes(document);
+            fill_picture_rect(&document, {0, 0, document.height, document.width}, document.paper_color | unselected,
+                              true, false);
+        }
+        mark_document_modified(&document, false);
+    }
+    shown->current_frame = shown->loaded_frame = frame;
+    movie_update_current_thumbnail(*shown);
+    show_neighbours(*shown);
+    show_other_picture(document);
+    if (shown == current_movie())
+        movie_window_refresh();
+    return true;
+}
+
+bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames)
+{
+    const busy_cursor busy;
+    if (changed.frames->Rearrange(frames, changed.document->paper_color | unselected))
+        return true;
+    show_alert_message(message_no_room);
+    return false;
+}
+
+void movie_refresh_current_frame()
+{
+    if (movie* const shown = current_movie()) {
+        show_neighbours(*shown);
+        shown->document->UpdateView();
+    }
+    movie_window_refresh();
+}
+
+std::vector<const picture*> movie_traced_pictures(const canvas& document)
+{
+    std::vector<const picture*> traced;
+    if (!document.frame_of || !tracing_paper_on())
+        return traced;
+    for (const movie::ShownFrame& frame : document.frame_of->slots)
+        if (frame.pixels)
+            traced.push_back(frame.pixels.get());
+    return traced.size() + 1 == document.frame_of->slots.size() ? traced : std::vector<const picture*>();
+}
+
+ThumbnailSize movie_thumbnail_size(const FrameFormat& format)
+{
+    const int width = theme::scaled(89), height = theme::scaled(67);
+    if (format.height * width < format.width * height)
+        return {std::max(1, format.height * width / format.width), width};
+    return {height, std::max(1, format.width * height / format.height)};
+}
+
+void movie_update_current_thumbnail(movie& shown)
+{
+    make_thumbnail(shown, shown.slots[size_t(shown.current_slot)].thumbnail,
+                   [&](int v, uint32_t* row) { composite_row(shown.document, v, 0, shown.document->width, row); });
+}

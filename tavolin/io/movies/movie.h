@@ -1,0 +1,78 @@
+#pragma once
+
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/io/movies/frame_stack.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+struct canvas;
+struct layer;
+struct picture;
+
+// A movie is a sequence of frames in a file. One of them at a time is a document, which the painter works on with every
+// tool; going to another frame stores it first. Some frames beside it are kept for the strip of small pictures, and to
+// show through while tracing paper is on.
+struct movie {
+    movie(std::unique_ptr<FrameStack> stack, int shown);
+    ~movie();
+
+    std::unique_ptr<FrameStack> frames;
+    canvas* document = nullptr; // that shows it and owns this record
+
+    int current_frame = 0; // from 0; the one behind the last is a new one, which the file gets when it is stored
+    int loaded_frame = 0;  // whose pixels the document has: others may be looked at in passing
+    bool clear_new_frames = false; // they start as blank paper, else as a copy of the frame before
+
+    struct ShownFrame {
+        owned_cruiser<layer> pixels;     // null: the document itself
+        std::vector<uint32_t> thumbnail; // white for a frame that does not exist
+    };
+    std::vector<ShownFrame> slots; // 2 to 5
+    int current_slot;              // the document's
+
+    int FrameCount() const { return frames->FrameCount(); }
+    bool HasFrame(int index) const { return index >= 0 && index < FrameCount(); }
+    int FrameOfSlot(int slot) const { return current_frame + slot - current_slot; }
+};
+
+// What the movie palette and the commands of the Movie menu work on: the current document's, or null.
+movie* current_movie();
+// The open document that shows the movie of a file, or null.
+canvas* document_of_movie_file(const TNxStringUTF8& path);
+
+// Joins a movie and a document of its size, which owns it from then on.
+void movie_attach(std::unique_ptr<movie> joined, canvas& document);
+// Another place for the current frame among those that are shown.
+void movie_attach_slots(movie& shown, int current_slot);
+
+// --- Frames. A full disk has been told to the user.
+
+// Frames that are read into the movie's own document, one after the other, are never stored. Afterwards
+// movie_go_to_frame leads back to the current one, which was stored before.
+bool movie_read_frame(movie* source, int frame, picture* target);
+bool movie_write_frame(movie* target, int frame); // as the document looks, with its layers
+bool movie_store_current_frame(movie* stored);    // if it has changed, or is new
+
+// `blank`: a new frame may start empty. False: nothing changed.
+bool movie_go_to_frame(movie* shown, int frame, bool blank = false);
+bool movie_show_frame(movie* shown, int frame, bool blank = false); // without storing the one before
+
+// Other frames in the file, see FrameStack. The current one has been stored.
+bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames);
+
+// After tracing paper or anything else that decides how the frames beside the current one are shown has changed, and
+// after another document became current.
+void movie_refresh_current_frame();
+
+// What shows through a document while tracing paper is on; empty: nothing.
+std::vector<const picture*> movie_traced_pictures(const canvas& document);
+
+// --- Small pictures. Frames fit into a box of 89 by 67 pixels at scale 1.
+struct ThumbnailSize {
+    int height;
+    int width;
+};
+ThumbnailSize movie_thumbnail_size(const FrameFormat& format);
+void movie_update_current_thumbnail(movie& shown); // after painting

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+
+#include <cstdint>
+#include <string>
+
+// Movies from and to other files. False: failed after a message, or cancelled.
+
+// --- Numbered files: the last digits of their names count the frames.
+bool open_numbered_files(const std::wstring& first_name, const std::wstring& last_name, const std::wstring& folder);
+bool save_numbered_files();
+
+int numbered_names_count(const std::wstring& first, const std::wstring& last); // 0: they are no sequence
+bool numbered_name_has_room(const std::wstring& name, int frames);
+bool increment_numbered_name(std::wstring& name); // false: it has no higher number
+
+// --- AVI
+bool open_avi_movie(const TNxStringUTF8& path);
+bool save_movie_as_avi(int frames_per_second);
+
+// --- Animated GIF. 0: saved; 1: failed; 3: cancelled
+int16_t gif_save_animation();
+
+// --- The other type needs a library that is not there, and says so.
+bool open_quicktime_movie(const TNxStringUTF8& path);
+bool save_movie_as_quicktime();
+
+// All frames side by side in one picture, as the image hose takes them.
+void make_nozzle_from_movie();
+struct nozzle_grid {
+    int rows;
+    int columns;
+};
+nozzle_grid nozzle_grid_for(int frames);

@@ -1,0 +1,123 @@
+#include "tavolin/io/movies/movie_commands.h"
+
+#include "bristlon/shared/random.h"
+#include "bristlon/store/methods.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_dialogs.h"
+#include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/undo_steps.h"
+
+#include <algorithm>
+
+namespace
+{
+
+movie_grain& chosen_grain()
+{
+    static movie_grain grain;
+    return grain;
+}
+
+// Where the paper lies in each frame; the first begins with it in the corner.
+class MovingPaper
+{
+public:
+    MovingPaper() { Place(0, 0); }
+
+    void Move()
+    {
+        const movie_grain& grain = chosen_grain();
+        const PaperRecord& paper = get_current_paper();
+        if (grain.mode == movie_grain::Random)
+            Place(random_u16() * paper.width >> 16, random_u16() * paper.height >> 16);
+        if (grain.mode == movie_grain::Linear)
+            Place(paper.offset_h + grain.step_h, paper.offset_v + grain.step_v);
+    }
+
+private:
+    static void Place(int h, int v)
+    {
+        get_current_paper().offset_h = int16_t(h);
+        get_current_paper().offset_v = int16_t(v);
+    }
+};
+
+} // namespace
+
+void change_movie_frames(movie& shown, bool needs_clone_source, const std::function<bool(int frame)>& change)
+{
+    const int before = shown.current_frame, count = shown.FrameCount();
+    canvas& document = *shown.document;
+    MovingPaper paper;
+    bool has_source = true;
+    keep_clone_distance();
+    for (int frame = 0; frame < count && movie_go_to_frame(&shown, frame); ++frame) {
+        has_source = clone_source_follow(has_source); // told once
+        if (!has_source && needs_clone_source)
+            break;
+        const bool goes_on = change(frame);
+        finish_undo_step();
+        canvas_render_rect(&document, nullptr);
+        update_all_windows();
+        mark_document_modified(&document, true);
+        if (!movie_store_current_frame(&shown) || !goes_on)
+            break;
+        paper.Move();
+    }
+    movie_go_to_frame(&shown, before);
+    clone_source_follow(false);
+    update_last_effect_items();
+}
+
+stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame)
+{
+    constexpr double overlap = 0.25;
+    const double all = double(points);
+    const double shared = all * overlap / (overlap + (2 - overlap) * frame_count);
+    const double step = (all - shared) / frame_count, start = step * frame;
+    const auto first = size_t(std::max(0.0, start - 1));
+    if (frame == frame_count - 1)
+        return {first, points};
+    return {first, std::min(points, size_t(start + shared + step))};
+}
+
+void apply_stroke_to_movie()
+{
+    movie* const shown = current_movie();
+    RecordedStroke& recorded = recorded_stroke();
+    if (!shown || !recorded.IsReady() || !movie_store_current_frame(shown))
+        return;
+    const ToolVariantInUse variant;
+    if (!check_stroke_preconditions(StrokeCaller::Pen))
+        return;
+    const ModalMenuBar menus;
+    const busy_cursor busy;
+    set_pen_type();
+    const StrokePointList whole = recorded.list;
+    const bool playback_before = std::exchange(recorded.playback_mode, true);
+    const BrushSavePnt centre = {.x = whole.CentreH(), .y = whole.CentreV()};
+    change_movie_frames(*shown, false, [&](int frame) {
+        const stroke_part part = stroke_part_of_frame(whole.Points().size(), shown->FrameCount(), frame);
+        recorded.list.Clear();
+        for (size_t i = part.first; i < part.end; ++i)
+            recorded.list.Append(whole.Points()[i]);
+        return paint_at_point(centre, true, {.check_abort = true});
+    });
+    recorded.list = whole;
+    recorded.playback_mode = playback_before;
+}
+
+void set_movie_grain_position()
+{
+    run_grain_position_dialog(chosen_grain());
+}

@@ -1,0 +1,62 @@
+#include "tavolin/io/movies/movie_exchange.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/views/document_windows.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr int16_t cannot_make_document = 73; // message
+constexpr uint32_t empty_cell = 0xFF000000;
+
+} // namespace
+
+nozzle_grid nozzle_grid_for(int frames)
+{
+    for (int cells = frames;; ++cells) {
+        int side = int(std::sqrt(cells + 2.0));
+        while (cells % side != 0)
+            --side;
+        if (cells / (side * side) < 3)
+            return {side, cells / side};
+    }
+}
+
+void make_nozzle_from_movie()
+{
+    movie* const shown = current_movie();
+    if (!movie_store_current_frame(shown))
+        return;
+    const busy_cursor busy;
+    FrameStack& frames = *shown->frames;
+    const int height = frames.Format().height, width = frames.Format().width, count = frames.FrameCount();
+    const nozzle_grid grid = nozzle_grid_for(count);
+    const int64_t all_height = int64_t(height) * grid.rows, all_width = int64_t(width) * grid.columns;
+    const bool fits = std::max(all_height, all_width) <= max_picture_side;
+    canvas* const nozzle =
+        fits ? new_document(int(all_height), int(all_width), make_default_document_name(), empty_cell, true) : nullptr;
+    if (!nozzle) {
+        show_alert_message(cannot_make_document);
+        return;
+    }
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int i = 0; i < count && frames.LoadFrame(i); ++i)
+        for (int v = 0; v < height; ++v) {
+            frames.GetRow(v, row.data());
+            nozzle->pixels->pb_put(i / grid.columns * height + v, i % grid.columns * width, width, row.data());
+        }
+    nozzle->paper_color = 0xFFFFFF;
+    if (!open_document_window(nozzle))
+        return;
+    nozzle->name = nozzle_document_name(count, height, width);
+    mark_document_modified(nozzle, true);
+}

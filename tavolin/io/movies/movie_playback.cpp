@@ -1,0 +1,123 @@
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/view_compositing.h"
+#include "tavolin/interface/palettes.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/io/movies/movie_window.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+
+namespace
+{
+
+bool playing = false;
+
+enum class Answer { GoOn, StayHere, GoBack };
+
+// The keys and buttons themselves are asked: nothing else happens while frames run.
+Answer ask_painter()
+{
+    constexpr int was_pressed = 1, is_down = 0x8000;
+    if (user_abort_pressed() || IsIconic(program_windows().main))
+        return Answer::GoBack;
+    if (GetAsyncKeyState(VK_OEM_COMMA) & was_pressed && GetAsyncKeyState(VK_CONTROL) & (was_pressed | is_down))
+        return Answer::StayHere;
+
+    const MovieWindow* const window = movie_window();
+    const auto over_stop = [&] {
+        POINT mouse = {};
+        GetCursorPos(&mouse);
+        return window && window->IsOverStop({int16_t(mouse.y), int16_t(mouse.x)});
+    };
+    if (!Button() || !over_stop())
+        return Answer::GoOn;
+    const bool stay = current_key_modifiers() & optionKey;
+    while (Button())
+        Delay(1, nullptr);
+    if (!over_stop())
+        return Answer::GoOn;
+    return stay ? Answer::StayHere : Answer::GoBack;
+}
+
+// Frames keep to the time from the start of a pass, so that a late one does not delay those behind it.
+class Clock
+{
+public:
+    explicit Clock(int frames_per_second) : m_rate(frames_per_second) {}
+
+    void StartPass() { m_start = TickCount(); }
+    void WaitFor(int frame) const
+    {
+        constexpr int ticks_per_second = 60;
+        const uint32_t due = m_start + uint32_t((m_rate / 2 + ticks_per_second * frame) / m_rate);
+        while (TickCount() < due)
+            Delay(1, nullptr);
+    }
+
+private:
+    const int m_rate;
+    uint32_t m_start = 0;
+};
+
+// The frame to stay at; -1: the one before.
+int run_frames(movie& shown)
+{
+    Clock clock((movie_playback_speed() + 0x8000) >> 16);
+    for (int frame = 0;; frame = (frame + 1) % shown.FrameCount()) {
+        if (frame == 0)
+            clock.StartPass();
+        if (!movie_read_frame(&shown, frame, shown.document))
+            return -1;
+        shown.current_frame = frame;
+        movie_window_show_current_number();
+        clock.WaitFor(frame);
+        canvas_render_rect(shown.document, nullptr);
+        update_all_windows();
+        const Answer answer = ask_painter();
+        if (answer != Answer::GoOn)
+            return answer == Answer::StayHere ? frame : -1;
+    }
+}
+
+} // namespace
+
+Fixed& movie_playback_speed()
+{
+    static Fixed speed = 25 * 0x10000;
+    return speed;
+}
+
+bool movie_is_playing()
+{
+    return playing;
+}
+
+void movie_play()
+{
+    movie* const shown = current_movie();
+    if (!shown || playing || !movie_store_current_frame(shown) || shown->FrameCount() == 0)
+        return;
+    const ModalMenuBar menus;
+    const int before = shown->current_frame;
+    const bool traced = std::exchange(tracing_paper_on(), false);
+    playing = true;
+    movie_window()->ShowPlaying(true);
+    clear_user_abort();
+
+    const int stayed_at = run_frames(*shown);
+
+    FlushEvents(mDownMask | mUpMask | keyDownMask | autoKeyMask, 0);
+    clear_user_abort();
+    tracing_paper_on() = traced;
+    playing = false;
+    movie_window()->ShowPlaying(false);
+    movie_show_frame(shown, stayed_at < 0 ? before : stayed_at);
+    update_last_effect_items();
+}

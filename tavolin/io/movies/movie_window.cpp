@@ -1,0 +1,286 @@
+#include "tavolin/io/movies/movie_window.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/port_graphics.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/commands/command_scope.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/palettes.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_navigation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int margin = 8, button_size = 28, text_height = 16, slider_height = 34, gap = 12;
+constexpr int frame_width = 89, frame_height = 67, most_frames = 5;
+
+enum Button { kFirst, kStepBack, kStop, kPlay, kStepForward, kLast };
+
+std::wstring movie_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Movie Window", key);
+}
+
+void draw_text(Graphics& graphics, const std::wstring& text, const RECT& place, Align align, uint32_t colour)
+{
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    graphics.DrawString(
+        text, {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
+        colour, {align, Align::Centre, false, true, false});
+}
+
+// Where the current frame stands among all; a new one counts already.
+class PositionItem : public PaletteItem
+{
+public:
+    void Draw(Graphics& graphics) override
+    {
+        const movie* const shown = current_movie();
+        if (!shown)
+            return;
+        std::wstring text = movie_text(L"Position");
+        const int number = shown->current_frame + 1;
+        for (const auto& [place, value] : {std::pair{L"{0}", number}, {L"{1}", std::max(number, shown->FrameCount())}})
+            if (const size_t at = text.find(place); at != std::wstring::npos)
+                text.replace(at, 3, std::to_wstring(value));
+        draw_text(graphics, text, Place(), Align::Centre, theme::text);
+    }
+};
+
+// One press is one step. Held longer, it steps on until it is let go.
+class StepItem : public PaletteItem
+{
+public:
+    StepItem(const char* icon, const wchar_t* help, void (*step)()) : icon(icon), help(help), step(step) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        draw_icon_button(graphics, icon, Place(), pressed ? IconButtonLook::Pressed : IconButtonLook::Plain);
+    }
+    std::wstring HelpText() const override { return movie_text(help); }
+
+    void Click(const EventRecord& event) override
+    {
+        constexpr uint32_t ticks_before_repeating = 13;
+        const uint32_t repeats_at = event.when + ticks_before_repeating;
+        Point mouse = event.where;
+        bool stepped = false;
+        ShowPressed(true);
+        while (follow_mouse(mouse, repeats_at)) {
+            ShowPressed(Holds(mouse));
+            if (pressed && TickCount() >= repeats_at) {
+                Step();
+                stepped = true;
+            }
+        }
+        const bool inside = pressed;
+        ShowPressed(false);
+        if (inside && !stepped)
+            Step();
+    }
+
+private:
+    void ShowPressed(bool now)
+    {
+        if (std::exchange(pressed, now) != now)
+            Redraw(true);
+    }
+    void Step() const
+    {
+        if (!CommandScope::Settle())
+            return;
+        step();
+        update_all_windows();
+    }
+
+    const char* const icon;
+    const wchar_t* const help;
+    void (*const step)();
+    bool pressed = false;
+};
+
+class SpeedSlider : public SliderItem
+{
+public:
+    SpeedSlider() : SliderItem(movie_text(L"Speed"), kNoObjectId) {}
+
+protected:
+    float Position() const override { return float(movie_playback_speed() - least) / (greatest - least); }
+    std::wstring ValueText() const override
+    {
+        std::wstring text = movie_text(L"Frames per second");
+        if (const size_t at = text.find(L"{0}"); at != std::wstring::npos)
+            text.replace(at, 3, std::to_wstring((movie_playback_speed() + 0x8000) >> 16));
+        return text;
+    }
+    void MoveTo(float position) override
+    {
+        movie_playback_speed() = least + Fixed(std::lround(position * (greatest - least) / 0x10000)) * 0x10000;
+    }
+    void Finish() override {}
+
+private:
+    static constexpr Fixed least = 0x10000, greatest = 0x280000;
+};
+
+// A small picture of one frame with its number; the current one's is marked. A press makes it the current one.
+class FrameItem : public PaletteItem
+{
+public:
+    explicit FrameItem(int slot) : slot(slot) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const movie* const shown = current_movie();
+        if (!shown || slot >= int(shown->slots.size()))
+            return;
+        const int frame = shown->FrameOfSlot(slot);
+        const bool is_current = slot == shown->current_slot;
+        if (!shown->HasFrame(frame) && !is_current)
+            return;
+        const ThumbnailSize size = movie_thumbnail_size(shown->frames->Format());
+        const RECT& place = Place();
+        const RECT number = {place.left, place.bottom - theme::scaled(text_height), place.right, place.bottom};
+        const int left = (place.left + place.right - size.width) / 2;
+        const int top = (place.top + number.top - size.height) / 2;
+        graphics.FillRect({left + 1, top + 1, left + size.width + 2, top + size.height + 2}, theme::shadow);
+        graphics.CopyPixels(left, top, size.width, size.height, shown->slots[size_t(slot)].thumbnail.data(),
+                            size.width);
+        const int line = theme::scaled(is_current ? 2 : 1);
+        graphics.FrameRect({left - line, top - line, left + size.width + line, top + size.height + line},
+                           is_current ? theme::accent : theme::border, line);
+        draw_text(graphics, std::to_wstring(frame + 1), number, Align::Centre,
+                  is_current ? theme::accent : theme::text);
+    }
+
+    void Click(const EventRecord&) override
+    {
+        movie* const shown = current_movie();
+        if (!shown || slot >= int(shown->slots.size()) || slot == shown->current_slot)
+            return;
+        const int frame = shown->FrameOfSlot(slot), before = shown->current_slot;
+        if (!shown->HasFrame(frame) || !CommandScope::Settle())
+            return;
+        movie_attach_slots(*shown, slot); // the frames keep their places, the mark moves
+        if (!movie_go_to_frame_and_follow(frame)) {
+            movie_attach_slots(*shown, before);
+            movie_refresh_current_frame();
+        }
+    }
+
+private:
+    const int slot;
+};
+
+template <void (*go)()>
+void go_settled(const EventRecord&)
+{
+    if (CommandScope::Settle())
+        go();
+}
+
+} // namespace
+
+MovieWindow::MovieWindow()
+    : position(Add(std::make_unique<PositionItem>())),
+      buttons{Add(std::make_unique<ButtonItem>("MovieFirst", movie_text(L"First"), go_settled<movie_first_frame>)),
+              Add(std::make_unique<StepItem>("MovieStepBack", L"Back", movie_previous_frame)),
+              Add(std::make_unique<ButtonItem>("MovieStop", movie_text(L"Stop"), [](const EventRecord&) {})),
+              Add(std::make_unique<ButtonItem>("MoviePlay", movie_text(L"Play"), go_settled<movie_play>)),
+              Add(std::make_unique<StepItem>("MovieStepForward", L"Forward", [] { movie_next_frame(true); })),
+              Add(std::make_unique<ButtonItem>("MovieLast", movie_text(L"Last"), go_settled<movie_last_frame>))},
+      speed(Add(std::make_unique<SpeedSlider>())),
+      frames([this] {
+          std::vector<PaletteItem*> made;
+          for (int slot = 0; slot < most_frames; ++slot)
+              made.push_back(Add(std::make_unique<FrameItem>(slot)));
+          return made;
+      }())
+{
+}
+
+int MovieWindow::Height()
+{
+    return theme::scaled(margin + frame_height + 4 + text_height + margin / 2);
+}
+
+void MovieWindow::Layout(int, int height)
+{
+    const int edge = theme::scaled(margin), button = theme::scaled(button_size);
+    const int controls_right = edge + int(buttons.size()) * button;
+    int top = edge / 2;
+    position->SetPlace({edge, top, controls_right, top + theme::scaled(text_height)});
+    top = position->Place().bottom + edge / 2;
+    for (int i = 0; i < int(buttons.size()); ++i)
+        buttons[size_t(i)]->SetPlace({edge + i * button, top, edge + (i + 1) * button, top + button});
+    const int bottom = height - edge / 2;
+    speed->SetPlace({edge, bottom - theme::scaled(slider_height), controls_right, bottom});
+
+    const int cell = theme::scaled(frame_width + gap);
+    int left = controls_right + theme::scaled(gap);
+    for (PaletteItem* const frame : frames) {
+        frame->SetPlace({left, edge / 2, left + cell, bottom});
+        left += cell;
+    }
+}
+
+void MovieWindow::Refresh()
+{
+    for (PaletteItem* const frame : frames)
+        frame->Redraw(false);
+    position->Redraw(false);
+}
+
+void MovieWindow::ShowCurrentNumber()
+{
+    position->Redraw(true);
+}
+
+void MovieWindow::ShowPlaying(bool playing)
+{
+    buttons[kPlay]->SetState(playing);
+    buttons[kPlay]->Redraw(true);
+}
+
+bool MovieWindow::IsOverStop(Point screen_point) const
+{
+    const CurrentPort port(Window());
+    GlobalToLocal(&screen_point);
+    const RECT& place = buttons[kStop]->Place();
+    return IsShown() && screen_point.h >= place.left && screen_point.h < place.right && screen_point.v >= place.top &&
+           screen_point.v < place.bottom;
+}
+
+void movie_window_refresh()
+{
+    MovieWindow* const window = movie_window();
+    if (!window)
+        return;
+    if (window->IsShown() != (current_movie() && !palettes_are_hidden()))
+        arrange_palette_windows();
+    window->Refresh();
+}
+
+void movie_window_show_current_number()
+{
+    if (MovieWindow* const window = movie_window())
+        window->ShowCurrentNumber();
+}
+
+void movie_window_refresh_painting()
+{
+    movie* const shown = current_movie();
+    MovieWindow* const window = movie_window();
+    if (!shown || !window || !window->IsShown())
+        return;
+    movie_update_current_thumbnail(*shown);
+    window->Refresh();
+}

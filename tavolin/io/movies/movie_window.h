@@ -1,0 +1,36 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+#include <vector>
+
+// The strip below the documents while a movie is worked on: the frames around the current one, and buttons to go from
+// one to the next.
+class MovieWindow : public PaletteWindow
+{
+public:
+    MovieWindow();
+
+    static int Height();
+    void Refresh();
+    void ShowCurrentNumber(); // at once
+
+    void ShowPlaying(bool playing);
+    bool IsOverStop(Point screen_point) const;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* const position;
+    const std::vector<PaletteItem*> buttons;
+    PaletteItem* const speed;
+    const std::vector<PaletteItem*> frames;
+};
+
+// After another frame or another movie became current, or none. The strip stands only where there is a movie.
+void movie_window_refresh();
+void movie_window_show_current_number(); // at once, while frames run
+
+// After painting, in a quiet moment.
+void movie_window_refresh_painting();

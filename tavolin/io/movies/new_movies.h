@@ -1,0 +1,28 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
+#include "tavolin/io/movies/movie_dialogs.h"
+
+struct NewDocument;
+
+inline constexpr OSType frame_stack_type = 0x51574653; // 'QWFS'
+
+// Movies come from a file of frames, as new ones, and from the current document. False: cancelled, or failed after a
+// message. Without a path the painter chooses one.
+
+bool open_frame_stack(const TNxStringUTF8& path, bool ask_options = true);
+bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& path = {});
+bool new_movie_from_document(int frame_count); // which becomes the first frame
+
+// --- Steps of these, for who fills a movie from other files
+struct new_movie_file {
+    TNxStringUTF8 path;
+    movie_options options;
+};
+bool choose_new_movie_file(new_movie_file& file, bool ask_options);
+std::unique_ptr<FrameStack> create_frame_stack(const new_movie_file& file, int height, int width); // so far empty
+bool show_frame_stack(std::unique_ptr<FrameStack> frames, int frames_shown); // in a document of its own
+
+// In another form, which the painter chooses.
+void save_movie_as();

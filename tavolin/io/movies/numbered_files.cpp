@@ -1,0 +1,221 @@
+#include "tavolin/io/movies/movie_exchange.h"
+
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_saving.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/save_format.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+enum NumberedMessage : int16_t {
+    kNoRoom = 20,
+    kOpening = 163, // progress
+    kSaving = 165,
+    kTooFewDigits = 261,
+    kNoSequence = 262,
+    kOtherSize = 308,
+};
+
+bool is_digit(wchar_t character)
+{
+    return character >= L'0' && character <= L'9';
+}
+
+// The last run of digits.
+struct FrameNumber {
+    size_t start = 0, end = 0; // equal: there is none
+
+    explicit FrameNumber(const std::wstring& name)
+    {
+        end = name.size();
+        while (end > 0 && !is_digit(name[end - 1]))
+            --end;
+        start = end;
+        while (start > 0 && is_digit(name[start - 1]))
+            --start;
+    }
+    // No movie has a number of more than nine digits that counts.
+    int64_t Value(const std::wstring& name) const
+    {
+        int64_t value = 0;
+        for (size_t i = std::max(start, end - std::min<size_t>(end, 18)); i < end; ++i)
+            value = value * 10 + (name[i] - L'0');
+        return value;
+    }
+};
+
+owned_cruiser<canvas> open_silently(const std::wstring& path)
+{
+    const ProgressSilence no_others;
+    return owned_cruiser<canvas>(open_document_by_type({.path = path}));
+}
+
+// One picture file as the frame behind the last.
+bool add_file(FrameStack& frames, canvas& picture)
+{
+    const FrameFormat& format = frames.Format();
+    if (picture.height != format.height || picture.width != format.width) {
+        show_alert_message(kOtherSize);
+        return false;
+    }
+    std::vector<uint32_t> row(size_t(format.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < format.height; ++v) {
+        composite_row(&picture, v, 0, format.width, row.data());
+        frames.PutRow(v, row.data());
+    }
+    if (frames.StoreFrame(frames.FrameCount()))
+        return true;
+    show_alert_message(kNoRoom);
+    return false;
+}
+
+// Names, folder and type are the movie's own again afterwards.
+class IdentityKept
+{
+public:
+    explicit IdentityKept(canvas& document)
+        : document(document), path(document.GetFilePath()), format(save_format_of(document).format)
+    {
+    }
+    ~IdentityKept()
+    {
+        document.SetFilePath(path);
+        save_format_of(document).SetType(format);
+    }
+    IdentityKept(const IdentityKept&) = delete;
+
+private:
+    canvas& document;
+    const TNxStringUTF8 path;
+    const file_type_id format;
+};
+
+bool save_silently(canvas& document, bool ask)
+{
+    const ProgressSilence no_others;
+    return save_document_by_type(&document, {.keep_alpha = true, .ask = ask}) == 0;
+}
+
+bool save_frames(movie& saved)
+{
+    canvas& document = *saved.document;
+    const int count = saved.FrameCount();
+    const document_progress progress(kSaving, count);
+    for (int frame = 0; frame < count; ++frame) {
+        if (frame > 0) {
+            std::wstring name = document.file_name;
+            if (!increment_numbered_name(name))
+                return false;
+            document.SetFileName(name);
+        }
+        if (!movie_read_frame(&saved, frame, &document) || !save_silently(document, frame == 0))
+            return false;
+        if (progress_update(float(frame + 1) / float(count), true))
+            return false;
+    }
+    return true;
+}
+
+// "Walk.frm" with 24 frames is saved as "Walk01" and so on.
+std::wstring first_numbered_name(const movie& saved)
+{
+    const size_t digits = std::to_wstring(saved.FrameCount()).size();
+    return std::filesystem::path(saved.document->file_name.GetWide()).stem().wstring() +
+           std::wstring(digits - 1, L'0') + L"1";
+}
+
+} // namespace
+
+int numbered_names_count(const std::wstring& first, const std::wstring& last)
+{
+    const FrameNumber number(last);
+    if (first.size() != last.size() || number.start == number.end)
+        return 0;
+    for (size_t i = 0; i < first.size(); ++i)
+        if (first[i] != last[i] && !(is_digit(first[i]) && is_digit(last[i])))
+            return 0;
+    const int64_t count = number.Value(last) - number.Value(first) + 1;
+    return count >= 1 && count <= FrameStack::most_frames ? int(count) : 0;
+}
+
+bool numbered_name_has_room(const std::wstring& name, int frames)
+{
+    const FrameNumber number(name);
+    constexpr size_t enough_digits = 10;
+    if (number.end - number.start >= enough_digits)
+        return true;
+    int64_t numbers = 1;
+    for (size_t i = number.start; i < number.end; ++i)
+        numbers *= 10;
+    return number.start != number.end && numbers - number.Value(name) >= frames;
+}
+
+bool increment_numbered_name(std::wstring& name)
+{
+    const FrameNumber number(name);
+    for (size_t i = number.end; i > number.start; --i) {
+        if (name[i - 1] != L'9') {
+            ++name[i - 1];
+            return true;
+        }
+        name[i - 1] = L'0';
+    }
+    return false;
+}
+
+bool open_numbered_files(const std::wstring& first_name, const std::wstring& last_name, const std::wstring& folder)
+{
+    const int count = numbered_names_count(first_name, last_name);
+    if (count == 0) {
+        show_alert_message(kNoSequence);
+        return false;
+    }
+    new_movie_file file;
+    if (!choose_new_movie_file(file, true))
+        return false;
+    std::unique_ptr<FrameStack> frames;
+    {
+        const document_progress progress(kOpening, count);
+        std::wstring name = first_name;
+        for (int i = 0; i < count; ++i, increment_numbered_name(name)) {
+            const owned_cruiser<canvas> picture = open_silently(folder + name);
+            if (picture && !frames)
+                frames = create_frame_stack(file, picture->height, picture->width);
+            if (!picture || !frames || !add_file(*frames, *picture) ||
+                progress_update(float(i + 1) / float(count), true))
+                break;
+        }
+    }
+    return frames && frames->FrameCount() > 0 && show_frame_stack(std::move(frames), file.options.frames_shown);
+}
+
+bool save_numbered_files()
+{
+    movie* const saved = current_movie();
+    if (!movie_store_current_frame(saved))
+        return false;
+    const IdentityKept kept(*saved->document);
+    saved->document->SetFileName(first_numbered_name(*saved));
+    if (!choose_document_form(*saved->document,
+                              StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save Numbered Title")))
+        return false;
+    if (!numbered_name_has_room(saved->document->file_name, saved->FrameCount())) {
+        show_alert_message(kTooFewDigits);
+        return false;
+    }
+    const int before = saved->current_frame;
+    const bool done = save_frames(*saved);
+    movie_show_frame(saved, before);
+    return done;
+}
