@@ -101,12 +101,12 @@ bool save_frame_as_picture(canvas& document)
 
 } // namespace
 
-bool choose_new_movie_file(new_movie_file& file, bool ask_options)
+bool choose_new_movie_file(new_movie_file& file, bool ask_options, const std::wstring& proposed)
 {
     file_choice choice;
     choice.types = {frame_stack_type};
     choice.title = text(kNewMovie);
-    choice.name = text(kUntitled);
+    choice.name = proposed.empty() ? text(kUntitled) : proposed;
     if (!choose_file_to_save(choice, dialog_location("Movies")))
         return false;
     file.path = choice.folder + choice.name;
@@ -169,7 +169,7 @@ bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& 
 {
     new_movie_file file;
     file.path = path;
-    if (path.Length() == 0 && !choose_new_movie_file(file, true))
+    if (path.Length() == 0 && !choose_new_movie_file(file, true, wanted.name))
         return false;
     if (!fits_on_disk(file.path, {wanted.height, wanted.width, file.options.kind}, frame_count) ||
         !open_new_document(wanted))

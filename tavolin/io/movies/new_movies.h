@@ -20,8 +20,8 @@ struct new_movie_file {
     TNxStringUTF8 path;
     movie_options options;
 };
-bool choose_new_movie_file(new_movie_file& file, bool ask_options);
-std::unique_ptr<FrameStack> create_frame_stack(const new_movie_file& file, int height, int width); // so far empty
+bool choose_new_movie_file(new_movie_file& file, bool ask_options, const std::wstring& proposed = {}); // a name
+std::unique_ptr<FrameStack> create_frame_stack(const new_movie_file& file, int height, int width);     // so far empty
 bool show_frame_stack(std::unique_ptr<FrameStack> frames, int frames_shown); // in a document of its own
 
 // In another form, which the painter chooses.
