@@ -1,6 +1,8 @@
 #include "tavolin/effects/effect_dialog.h"
 
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/regions.h"
 #include "tavolin/app/dialogs/effect_preview.h"
 #include "tavolin/app/dialogs/mouse_waits.h"
 #include "tavolin/app/localization/string_lists.h"
@@ -288,6 +290,25 @@ void EffectDialog::AddButton(int16_t item, std::function<void()> pressed)
                         {}};
 }
 
+void EffectDialog::AddOwnItem(int16_t item, OwnItem own)
+{
+    InstallUserItem(item);
+    const auto draw = [this, item, draw = std::move(own.draw)] {
+        PortGraphics graphics(*Dialog());
+        draw(graphics, PlaceOf(item));
+    };
+    const auto click = [press = std::move(own.press)](const EventRecord& event) {
+        return press && press(in_port(event));
+    };
+    m_controls[item] = {draw, click, draw, {}, std::move(own.hover)};
+}
+
+void EffectDialog::DrawOwnItem(int16_t item)
+{
+    const PortScope port(Dialog());
+    DrawItem(item);
+}
+
 void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use)
 {
     m_picture_cursor = cursor;
@@ -330,6 +351,18 @@ CDialogHandler::Request EffectDialog::SecondaryMouseDown(const EventRecord&, Poi
 void EffectDialog::SecondaryMouseOver(const EventRecord&, Point)
 {
     set_cursor(m_picture_cursor ? m_picture_cursor : cursor_arrow);
+}
+
+void EffectDialog::Idle(const EventRecord& event)
+{
+    const PortScope port(Dialog());
+    const Point place = in_port(event);
+    for (const auto& [item, control] : m_controls)
+        if (const Rect area = PlaceOf(item); control.hover && MacPtInRect(place, &area)) {
+            control.hover(place);
+            return;
+        }
+    set_cursor(cursor_arrow);
 }
 
 bool EffectDialog::Accept()

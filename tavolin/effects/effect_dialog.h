@@ -11,6 +11,8 @@
 #include <optional>
 #include <string>
 
+class Graphics;
+
 // The dialog of an effect: it shows on a part of the picture what the effect would do, and does so again whenever a
 // setting changes. Each Add… gives an item of the dialog its meaning and binds it to a setting.
 //
@@ -25,6 +27,7 @@ class EffectDialog : public CDialogHandler
 public:
     // The effect finds its settings where the controls change them.
     EffectDialog(int16_t dialog, EffectWork effect);
+    EffectDialog(int16_t dialog, EffectWork effect, std::optional<EffectTarget> target); // in place of what is edited
     ~EffectDialog() override;
     bool IsReady() const { return IsOpen() && m_target; } // false: there is nothing to change
 
@@ -48,13 +51,26 @@ public:
     void AddNumber(int16_t item, int16_t& number, int16_t least, int16_t most); // an edit item
     void AddButton(int16_t item, std::function<void()> pressed);                // any other item
 
+    // A user item of the effect's own. Places are those of the dialog.
+    struct OwnItem {
+        std::function<void(Graphics& graphics, const Rect& place)> draw;
+        std::function<bool(Point press)> press = {}; // follows the mouse; true: a setting has changed
+        std::function<void(Point place)> hover = {}; // may show a cursor
+    };
+    void AddOwnItem(int16_t item, OwnItem own);
+    void DrawOwnItem(int16_t item);
+    Rect PlaceOf(int16_t item) const;
+
     // The painter may click and drag in the document, where the cursor tells it: gets each place, in the picture's
     // coordinates.
     void AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use);
 
     std::function<void()> changed; // before the preview is made again
 
-    bool Run();          // true: accepted
+    bool Run(); // true: accepted
+    using CDialogHandler::Dialog;
+    using CDialogHandler::EnableControl;
+    using CDialogHandler::SetItemText;
     void ShowPreview();  // after settings have changed by other ways than the controls
     void RefreshItems(); // the same for all controls
 
@@ -66,17 +82,17 @@ private:
         std::function<bool(const EventRecord& press)> click; // true: a setting has changed
         std::function<void()> refresh;
         std::function<bool()> check; // before the dialog is accepted
+        std::function<void(Point place)> hover = {};
     };
     class Surface;
 
-    EffectDialog(int16_t dialog, EffectWork effect, std::optional<EffectTarget> target);
-    Rect PlaceOf(int16_t item) const;
     void SettingChanged();
 
     void DrawItem(int16_t item) override;
     Request ItemHit(int16_t item, const EventRecord& event) override;
     Request SecondaryMouseDown(const EventRecord& event, Point place) override;
     void SecondaryMouseOver(const EventRecord& event, Point place) override;
+    void Idle(const EventRecord& event) override;
     bool Accept() override;
 
     const std::optional<EffectTarget> m_target;

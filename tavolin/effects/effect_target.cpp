@@ -80,6 +80,12 @@ EffectTarget::EffectTarget(canvas& document, picture& pixels, Plane plane)
 {
 }
 
+EffectTarget::EffectTarget(canvas& document, picture& pixels, const Rect& area)
+    : EffectTarget(document, pixels, &pixels == &document ? Plane::Canvas : Plane::Layer)
+{
+    m_area = common_rect(area, Whole());
+}
+
 Rect EffectTarget::Whole() const
 {
     return m_plane == Plane::Mask ? m_mask.Place() : Rect{0, 0, m_pixels->height, m_pixels->width};

@@ -15,6 +15,9 @@ public:
     // Layers that are no pixels are made so; the painter may refuse. Nothing: there is nothing to change.
     static std::optional<EffectTarget> Find();
 
+    // A part of the document's own pixels or of a painted layer, whatever is edited or selected.
+    EffectTarget(canvas& document, picture& pixels, const Rect& area);
+
     canvas& Document() const { return *m_document; }
     picture& Pixels() const { return *m_pixels; }
     const Rect& Area() const { return m_area; }

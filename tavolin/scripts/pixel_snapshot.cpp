@@ -186,6 +186,11 @@ void PixelSnapshot::Swap(Rect& changed)
     }
 }
 
+bool PixelSnapshot::HasSizeOfPicture() const
+{
+    return extent.height == target.height && extent.width == target.width;
+}
+
 UndoTwins PixelSnapshot::Twins() const
 {
     return {database_ref_get(twins[0]), database_ref_get(twins[1]), database_ref_get(twins[2]),

@@ -40,6 +40,7 @@ public:
     void Swap(Rect& changed);
 
     bool IsMask() const { return mask != nullptr; }
+    bool HasSizeOfPicture() const;
     UndoTwins Twins() const;
     const picture_database& Pixels() const { return twins[0]; }
 

@@ -50,7 +50,9 @@ ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<S
 
 std::vector<ScriptSetting> text_order(std::vector<ScriptSetting> settings)
 {
-    std::ranges::stable_partition(settings, &ScriptSetting::first_in_text);
+    std::ranges::stable_sort(settings, {}, [](const ScriptSetting& setting) {
+        return setting.first_in_text ? 0 : setting.kind == Kind::Word ? 2 : 1;
+    });
     return settings;
 }
 

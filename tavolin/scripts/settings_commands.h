@@ -69,7 +69,7 @@ ScriptSetting double_setting(const char* keyword, double& value, SettingLimits l
 // 0x00RRGGBB; its words are "red", "green" and "blue", each with the suffix.
 ScriptSetting colour_setting(const char* suffix, uint32_t& value);
 
-// Yes or no: the word stands at the end of the line, or not.
+// Yes or no: the word stands at the end of the line, or not, wherever the record has it.
 ScriptSetting word_setting(const char* word, int16_t& value);
 
 // In all its modes. `settings` name the variables that `play_back` uses.

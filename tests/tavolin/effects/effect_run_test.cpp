@@ -5,6 +5,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/effects/fade.h"
 #include "tavolin/effects/negative.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -79,4 +80,30 @@ TEST_F(Effects, LeaveNothingBehindWhenTheyAreStopped)
     EXPECT_FALSE(run_effect({24, 172}, stop_halfway));
     EXPECT_EQ(ColourAt(170, 170), opposite);
     EXPECT_EQ(newest_undo_entry(document.get()), before);
+}
+
+TEST_F(Effects, FadeTowardsWhatWasThereBefore)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    EXPECT_FALSE(can_fade());
+    layer* const above = add_layer({50, 60, 350, 460}, 0xFF000000 | opposite);
+    for (picture* const target : {static_cast<picture*>(document.get()), static_cast<picture*>(above)}) {
+        set_current_layer(document.get(), target == above ? above : nullptr);
+        const auto at = [&] { return target->pixels->GetPixel(100 - target->origin_v, 100 - target->origin_h); };
+        const uint32_t before = at();
+        run_negative();
+        const uint32_t after = at();
+        ASSERT_TRUE(can_fade());
+        fade_last_change(0);
+        EXPECT_EQ(at(), after);
+        fade_last_change(50);
+        EXPECT_NEAR(int(at() & 0xFF), 0x80, 1);
+        fade_last_change(100);
+        EXPECT_EQ(at(), before);
+        redo_last();
+        undo_last(false);
+        EXPECT_EQ(at(), before);
+        redo_last();
+        fade_last_change(100);
+    }
 }

@@ -1,6 +1,7 @@
 #include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/colour_statistics.h"
+#include "tavolin/effects/equalize.h"
 
 #include <gtest/gtest.h>
 
@@ -52,4 +53,34 @@ TEST(ColourStatistics, CarryOverFromOnePictureToAnother)
     EXPECT_NEAR(moved.red.mean, light.red.mean, 1);
     const ColourTransfer from_plain(measure([](int) { return 0x808080u; }), light);
     EXPECT_NE(from_plain.Of(0x808080), 0x808080u) << "a picture of one colour has no deviation to divide by";
+}
+
+TEST(Equalize, StretchesWhatLiesBetweenTwoPoints)
+{
+    const ToneTable table = equalize_table({10, 200, 89, 178});
+    EXPECT_EQ(table[10], 0);
+    EXPECT_EQ(table[105], 128);
+    EXPECT_EQ(table[200], 255);
+    const ToneTable step = equalize_table({10, 11, 0, 178});
+    EXPECT_EQ(step[10], 0);
+    EXPECT_EQ(step[11], 255);
+    EXPECT_EQ(equalize_table({300, -5, -1, 1})[255], 255) << "scripts hold any numbers";
+}
+
+TEST(Equalize, LeavesOutAHundredthAtEachEnd)
+{
+    struct Case {
+        LevelCounts counts;
+        int black, white;
+    };
+    LevelCounts wide = {}, dark = {}, one = {};
+    wide[5] = 1, wide[12] = 50, wide[240] = 50, wide[250] = 1;
+    dark[0] = 100;
+    one[77] = 100;
+    for (const auto& [counts, black, white] : {Case{wide, 12, 240}, Case{dark, 0, 1}, Case{one, 76, 77}}) {
+        ToneRange range;
+        propose_points(counts, range);
+        EXPECT_EQ(range.black, black);
+        EXPECT_EQ(range.white, white);
+    }
 }

@@ -1,0 +1,239 @@
+#include "tavolin/effects/equalize.h"
+
+#include "platform/drawing/graphics.h"
+#include "platform/drawing/theme.h"
+#include "tavolin/app/dialogs/mouse_waits.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/effects/effect_run.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/settings_commands.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <numeric>
+
+namespace
+{
+
+constexpr SettingsCommand record = {"equalize", 50};
+constexpr int16_t progress_title = 166;
+
+struct Settings {
+    int16_t entire_image = 0; // whatever is selected
+    ToneRange tones;
+};
+
+std::vector<ScriptSetting> settings_of(Settings& settings)
+{
+    return {word_setting("entire_image", settings.entire_image),
+            short_setting("black_point", settings.tones.black, {0, 255}),
+            short_setting("white_point", settings.tones.white, {0, 255}),
+            short_setting("gamma", settings.tones.gamma, {0, 300}),
+            short_setting("gamma_width", settings.tones.gamma_width, {50, 300}).MayBeMissing()};
+}
+
+// The selection does not count while this lives.
+class WholeDocument
+{
+public:
+    explicit WholeDocument(bool wanted) : m_document(wanted ? current_document() : nullptr)
+    {
+        if (m_document)
+            m_was_active = std::exchange(m_document->selection_active, false);
+    }
+    ~WholeDocument()
+    {
+        if (m_document)
+            m_document->selection_active = m_was_active;
+    }
+    WholeDocument(const WholeDocument&) = delete;
+    WholeDocument& operator=(const WholeDocument&) = delete;
+
+private:
+    canvas* const m_document;
+    bool m_was_active = false;
+};
+
+void run_equalize(Settings settings)
+{
+    const ToneTables tables(equalize_table(settings.tones));
+    const WholeDocument whole(settings.entire_image);
+    if (run_effect({record.opcode, progress_title}, map_tones(tables)))
+        record_settings(record, settings_of(settings));
+}
+
+bool equalize_script(const ScriptCall& call)
+{
+    static int16_t last_width = ToneRange().gamma_width; // older records have none
+    Settings settings;
+    settings.tones.gamma_width = last_width;
+    return run_settings_command(call, record, equalize_script, settings_of(settings), [&] {
+        last_width = settings.tones.gamma_width;
+        run_equalize(settings);
+    });
+}
+
+const ScriptCommands commands = {equalize_script};
+
+// --- The dialog
+
+constexpr int marker_height = 9;
+
+// Levels stand side by side, one pixel each, within a frame; below it the marks of the two points.
+class HistogramView
+{
+public:
+    HistogramView(const LevelCounts& counts, ToneRange& range, std::function<void()> moved)
+        : m_counts(counts), m_range(range), m_moved(std::move(moved))
+    {
+    }
+
+    void Draw(Graphics& graphics, const Rect& place) const
+    {
+        const RECT box = {place.left, place.top, place.right, place.bottom - marker_height};
+        graphics.FillRect({place.left - 6, place.top, place.right + 6, place.bottom}, theme::face);
+        graphics.FillRect(box, theme::field);
+        const int64_t most = std::max<int64_t>(1, *std::ranges::max_element(m_counts));
+        const int room = box.bottom - box.top - 5;
+        for (int level = 0; level < 256; ++level)
+            if (const int height = int(m_counts[size_t(level)] * room / most); height > 0) {
+                const int h = box.left + 1 + level;
+                graphics.FillRect({h, box.bottom - 1 - height, h + 1, box.bottom - 1}, theme::text);
+            }
+        graphics.FrameRect(box, theme::border);
+        DrawMark(graphics, place, m_range.black, theme::text);
+        DrawMark(graphics, place, m_range.white, theme::accent_text);
+    }
+
+    // Takes the nearer mark along.
+    bool Drag(Point press, const Rect& place)
+    {
+        const int origin = place.left + 1;
+        const bool black = std::abs(press.h - origin - m_range.black) < std::abs(press.h - origin - m_range.white);
+        do {
+            const int level = press.h - origin;
+            if (black)
+                m_range.black = int16_t(std::clamp(level, 0, m_range.white - 1));
+            else
+                m_range.white = int16_t(std::clamp(level, m_range.black + 1, 255));
+            m_moved();
+        } while (wait_click_or_drag(press) == MouseWait::Moved);
+        return true;
+    }
+
+private:
+    static void DrawMark(Graphics& graphics, const Rect& place, int level, uint32_t colour)
+    {
+        const auto h = float(place.left + 1 + level) + 0.5f, top = float(place.bottom - marker_height) + 1;
+        const auto bottom = float(place.bottom) - 0.5f;
+        const Path mark = Path().MoveTo(h, top).LineTo(h + 4.5f, bottom).LineTo(h - 4.5f, bottom).Close();
+        graphics.FillPath(mark, colour);
+        graphics.StrokePath(mark, {.colour = theme::text, .dashes = {}});
+    }
+
+    const LevelCounts& m_counts;
+    ToneRange& m_range;
+    const std::function<void()> m_moved;
+};
+
+std::string tenths_of_percent(Fixed value)
+{
+    return slider_text_1dp(value * 100) + '%';
+}
+
+void show_point(EffectDialog& dialog, int16_t item, int level)
+{
+    uint8_t text[256];
+    string_to_pstring(tenths_of_percent((255 - level) * 0x10000 / 255), text);
+    dialog.SetItemText(item, text);
+}
+
+bool is_whole_document(const EffectTarget& target)
+{
+    const canvas& document = target.Document();
+    return !document.selection_active && &target.Pixels() == &document;
+}
+
+} // namespace
+
+ToneTable equalize_table(ToneRange range)
+{
+    const int black = std::clamp<int>(range.black, 0, 254), white = std::clamp<int>(range.white, black + 1, 255);
+    const int places = std::max<int>(range.gamma_width - 1, 1), gamma = std::clamp<int>(range.gamma, 0, places);
+    double exponent = 1;
+    if (const int between = white - black - 1; between > 0) {
+        const int middle = std::clamp(black + (gamma * between + places / 2) / places, black + 1, white - 1);
+        exponent = -std::log(2) / std::log(double(middle - black) / (white - black));
+    }
+    ToneTable table = {};
+    for (int level = black + 1; level < white; ++level)
+        table[size_t(level)] = uint8_t(255 * std::pow(double(level - black) / (white - black), exponent) + 0.5);
+    std::fill(table.begin() + white, table.end(), uint8_t(255));
+    return table;
+}
+
+void propose_points(const LevelCounts& luminance, ToneRange& range)
+{
+    const int64_t limit = std::accumulate(luminance.begin(), luminance.end(), int64_t(0)) / 100;
+    const auto first_above = [limit](auto begin, auto end) {
+        int64_t sum = 0;
+        return int16_t(std::find_if(begin, end, [&](int64_t count) { return (sum += count) > limit; }) - begin);
+    };
+    range.black = std::min<int16_t>(255, first_above(luminance.begin(), luminance.end()));
+    range.white = std::max<int16_t>(0, int16_t(255 - first_above(luminance.rbegin(), luminance.rend())));
+    if (range.black == range.white)
+        range.black > 0 ? --range.black : ++range.white;
+    if (range.white <= range.black) {
+        range.black = 0;
+        range.white = 255;
+    }
+}
+
+void equalize_command()
+{
+    constexpr int16_t dialog_id = 67, gamma_title = 34;
+    enum Item : int16_t { kHistogram = 3, kGamma = 4, kBlack = 5, kWhite = 6, kEntireImage = 7 };
+    constexpr DialogSlider::Range gamma_range = {0, 0x10000, 0x10000 / 256};
+
+    Settings settings;
+    Fixed gamma = gamma_range.maximum / 2;
+    EffectDialog dialog(dialog_id, nullptr);
+    if (!dialog.IsReady())
+        return;
+    const auto tones = measure_tones(*dialog.Target());
+    if (!tones)
+        return;
+    propose_points(tones->luminance, settings.tones);
+    {
+        TonePreview preview;
+        const auto show_points = [&] {
+            dialog.DrawOwnItem(kHistogram);
+            show_point(dialog, kBlack, settings.tones.black);
+            show_point(dialog, kWhite, settings.tones.white);
+        };
+        const auto show = [&] {
+            settings.tones.gamma = int16_t(std::lround(gamma / 65536.0 * (settings.tones.gamma_width - 1)));
+            const bool changes =
+                settings.tones.black > 0 || settings.tones.white < 255 || gamma != gamma_range.maximum / 2;
+            preview.Show(changes ? ToneTables(equalize_table(settings.tones)) : ToneTables());
+        };
+        HistogramView histogram(tones->luminance, settings.tones, show_points);
+        dialog.AddOwnItem(kHistogram, {[&](Graphics& graphics, const Rect& place) { histogram.Draw(graphics, place); },
+                                       [&](Point press) { return histogram.Drag(press, dialog.PlaceOf(kHistogram)); }});
+        dialog.AddSlider(kGamma, gamma_range, gamma, tenths_of_percent, gamma_title);
+        const bool is_whole = is_whole_document(*dialog.Target());
+        settings.entire_image = is_whole;
+        dialog.AddCheckBox(kEntireImage, settings.entire_image);
+        dialog.EnableControl(kEntireImage, !is_whole && &dialog.Target()->Pixels() == current_document());
+        dialog.changed = show;
+        show_points();
+        show();
+        if (!dialog.Run())
+            return;
+    }
+    run_equalize(settings);
+}

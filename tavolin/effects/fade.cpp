@@ -1,0 +1,209 @@
+#include "tavolin/effects/fade.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/colour_blending.h"
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/scripts/undo_stack_entry.h"
+#include "tavolin/selection/layer_changes.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace
+{
+
+constexpr SettingsCommand record = {"fade", 36, ScriptNeeds::Picture | ScriptNeeds::SomethingToUndo};
+
+std::vector<ScriptSetting> settings_of(int16_t& percent)
+{
+    return {short_setting("", percent, {0, 100})};
+}
+
+// The last change, when it only painted, and on a picture that still has its size.
+undo_stack_entry* faded_step()
+{
+    canvas* const document = current_document();
+    undo_stack_entry* const step = document ? newest_undo_entry(document) : nullptr;
+    const bool fits = step && step->kind == UndoKind::Pixels && step->pixels && !step->pixels->IsMask() &&
+                      step->pixels->HasSizeOfPicture();
+    return fits ? step : nullptr;
+}
+
+// --- Words as they are now, moved towards what they were; weights are parts of 65536.
+using Blend = uint32_t (*)(uint32_t now, uint32_t before, uint16_t weight);
+
+uint32_t blend_layer_pixel(uint32_t now, uint32_t before, uint16_t weight)
+{
+    return blend_pixels_argb(now, before, weight);
+}
+
+uint32_t blend_colour(uint32_t now, uint32_t before, uint16_t weight)
+{
+    return (now & 0xFF000000) | blend_pixels(now, before, weight);
+}
+
+uint32_t blend_density(uint32_t now, uint32_t before, uint16_t weight)
+{
+    const PackedDensity from(now), to(before);
+    const auto between = [weight](uint32_t a, uint32_t b) {
+        return uint32_t(int(a) + (((int(b) - int(a)) * weight + 0x8000) >> 16));
+    };
+    PackedDensity mixed;
+    mixed.red = between(from.red, to.red);
+    mixed.green = between(from.green, to.green);
+    mixed.blue = between(from.blue, to.blue);
+    return mixed.Word();
+}
+
+uint32_t blend_float(uint32_t now, uint32_t before, uint16_t weight)
+{
+    const auto from = std::bit_cast<float>(now), to = std::bit_cast<float>(before);
+    return std::bit_cast<uint32_t>(from + (to - from) * (float(weight) / 65535));
+}
+
+// What a picture keeps its paint in, and what the step saved of that.
+struct Plane {
+    const picture_database* paint;
+    IPictureDatabase* before;
+    Blend blend;
+};
+
+std::vector<Plane> planes_of(const undo_stack_entry& step)
+{
+    const UndoTwins before = step.pixels->Twins();
+    if (step.target == step.document)
+        return {{&step.target->pixels, before.pixels, blend_colour}};
+    if (const auto* const water = dynamic_cast<const water_color_layer*>(step.target))
+        return {{&water->Deposit(), before.depth, blend_density}};
+    if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
+        return {{&ink->Ink(), before.depth, blend_float}, {&ink->InkColour(), before.second, blend_colour}};
+    return {{&step.target->pixels, before.pixels, blend_layer_pixel}};
+}
+
+void fade_tile(const Plane& plane, int column, int row, uint16_t weight)
+{
+    const LockedTile now(*database_ref_get(*plane.paint), column, row, true);
+    const LockedTile before(*plane.before, column, row, false);
+    if (now && before)
+        std::transform(now->GetData(), now->GetData() + tile_words, before->GetData(), now->GetData(),
+                       [&](uint32_t a, uint32_t b) { return plane.blend(a, b, weight); });
+}
+
+void fade_plane(const Plane& plane, uint16_t weight)
+{
+    if (!plane.before || !database_ref_is_valid(*plane.paint))
+        return;
+    const int columns = plane.before->GetXTiles(), rows = plane.before->GetYTiles();
+    for (int row = 0; row < rows; ++row) {
+        progress_update(float(row) / float(rows), false);
+#pragma omp parallel for schedule(dynamic)
+        for (int column = 0; column < columns; ++column)
+            if (plane.before->GetTileControl(row * columns + column)->IsUndone())
+                fade_tile(plane, column, row, weight);
+    }
+}
+
+void render_medium(picture& target)
+{
+    if (auto* const water = dynamic_cast<water_color_layer*>(&target))
+        water->RenderDensity(nullptr, false);
+    else if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&target))
+        ink->RenderRect(nullptr);
+}
+
+uint16_t weight_of(int percent)
+{
+    return uint16_t(std::clamp(percent, 0, 100) * 65535 / 100);
+}
+
+bool fade_script(const ScriptCall& call)
+{
+    int16_t percent = 0;
+    return run_settings_command(call, record, fade_script, settings_of(percent), [&] { fade_last_change(percent); });
+}
+
+const ScriptCommands commands = {fade_script};
+
+// Wet paint and ink show in their pixels what they will look like, closely enough.
+EffectWork show_faded(const undo_stack_entry& step, const Fixed& part)
+{
+    return [&step, &part](EffectSurface& surface) {
+        const IPictureDatabase* const before = step.pixels->Twins().pixels;
+        const IPictureDatabase* const now = database_ref_get(step.target->pixels);
+        const auto weight = uint16_t(std::min(part, 65535));
+        const Blend blend = step.target == step.document ? blend_colour : blend_layer_pixel;
+        return change_rows(surface, [&](const EffectRow& row) {
+            std::vector<uint32_t> old(row.pixels.size());
+            before->pb_get_combined(now, row.v, row.h, int(old.size()), old.data());
+            std::ranges::transform(row.pixels, old, row.pixels.begin(),
+                                   [&](uint32_t a, uint32_t b) { return blend(a, b, weight); });
+        });
+    };
+}
+
+} // namespace
+
+bool can_fade()
+{
+    return faded_step() != nullptr;
+}
+
+void fade_last_change(int16_t percent)
+{
+    undo_stack_entry* const step = faded_step();
+    if (!step)
+        return;
+    constexpr int16_t messages = 1, progress_title = 99;
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, messages, progress_title);
+    const busy_cursor busy;
+    progress_begin(title.GetUTF8());
+    for (const Plane& plane : planes_of(*step))
+        fade_plane(plane, weight_of(percent));
+    render_medium(*step->target);
+    progress_end();
+    note_layer_changed(step->document, step->target);
+    step->document->UpdateView();
+    mark_document_modified(step->document, true);
+    update_last_effect_items();
+    record_settings(record, settings_of(percent));
+}
+
+void fade_command()
+{
+    constexpr int16_t dialog_id = 26, title = 64;
+    constexpr DialogSlider::Range range = {0, 0x10000, 0x10000 / 100};
+    enum Item : int16_t { kPreview = 3, kAmount = 4 };
+
+    undo_stack_entry* const step = faded_step();
+    if (!step)
+        return;
+    static int16_t last = 50;
+    Fixed part = last * 0x10000 / 100;
+    {
+        const EffectTarget target(*step->document, *step->target, step->pixels->Twins().pixels->GetUndoneRect());
+        EffectDialog dialog(dialog_id, show_faded(*step, part), target);
+        if (!dialog.IsReady())
+            return;
+        dialog.AddPreview(kPreview);
+        dialog.AddSlider(kAmount, range, part, slider_text_percent, title);
+        if (!dialog.Run())
+            return;
+    }
+    last = int16_t(std::lround(part * 100 / 65536.0));
+    fade_last_change(last);
+}
