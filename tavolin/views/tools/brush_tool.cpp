@@ -24,6 +24,7 @@
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/pen_tracker.h"
 #include "tavolin/views/port_scope.h"
+#include "tavolin/views/tools/own_brush_tools.h"
 
 namespace Tools
 {
@@ -292,6 +293,8 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
 
 void CBrushTool::Activate(ToolKind)
 {
+    if (Kind() == ToolKind::Brush)
+        give_back_brush_category();
     check_paint_target();
 }
 

@@ -1,20 +1,15 @@
 #include "tavolin/views/tools/own_brush_tools.h"
 
-#include "platform/settings/folders.h"
-#include "platform/toolbox/paths.h"
 #include "tavolin/app/binding/source_registry.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/brushes/variant_files.h"
-#include "tavolin/brushes/variant_xml.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
 
-#include <algorithm>
-#include <filesystem>
-#include <fstream>
+#include <optional>
+#include <string>
 #include <utility>
 
 namespace Tools
@@ -22,119 +17,6 @@ namespace Tools
 
 namespace
 {
-
-namespace fs = std::filesystem;
-
-fs::path file_of(const std::string& name)
-{
-    const fs::path folder = fs::path(user_folder(FolderId::settings)) / "Tool Brushes";
-    std::error_code error;
-    fs::create_directories(folder, error);
-    return folder / (name + ".xml");
-}
-
-// What all four have in common.
-BrushVariant plain_tool_brush()
-{
-    BrushVariant brush;
-    brush.radius_log = 1.05f;
-    brush.thinness = 1;
-    brush.min_x_squeeze = brush.min_y_squeeze = brush.max_x_squeeze = brush.max_y_squeeze = 1;
-    brush.squeeze_log = 2;
-    brush.transition_finish = 1.571f;
-    brush.profile = DabProfile::Rounded;
-    brush.oil_profile = DabProfile::SoftRound;
-    brush.bristle_fraction = 0.42f;
-    brush.z_drawing_type = ImpastoDepthMethod::Pen;
-    brush.depth = 1;
-    brush.v_jitter = 1;
-    brush.resat = 1;
-    brush.mouse_pressure = brush.mouse_wheel = 1;
-    brush.velocity_bias = 1;
-    brush.min_feature_size = brush.feature_size = 1;
-    return brush;
-}
-
-BrushVariant darkroom_brush(PaintMethod method)
-{
-    BrushVariant brush = plain_tool_brush();
-    brush.dab_flags = DabFlags::NewFormat;
-    brush.pen_type = method;
-    brush.behavior_flags = BehaviorFlags::Grain;
-    brush.radius = 44.96f;
-    brush.min_radius_fraction = 1;
-    brush.base_angle = 24.9f;
-    brush.spread = 0.7f;
-    brush.factor = 0.25f;
-    brush.rand_rad = 0.5f;
-    brush.speckle_scale = 5;
-    brush.random_size = 0.3f;
-    brush.bristle_random_size = 0.7f;
-    brush.opacity = 0.033f;
-    brush.grain = 1;
-    brush.smoothing = brush.plow = 1;
-    brush.smoothness = 1.42f;
-    brush.volume = 1.2f;
-    brush.min_volume = 1;
-    brush.random_volume = 0.3f;
-    brush.bristle_random_volume = 0.6f;
-    brush.wetness = 38;
-    brush.dry_rate = 0.03f;
-    brush.evaporation_threshold = 0.53f;
-    brush.diffusion_amount = 0.87f;
-    brush.diffuse_direction = 270;
-    brush.advance = 0.499f;
-    brush.min_advance = 1;
-    brush.flow = 400;
-    brush.damping = 0.5f;
-    brush.ncubicintermediates = 3;
-    brush.njitter = 10;
-    brush.opacity_animator = ExpressionSource::Pressure;
-    return brush;
-}
-
-BrushVariant dodge_brush()
-{
-    BrushVariant brush = darkroom_brush(PaintMethod::RemoveDensity);
-    brush.dab_flags |= DabFlags::SaveRestoreDamping | DabFlags::SaveRestoreMouseParams;
-    brush.min_radius_fraction = 0.356f;
-    brush.radius_animator = ExpressionSource::Pressure;
-    return brush;
-}
-
-BrushVariant stamp_brush()
-{
-    BrushVariant brush = plain_tool_brush();
-    brush.pen_type = PaintMethod::CloneOpacity;
-    brush.radius = 25;
-    brush.min_radius_fraction = 1;
-    brush.spread = 0.7f;
-    brush.profile = DabProfile::Trapezoid;
-    brush.opacity = 1;
-    brush.grain = 0.35f;
-    brush.advance = 0.5f;
-    brush.min_advance = 1;
-    brush.clone_type = CloneType::NormalClone1;
-    return brush;
-}
-
-BrushVariant eraser_brush(bool hard)
-{
-    BrushVariant brush = plain_tool_brush();
-    brush.dab_type = DabType::Eraser;
-    brush.pen_type = PaintMethod::Eraser;
-    brush.liquid_ink_type = LiquidInkType::Erase;
-    brush.volume = brush.min_volume = 1; // of ink that it takes away
-    brush.radius = 15;
-    brush.min_radius_fraction = 0.5f;
-    brush.profile = hard ? DabProfile::Flat : DabProfile::Rounded;
-    brush.opacity = hard ? 1 : 0.3f;
-    brush.wet = true;
-    brush.advance = 0.1f;
-    brush.min_advance = 1.1f;
-    brush.opacity_animator = ExpressionSource::Pressure;
-    return brush;
-}
 
 bool on_pad()
 {
@@ -144,36 +26,23 @@ bool on_pad()
 
 } // namespace
 
-std::string CSubstitutedBrushTool::BrushName() const
-{
-    return Kind() == ToolKind::Dodge ? "Dodge" : "Burn";
-}
-
-BrushVariant CSubstitutedBrushTool::BuildDefaultVariant() const
-{
-    return Kind() == ToolKind::Dodge ? dodge_brush() : darkroom_brush(PaintMethod::IncreaseDensity);
-}
-
 // On the brush creator's pad painters try the brush that they are making.
 void CSubstitutedBrushTool::LoadVariant()
 {
     if (on_pad())
         return;
-    m_loaded = BrushName();
-    const fs::path file = file_of(m_loaded);
-    std::ifstream in(file);
-    if (!in || !read_brush_variant_xml(m_variant, in, to_wide(file)))
-        m_variant = BuildDefaultVariant();
+    m_loaded = Brush();
+    m_variant = load_tool_brush(*m_loaded);
     get_variant_swap().Bind(&m_variant);
     invalidate_brush_ghost();
 }
 
 void CSubstitutedBrushTool::StoreAndRelease()
 {
-    if (m_loaded.empty())
+    if (!m_loaded)
         return;
     get_variant_swap().Unbind();
-    write_variant_definition(m_variant, file_of(std::exchange(m_loaded, {})));
+    store_tool_brush(*std::exchange(m_loaded, {}), m_variant);
 }
 
 void CSubstitutedBrushTool::Activate(ToolKind previous)
@@ -191,8 +60,7 @@ void CSubstitutedBrushTool::Deactivate(ToolKind next)
 void CSubstitutedBrushTool::ResetTool()
 {
     StoreAndRelease();
-    std::error_code error;
-    fs::remove(file_of(BrushName()), error);
+    store_tool_brush(Brush(), default_tool_brush(Brush()));
     LoadVariant();
 }
 
@@ -219,16 +87,6 @@ void CTwoBrushTool::OnDataChanged(DataBinding::IDataSource*)
 }
 
 // --- Eraser
-
-std::string CEraserTool::BrushName() const
-{
-    return IsHard() ? "Hard Eraser" : "Soft Eraser";
-}
-
-BrushVariant CEraserTool::BuildDefaultVariant() const
-{
-    return eraser_brush(IsHard());
-}
 
 void CEraserTool::LoadVariant()
 {
@@ -262,16 +120,6 @@ void CEraserTool::AdjustCursor(const DocMouseEvent& event)
 
 // --- Rubber stamp
 
-std::string CRubberStampTool::BrushName() const
-{
-    return UsesFirst() ? "Rubber Stamp 1" : "Rubber Stamp 2";
-}
-
-BrushVariant CRubberStampTool::BuildDefaultVariant() const
-{
-    return stamp_brush();
-}
-
 // Its points are its own: they are set anew for the stamp, and once more for the brush that comes back after it.
 void CRubberStampTool::LoadVariant()
 {
@@ -293,6 +141,14 @@ void CRubberStampTool::StoreAndRelease()
 namespace
 {
 
+// What the cloner put its own brushes in place of. It comes back with the brush tool, not before: between them the
+// painter may push the page or pick a colour.
+std::optional<std::string>& category_before_cloners()
+{
+    static std::optional<std::string> category;
+    return category;
+}
+
 std::string cloners_category()
 {
     constexpr int16_t category_names = 1004;
@@ -306,27 +162,26 @@ std::string cloners_category()
 void CClonerTool::Activate(ToolKind previous)
 {
     CBrushTool::Activate(previous);
-    const std::string cloners = cloners_category();
-    const std::vector<BrushListItem> categories = current_brush_categories();
-    const bool has_cloners = std::ranges::any_of(categories, [&](const auto& item) { return item.name == cloners; });
-    if (!has_cloners || current_brush().category == cloners)
+    if (category_before_cloners())
         return;
-    m_category_before = current_brush().category;
-    select_brush_variant(cloners);
+    const std::string before = current_brush().category, cloners = cloners_category();
+    if (before == cloners || select_brush_variant(cloners))
+        category_before_cloners() = before;
 }
 
 // A category that was chosen meanwhile stays.
-void CClonerTool::Deactivate(ToolKind next)
+void give_back_brush_category()
 {
-    if (!m_category_before.empty() && current_brush().category == cloners_category())
-        select_brush_variant(m_category_before);
-    CBrushTool::Deactivate(next);
+    const std::optional<std::string> before = std::exchange(category_before_cloners(), {});
+    if (before && *before != cloners_category() && current_brush().category == cloners_category())
+        select_brush_variant(*before);
 }
 
 } // namespace Tools
 
 void take_up_brush()
 {
-    if (current_tool_kind() != ToolKind::Cloner || current_brush().category != Tools::cloners_category())
-        new_tool(ToolKind::Brush);
+    using namespace Tools;
+    const bool cloner_brush = category_before_cloners() && current_brush().category == cloners_category();
+    new_tool(cloner_brush ? ToolKind::Cloner : ToolKind::Brush);
 }

@@ -2,8 +2,10 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/app/binding/data_source.h"
+#include "tavolin/brushes/tool_brushes.h"
 #include "tavolin/views/tools/brush_tool.h"
 
+#include <optional>
 #include <string>
 
 namespace Tools
@@ -24,13 +26,12 @@ public:
 protected:
     virtual void LoadVariant();
     virtual void StoreAndRelease();
-    virtual std::string BrushName() const; // of the file that keeps it
-    virtual BrushVariant BuildDefaultVariant() const;
-    bool IsInUse() const { return !m_loaded.empty(); }
+    virtual ToolBrush Brush() const { return Kind() == ToolKind::Dodge ? ToolBrush::Dodge : ToolBrush::Burn; }
+    bool IsInUse() const { return m_loaded.has_value(); }
 
 private:
     BrushVariant m_variant;
-    std::string m_loaded; // its name; empty: none is in use
+    std::optional<ToolBrush> m_loaded; // while it is in use
 };
 
 // One that has two brushes, between which a named value chooses.
@@ -58,8 +59,7 @@ public:
 
 protected:
     void LoadVariant() override;
-    std::string BrushName() const override;
-    BrushVariant BuildDefaultVariant() const override;
+    ToolBrush Brush() const override { return IsHard() ? ToolBrush::HardEraser : ToolBrush::SoftEraser; }
 
 private:
     bool IsHard() const { return UsesFirst() != m_other; }
@@ -77,8 +77,7 @@ public:
 protected:
     void LoadVariant() override;
     void StoreAndRelease() override;
-    std::string BrushName() const override;
-    BrushVariant BuildDefaultVariant() const override;
+    ToolBrush Brush() const override { return UsesFirst() ? ToolBrush::FirstStamp : ToolBrush::SecondStamp; }
 };
 
 // The brush tool with the brushes that clone, as long as the library has some.
@@ -87,10 +86,8 @@ class CClonerTool : public CBrushTool
 public:
     using CBrushTool::CBrushTool;
     void Activate(ToolKind previous) override;
-    void Deactivate(ToolKind next) override;
-
-private:
-    std::string m_category_before; // empty: it was not changed
 };
+
+void give_back_brush_category(); // that the cloner replaced
 
 } // namespace Tools

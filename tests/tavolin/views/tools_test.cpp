@@ -2,6 +2,8 @@
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/painting/brush_values.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/current_tool.h"
@@ -88,6 +90,24 @@ TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
     new_tool(ToolKind::Brush);
     Drag({50, 100}, {50, 500});
     EXPECT_EQ(Pixel(300, 50), 0u) << "the painter's brush is back";
+}
+
+TEST_F(ToolsInWindow, KeepWhatWasChangedAboutTheirOwnBrushes)
+{
+    contents_start_check(false);
+    ASSERT_TRUE(open_main_contents());
+    for (const ToolKind kind : {ToolKind::Eraser, ToolKind::Dodge, ToolKind::RubberStamp}) {
+        new_tool(kind);
+        const float radius = brush_radius();
+        set_brush_radius(radius + 7);
+        new_tool(ToolKind::Brush);
+        new_tool(kind);
+        EXPECT_NEAR(brush_radius(), radius + 7, 0.01);
+        reset_current_tool();
+        EXPECT_NEAR(brush_radius(), radius, 0.01);
+        new_tool(ToolKind::Brush);
+    }
+    GetContentsManager().CloseAll();
 }
 
 TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
