@@ -224,11 +224,11 @@ void clear_document()
     canvas* const document = current_document();
     if (!document)
         return;
-    clear_selection(document);
     const Rect whole = {0, 0, document->height, document->width};
     document->op_rect = whole;
     prepare_undo(document, false, clear_opcode);
     undo_entry_alias_rect(whole);
+    end_selection(*document);
     erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle);
     show_erased(*document);
 }

@@ -41,6 +41,7 @@ constexpr char line[] = "-";
 struct ToolMenuItem {
     const char* key;
     void (*run)(const DocMouseEvent& event) = nullptr;
+    bool (*is_enabled)(const canvas& document) = nullptr; // null: always; commands know it themselves
 };
 using ToolMenuItems = std::vector<ToolMenuItem>;
 
@@ -58,6 +59,11 @@ void show_actual_size(const DocMouseEvent& event)
 void zoom_here(const DocMouseEvent& event, bool in)
 {
     zoom_view_about(*event.editArea, event.WindowPoint(), event.editArea->NextZoomStep(in));
+}
+
+bool is_turned(const canvas& document)
+{
+    return document.view_state.rotation != 0;
 }
 
 // From one quarter turn to the next.
@@ -80,7 +86,7 @@ const ToolMenuItems magnifier_items = {
     {"MenuWindow|Zoom_To_Fit"},
     {"ToolMenus|Actual_Size", show_actual_size}};
 const ToolMenuItems rotation_items = {
-    {"ToolMenus|Upright", [](const DocMouseEvent& event) { set_view_rotation(*event.editArea, 0); }},
+    {"ToolMenus|Upright", [](const DocMouseEvent& event) { set_view_rotation(*event.editArea, 0); }, is_turned},
     {"ToolMenus|Quarter_Back", [](const DocMouseEvent& event) { turn_by_quarter(event, -1); }},
     {"ToolMenus|Quarter_On", [](const DocMouseEvent& event) { turn_by_quarter(event, 1); }}};
 const ToolMenuItems size_items = {{"MenuOther|Increase_Brush_Size_By10"}, {"MenuOther|Decrease_Brush_Size_By10"}};
@@ -115,25 +121,32 @@ void fill_with(const DocMouseEvent&)
 
 const ToolMenuItems bucket_items = {{"ToolMenus|Fill_With_Color", fill_with<FillSource::Colour>},
                                     {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>}};
+
+bool has_crop_rect(const canvas& document)
+{
+    return !is_empty_rect(document.crop_rect);
+}
+
 const ToolMenuItems crop_items = {
-    {"ToolMenus|Crop", [](const DocMouseEvent& event) { crop_to_rect(*event.picture); }},
-    {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }}};
+    {"ToolMenus|Crop", [](const DocMouseEvent& event) { crop_to_rect(*event.picture); }, has_crop_rect},
+    {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }, has_crop_rect}};
+
+bool edits_shape(const canvas& document)
+{
+    return document.current_layer && holds_only_shapes(*document.current_layer);
+}
+
 const ToolMenuItems shape_items = {
     {"MenuShapes|Convert_To_Selection"}, {"MenuShapes|Convert_To_Layer"}, {"MenuShapes|Set_Shape_Attributes"}};
 const ToolMenuItems path_items = {
-    {"ToolMenus|Remove_Last_Point", [](const DocMouseEvent& event) { remove_last_point(*event.picture); }},
-    {"ToolMenus|Close_Path", [](const DocMouseEvent& event) { close_selected_shapes(*event.picture); }},
+    {"ToolMenus|Remove_Last_Point", [](const DocMouseEvent& event) { remove_last_point(*event.picture); }, edits_shape},
+    {"ToolMenus|Close_Path", [](const DocMouseEvent& event) { close_selected_shapes(*event.picture); }, edits_shape},
     {"MenuShapes|Convert_To_Selection"},
     {"MenuShapes|Convert_To_Layer"},
     {"MenuShapes|Set_Shape_Attributes"}};
 const ToolMenuItems perspective_items = {{"MenuPerspGrid|Show_Grid"}};
 const ToolMenuItems proportion_items = {{"MenuCompositionLayouts|SHDivProp"}};
 const ToolMenuItems layout_items = {{"MenuCompositionLayouts|SHLayout_Grid"}};
-
-bool edits_shape(const canvas& document)
-{
-    return document.current_layer && holds_only_shapes(*document.current_layer);
-}
 
 const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
 {
@@ -155,7 +168,7 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
     case ToolKind::PaintBucket:
         return &bucket_items;
     case ToolKind::Crop:
-        return is_empty_rect(document.crop_rect) ? nullptr : &crop_items;
+        return &crop_items;
     case ToolKind::DivineProportion:
         return &proportion_items;
     case ToolKind::LayoutGrid:
@@ -171,7 +184,7 @@ const ToolMenuItems* items_of_tool(ToolKind kind, const canvas& document)
         return &rotation_items;
     case ToolKind::ShapePen:
     case ToolKind::QuickCurve:
-        return edits_shape(document) ? &path_items : &shape_items;
+        return &path_items;
     case ToolKind::ShapeRectangle:
     case ToolKind::ShapeOval:
         return &shape_items;
@@ -186,21 +199,24 @@ int16_t choose_item(const PopUpMenu& menu, Point screen_point)
     return menu.Choose(screen_point);
 }
 
-void add_item(PopUpMenu& menu, const ToolMenuItem& item)
+void add_item(PopUpMenu& menu, const ToolMenuItem& item, const canvas& document)
 {
-    if (item.key == line)
+    if (item.key == line) {
         menu.AddLine();
-    else if (item.run)
+    } else if (item.run) {
         menu.Add(lookup_menu_string(item.key));
-    else
+        if (item.is_enabled && !item.is_enabled(document))
+            menu.Disable(menu.Count());
+    } else {
         menu.AddCommand(item.key);
+    }
 }
 
 void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point screen_point)
 {
     PopUpMenu menu;
     for (const ToolMenuItem& item : items)
-        add_item(menu, item);
+        add_item(menu, item, *event.picture);
 
     std::vector<BrushListItem> variants;
     if (&items == &brush_items)

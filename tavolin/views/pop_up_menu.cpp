@@ -42,7 +42,7 @@ void PopUpMenu::AddCommand(const std::string& key)
     const CommandTableRow* const row = find_command(key);
     const CommandState state = row ? row->State() : CommandState{false, {}, {}};
     if (!state.enabled)
-        DisableItem(GetHandle(), Count());
+        Disable(Count());
     if (!state.title.empty())
         set_menu_item_text(GetHandle(), Count(), state.title);
 }
@@ -50,6 +50,11 @@ void PopUpMenu::AddCommand(const std::string& key)
 void PopUpMenu::Check(int16_t item, bool checked)
 {
     CheckItem(GetHandle(), item, checked);
+}
+
+void PopUpMenu::Disable(int16_t item)
+{
+    DisableItem(GetHandle(), item);
 }
 
 int16_t PopUpMenu::Choose(Point screen_point, int16_t under_pointer) const

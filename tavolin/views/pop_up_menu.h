@@ -17,6 +17,7 @@ public:
     void AddLine();
     void AddCommand(const std::string& key); // by its text, and grey when the command is
     void Check(int16_t item, bool checked = true);
+    void Disable(int16_t item);
 
     // The chosen item, or 0. One of them may lie under the pointer at first.
     int16_t Choose(Point screen_point, int16_t under_pointer = 0) const;

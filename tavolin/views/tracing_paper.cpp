@@ -30,8 +30,6 @@ void toggle_tracing_paper(bool on)
     if (on == tracing_paper_on() || (on && !tracing_paper_available()))
         return;
     tracing_paper_on() = on;
-    if (on && grid_is_shown())
-        toggle_grid();
     set_ui_state(kTracingPaperOn, on);
     set_ui_state(kTracingPaper, on);
     SetObjectsState(kTracingSwitch, on, true);

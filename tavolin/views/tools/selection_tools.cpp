@@ -21,15 +21,7 @@ namespace Tools
 namespace
 {
 
-constexpr uint32_t layer_keys[] = {cmdKey, cmdKey | optionKey, cmdKey | shiftKey};
-
 constexpr int16_t pick_cursor = 204;
-
-bool moves_layers(const DocMouseEvent& event)
-{
-    return std::ranges::find(layer_keys, event.ToolModifiers()) != std::end(layer_keys) &&
-           !event.editArea->IsBrushCreatorPad();
-}
 
 void set_mode_cursor(ToolKind tool, SelectionMode mode)
 {
@@ -52,6 +44,14 @@ SelectionMode CSelectingTool::ModeOf(const DocMouseEvent& event) const
     }
 }
 
+bool CSelectingTool::MovesLayers(const DocMouseEvent& event) const
+{
+    const uint32_t keys = event.ToolModifiers();
+    const bool layer_keys =
+        keys == cmdKey || keys == (cmdKey | optionKey) || (keys == (cmdKey | shiftKey) && Kind() != ToolKind::MagicWand);
+    return layer_keys && !event.editArea->IsBrushCreatorPad();
+}
+
 bool CSelectingTool::MovesSelection(const DocMouseEvent& event) const
 {
     return ModeOf(event) == SelectionMode::Replace && point_in_selection(event.picture, event.PicturePoint());
@@ -59,7 +59,7 @@ bool CSelectingTool::MovesSelection(const DocMouseEvent& event) const
 
 bool CSelectingTool::TakeOtherPress(const DocMouseEvent& event)
 {
-    if (moves_layers(event)) {
+    if (MovesLayers(event)) {
         layerClickPending = true;
         LayerClick(event);
         return true;
@@ -100,7 +100,7 @@ void CSelectingTool::Deactivate(ToolKind)
 
 void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
 {
-    if (moves_layers(event)) {
+    if (MovesLayers(event)) {
         layerClickPending = true;
         SetLayerCursor(event);
     } else if (event.ToolModifiers() == (optionKey | shiftKey))
@@ -113,6 +113,8 @@ void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
 
 void CMagicWandTool::PrepareForUse()
 {
+    if (canvas* const document = current_document())
+        clear_selection(document);
     reset_magic_wand();
 }
 
@@ -277,6 +279,13 @@ void COutlineTool::DocumentSwitched()
 {
     if (IsDrawing())
         Finish(false);
+}
+
+void COutlineTool::CancelStroke()
+{
+    if (IsDrawing())
+        Finish(false);
+    CSelectingTool::CancelStroke();
 }
 
 bool COutlineTool::EnterKey()

@@ -28,6 +28,7 @@ protected:
     SelectionMode ModeOf(const DocMouseEvent& event) const;
 
 private:
+    bool MovesLayers(const DocMouseEvent& event) const;
     bool MovesSelection(const DocMouseEvent& event) const;
 
     PathDrag m_selection_drag;
@@ -65,6 +66,7 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
     void Deactivate(ToolKind next) override;
     void DocumentSwitched() override;
+    void CancelStroke() override;
     bool EnterKey() override;
     bool EscapeKey() override;
     void DrawFeedback(DbryEditArea& area) override;

@@ -176,16 +176,16 @@ TEST_F(EditingTools, AreRecordedWithWhatTheySelect)
 {
     Drag({250, 400}, {250, 560});
     const std::string script = Recorded([this] {
+        new_tool(ToolKind::MagicWand);
+        Click({250, 500});
         new_tool(ToolKind::RectangularSelection);
+        screen.PressKey(VK_SHIFT);
         Drag({50, 100}, {150, 300});
+        screen.ReleaseKey(VK_SHIFT);
         new_tool(ToolKind::OvalSelection);
         screen.PressKey(VK_MENU);
         Drag({60, 120}, {140, 280});
         screen.ReleaseKey(VK_MENU);
-        new_tool(ToolKind::MagicWand);
-        screen.PressKey(VK_SHIFT);
-        Click({250, 500});
-        screen.ReleaseKey(VK_SHIFT);
     });
     const auto selected = [this] {
         return std::vector{IsSelected(105, 55), IsSelected(200, 100), IsSelected(125, 65), IsSelected(500, 250)};
