@@ -27,7 +27,7 @@ int triangle_width()
 Browser::Browser(WindowPtr window, const Rect& place, std::vector<Column> columns, Callbacks callbacks)
     : window(window), place(place), columns(std::move(columns)), callbacks(std::move(callbacks))
 {
-    const Rect right = {int16_t(place.top + 1), int16_t(place.right - theme::scroll_bar_width - 1),
+    const Rect right = {int16_t(place.top + 1), int16_t(place.right - theme::scaled(theme::scroll_bar_width) - 1),
                         int16_t(place.bottom - 1), int16_t(place.right - 1)};
     bar = NewControl(window, &right, nullptr, true, 0, 0, 0, scrollBarProc, 0);
 }

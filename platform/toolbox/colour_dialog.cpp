@@ -66,8 +66,10 @@ void draw_field_of_colours(DialogPtr dialog, int16_t item)
     graphics.Clip(rect);
     const float x = rect.left + choice.saturation * float(width - 1),
                 y = rect.top + (1 - choice.brightness) * float(height - 1);
-    graphics.StrokePath(Path().Ellipse({x - 6, y - 6, 12, 12}), {0xFF000000, 3, false, {}});
-    graphics.StrokePath(Path().Ellipse({x - 6, y - 6, 12, 12}), {0xFFFFFFFF, 1.5f, false, {}});
+    const auto scale = float(theme::scale());
+    const Path ring = Path().Ellipse({x - 6 * scale, y - 6 * scale, 12 * scale, 12 * scale});
+    graphics.StrokePath(ring, {0xFF000000, 3 * scale, false, {}});
+    graphics.StrokePath(ring, {0xFFFFFFFF, 1.5f * scale, false, {}});
 }
 
 void draw_hues(DialogPtr dialog, int16_t item)
@@ -81,8 +83,9 @@ void draw_hues(DialogPtr dialog, int16_t item)
     graphics.CopyPixels(rect.left, rect.top, width, height, pixels.data(), width);
     const int y = rect.top + int((1 - choice.hue) * float(height - 1));
     graphics.Clip(rect);
-    graphics.FrameRect({rect.left, y - 3, rect.right, y + 4}, 0xFF000000, 3);
-    graphics.FrameRect({rect.left + 1, y - 2, rect.right - 1, y + 3}, 0xFFFFFFFF);
+    const int line = theme::scaled(1), half = 3 * line;
+    graphics.FrameRect({rect.left, y - half, rect.right, y + half + 1}, 0xFF000000, 3 * line);
+    graphics.FrameRect({rect.left + line, y - half + line, rect.right - line, y + half + 1 - line}, 0xFFFFFFFF, line);
 }
 
 // The new colour above the one from before.
@@ -161,9 +164,9 @@ DialogPtr make_colour_dialog(Point where, ConstPascal prompt)
         {{105, 338, 121, 392}, editText, "", 0},
         {{135, 338, 151, 392}, editText, "", 0},
         {{165, 338, 181, 392}, editText, "", 0},
-        {{105, 268, 121, 328}, uint8_t(passive), "Red", 0},
-        {{135, 268, 151, 328}, uint8_t(passive), "Green", 0},
-        {{165, 268, 181, 328}, uint8_t(passive), "Blue", 0},
+        {{105, 268, 121, 328}, uint8_t(passive), "Red:", 0},
+        {{135, 268, 151, 328}, uint8_t(passive), "Green:", 0},
+        {{165, 268, 181, 328}, uint8_t(passive), "Blue:", 0},
     };
     DialogTemplate form;
     form.bounds = {where.v, where.h, int16_t(where.v + 276), int16_t(where.h + 414)};

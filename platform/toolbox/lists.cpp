@@ -231,7 +231,7 @@ ListHandle LNew(WindowPtr window, const Rect* view, const Rect* cells, Point cel
     list.cells = new ListCells;
     list.dataBounds = {cells->top, cells->left, cells->top, cells->right};
     if (scroll_bar) {
-        const Rect bar = {view->top, view->right, view->bottom, int16_t(view->right + theme::scroll_bar_width)};
+        const Rect bar = {view->top, view->right, view->bottom, int16_t(view->right + theme::scaled(theme::scroll_bar_width))};
         list.vScroll = NewControl(window, &bar, nullptr, true, 0, 0, 0, scrollBarProc, 0);
     }
     set_visible(list, cells->top, cells->left);
@@ -261,7 +261,7 @@ void LSize(int16_t width, int16_t height, ListHandle handle)
     list.rView.bottom = int16_t(list.rView.top + height);
     if (list.vScroll) {
         MoveControl(list.vScroll, list.rView.right, list.rView.top);
-        SizeControl(list.vScroll, theme::scroll_bar_width, height);
+        SizeControl(list.vScroll, theme::scaled(theme::scroll_bar_width), height);
     }
     changed_shape(handle);
 }

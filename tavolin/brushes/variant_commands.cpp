@@ -1,10 +1,10 @@
 #include "tavolin/brushes/variant_commands.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "platform/toolbox/lists.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_list.h"
 #include "tavolin/app/dialogs/popup_control.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/menu_texts.h"
@@ -130,12 +130,7 @@ public:
     {
         if (!IsOpen())
             return;
-        Rect place;
-        GetDialogItem(Dialog(), list_item, nullptr, nullptr, &place);
-        const Rect view = {place.top, place.left, place.bottom, int16_t(place.right - scroll_bar_width)};
-        constexpr Rect no_rows = {0, 0, 0, 1};
-        list = LNew(Dialog(), &view, &no_rows, {0, 0}, 0, true);
-        Qmw_LSetSelFlags(list, lOnlyOne);
+        list = new_dialog_list(Dialog(), list_item);
         ListLibraries(current_brush().library);
         InstallUserItem(list_item);
     }
@@ -152,7 +147,7 @@ public:
     }
 
 protected:
-    void DrawItem(int16_t) override { LUpdate(Dialog()->visRgn, list); }
+    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), list); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {
@@ -172,7 +167,7 @@ protected:
     bool Accept() override { return !Library().empty(); }
 
 private:
-    static constexpr int16_t list_item = 3, import_button = 4, scroll_bar_width = 16;
+    static constexpr int16_t list_item = 3, import_button = 4;
 
     void ListLibraries(const std::string& chosen)
     {

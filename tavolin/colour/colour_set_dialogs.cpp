@@ -95,8 +95,8 @@ private:
 
     const int old_width = color_set().square_width, old_height = color_set().square_height;
     Fixed width = old_width << 16, height = old_height << 16;
-    DialogSlider width_slider{Dialog(), width_item, range, width, slider_text_pixels, "Width"};
-    DialogSlider height_slider{Dialog(), height_item, range, height, slider_text_pixels, "Height"};
+    DialogSlider width_slider{Dialog(), width_item, range, width, slider_text_pixels};
+    DialogSlider height_slider{Dialog(), height_item, range, height, slider_text_pixels};
 };
 
 } // namespace

@@ -160,6 +160,7 @@ private:
         const PortScope port(Dialog());
         Rect title = {};
         GetDialogItem(Dialog(), kNewFrame, nullptr, nullptr, &title);
+        title.top = int16_t(title.top - theme::scaled(8));
         title.bottom = int16_t(title.top + theme::scaled(16));
         rgb_fore_color(theme::face & 0xFFFFFF);
         PaintRect(&title);

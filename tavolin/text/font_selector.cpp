@@ -1,11 +1,10 @@
 #include "tavolin/text/font_selector.h"
 
 #include "nxcore/fonts/font.h"
-#include "platform/toolbox/lists.h"
 #include "platform/toolbox/menus.h"
-#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_list.h"
 #include "tavolin/app/dialogs/popup_control.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_settings.h"
@@ -18,17 +17,16 @@ namespace
 {
 
 constexpr int16_t selector_dialog = 3002;
-constexpr int16_t scroll_bar_width = 15, row_height = 18;
 enum SelectorItem : int16_t { kFamilies = 3, kStyle = 4 };
 
-// Neighbours in the list that share a family name.
+// Each where its first font stands: between the fonts of a family there may be those of others, whose names begin alike.
 std::vector<std::vector<TNxFont*>> font_families()
 {
     std::vector<std::vector<TNxFont*>> families;
     for (TNxFont* const font : text_fonts()) {
-        if (families.empty() || families.back().front()->faceName != font->faceName)
-            families.emplace_back();
-        families.back().push_back(font);
+        const auto same = std::ranges::find_if(
+            families, [font](const auto& family) { return family.front()->faceName == font->faceName; });
+        (same != families.end() ? *same : families.emplace_back()).push_back(font);
     }
     return families;
 }
@@ -80,11 +78,7 @@ public:
 protected:
     void DrawItem(int16_t) override
     {
-        Rect frame = (*m_list)->rView;
-        MacInsetRect(&frame, -1, -1);
-        frame.right += scroll_bar_width;
-        MacFrameRect(&frame);
-        LUpdate(Dialog()->visRgn, m_list);
+        draw_dialog_list(Dialog(), m_list);
     }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
@@ -111,12 +105,7 @@ protected:
 private:
     void MakeList()
     {
-        Rect view;
-        GetDialogItem(Dialog(), kFamilies, nullptr, nullptr, &view);
-        view.right -= scroll_bar_width;
-        const Rect one_column = {0, 0, 0, 1};
-        m_list = LNew(Dialog(), &view, &one_column, {row_height, int16_t(view.right - view.left)}, 0, true);
-        (*m_list)->selFlags = lOnlyOne | lNoNilHilite;
+        m_list = new_dialog_list(Dialog(), kFamilies);
         LSetDrawingMode(false, m_list);
         LAddRow(int16_t(m_families.size()), 0, m_list);
         for (size_t row = 0; row < m_families.size(); ++row) {

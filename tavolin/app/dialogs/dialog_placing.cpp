@@ -75,5 +75,7 @@ void draw_group_box(DialogPtr dialog, const Rect& rect, int16_t title_item)
     if (text)
         GetDialogItemText(text, title);
     PortGraphics graphics(*dialog);
-    draw_group_frame(graphics, {rect.left, rect.top, rect.right, rect.bottom}, pstring_to_wstring(title));
+    const int half_title = theme::scaled(8); // it stands on the frame's upper edge
+    draw_group_frame(graphics, {rect.left, rect.top - half_title, rect.right, rect.bottom},
+                     pstring_to_wstring(title));
 }

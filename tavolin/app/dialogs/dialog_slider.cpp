@@ -14,10 +14,22 @@
 namespace
 {
 
-constexpr int arrow_width = 14;
-constexpr int knob_margin = 6;
-constexpr int value_width = 48;
 constexpr double one = 65536;
+
+int arrow_width()
+{
+    return theme::scaled(14);
+}
+
+int knob_margin()
+{
+    return theme::scaled(6);
+}
+
+int value_width()
+{
+    return theme::scaled(48);
+}
 
 std::vector<DialogSlider*>& all_sliders()
 {
@@ -34,6 +46,11 @@ std::string with_decimals(Fixed value, int decimals)
     return number;
 }
 
+NativeFont text_font()
+{
+    return {{}, float(theme::scaled(theme::text_size))};
+}
+
 FRect to_float(const RECT& rect)
 {
     return {float(rect.left), float(rect.top), float(rect.right - rect.left), float(rect.bottom - rect.top)};
@@ -45,8 +62,8 @@ int title_width(const std::wstring& title)
         return 0;
     NativeBitmap paper(1, 1);
     Graphics graphics(paper);
-    graphics.SetFont({{}, float(theme::text_size)});
-    return graphics.MeasureString(title).cx + theme::padding;
+    graphics.SetFont(text_font());
+    return graphics.MeasureString(title).cx + theme::scaled(theme::padding);
 }
 
 } // namespace
@@ -91,16 +108,16 @@ int DialogSlider::TitleWidth() const
 RECT DialogSlider::Track() const
 {
     RECT track = Place();
-    track.left += TitleWidth() + arrow_width;
-    track.right -= arrow_width + (m_text ? value_width : 0);
+    track.left += TitleWidth() + arrow_width();
+    track.right -= arrow_width() + (m_text ? value_width() : 0);
     return track;
 }
 
 RECT DialogSlider::ArrowBox(Arrow arrow) const
 {
     const RECT track = Track();
-    return arrow == Arrow::Down ? RECT{track.left - arrow_width, track.top, track.left, track.bottom}
-                                : RECT{track.right, track.top, track.right + arrow_width, track.bottom};
+    return arrow == Arrow::Down ? RECT{track.left - arrow_width(), track.top, track.left, track.bottom}
+                                : RECT{track.right, track.top, track.right + arrow_width(), track.bottom};
 }
 
 void DialogSlider::Draw()
@@ -110,7 +127,7 @@ void DialogSlider::Draw()
     const RECT place = Place(), track = Track();
     const uint32_t colour = m_enabled ? theme::text : theme::disabled_text;
     graphics.FillRect(place, theme::face);
-    graphics.SetFont({{}, float(theme::text_size)});
+    graphics.SetFont(text_font());
     graphics.DrawString(m_title, to_float(place), colour, {.vertical = Align::Centre});
     draw_arrow(graphics, ArrowBox(Arrow::Down), Direction::Left, colour);
     draw_arrow(graphics, ArrowBox(Arrow::Up), Direction::Right, colour);
@@ -133,20 +150,20 @@ void DialogSlider::TrackClick(Point press)
     const RECT track = Track();
     if (press.h >= track.left && press.h < track.right)
         DragKnob(press);
-    else if (press.h >= track.left - arrow_width && press.h < track.left)
+    else if (press.h >= track.left - arrow_width() && press.h < track.left)
         HoldArrow(Arrow::Down, press);
-    else if (press.h >= track.right && press.h < track.right + arrow_width)
+    else if (press.h >= track.right && press.h < track.right + arrow_width())
         HoldArrow(Arrow::Up, press);
 }
 
 void DialogSlider::DragKnob(Point place)
 {
     const RECT track = Track();
-    const double length = std::max(1, track.right - track.left - 2 * knob_margin);
+    const double length = std::max(1, track.right - track.left - 2 * knob_margin());
     const double span = double(m_range.maximum) - m_range.minimum;
     m_pressed = true;
     do {
-        const double position = std::clamp((place.h - track.left - knob_margin) / length, 0.0, 1.0);
+        const double position = std::clamp((place.h - track.left - knob_margin()) / length, 0.0, 1.0);
         Take(Fixed(m_range.minimum + span * position));
     } while (wait_click_or_drag(place) == MouseWait::Moved);
     m_pressed = false;

@@ -1,0 +1,271 @@
+// Takes a picture of everything that a command opens and waits for: dialogs, questions, messages. They are to be looked
+// at. Says on stderr what does not close with Escape, or what the keys do not reach.
+//
+// usage: gallery WIDTH HEIGHT SCALE FOLDER [COMMAND...]      without commands: all that do something
+
+#include "platform/drawing/theme.h"
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/startup/process_entry.h"
+#include "tavolin/colour/profile_dialogs.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/ruler_guides.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/text/font_selector.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/views/current_document.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/guides.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <set>
+
+namespace
+{
+
+// What commands are for.
+struct Scene {
+    const char* name;
+    void (*prepare)(canvas& document);
+};
+
+void add_layer(canvas&)
+{
+    ExecuteCommandByKey("MenuLayers|New_Layer");
+}
+
+constexpr Scene scenes[] = {
+    {"selection", [](canvas& document) { select_oval(&document, {100, 100, 300, 400}, SelectionMode::Replace); }},
+    {"picture", [](canvas&) {}},
+    {"layer", add_layer},
+    {"mask",
+     [](canvas& document) {
+         add_layer(document);
+         ExecuteCommandByKey("MenuLayers|Create_Layer_Mask");
+     }},
+    {"shape",
+     [](canvas& document) {
+         for (const int16_t left : {100, 300})
+             new_shape_from_rect(document, {100, left, 200, int16_t(left + 120)}, ShapeKind::Oval);
+         ExecuteCommandByKey("MenuOther|Select_All_Layers");
+     }},
+    {"text", [](canvas& document) { add_text_layer(document, {100 * 65536, 200 * 65536}); }},
+    {"channel", [](canvas&) { ExecuteCommandByKey("MenuMasksPal|New"); }},
+    {"ink", [](canvas&) { ExecuteCommandByKey("MenuLayers|New_Liquid_Ink_Layer"); }},
+    {"reference",
+     [](canvas& document) {
+         add_layer(document);
+         ExecuteCommandByKey("MenuOther|CreateReference");
+     }},
+};
+
+// What opens by a double click, or when a picture is opened.
+struct Opening {
+    const char* name;
+    void (*open)(canvas& document);
+};
+constexpr Opening openings[] = {
+    {"Guide", [](canvas& document) { add_guide(&document, 100 * 65536, true), guide_dialog(document, 0, true); }},
+    {"Rectangle",
+     [](canvas&) {
+         bool by_size = false;
+         rectangle_dialog({10, 20, 300, 400}, by_size);
+     }},
+    {"Fonts", [](canvas&) { choose_font_in_dialog(); }},
+    {"MissingProfile",
+     [](canvas&) {
+         std::wstring selected;
+         missing_profile_dialog(L"Harbour at night.jpg", selected);
+     }},
+    {"OtherProfile",
+     [](canvas&) {
+         std::wstring selected;
+         profile_mismatch_dialog(L"Harbour at night.jpg", L"Wide Colours", L"sRGB built-in", selected);
+     }},
+    {"PlacedProfile", [](canvas&) { place_profile_mismatch_dialog(L"Wide Colours", L"sRGB built-in"); }},
+};
+
+class Photographer
+{
+public:
+    Photographer(int width, int height, std::string folder, std::set<std::string> wanted)
+        : folder(std::move(folder)), wanted(std::move(wanted)), screen(width, height)
+    {
+        screen.SetPace(10);
+        screen.WhenWaiting([this] { return Act(); });
+        for (const CommandRows& rows : command_rows())
+            for (const CommandTableRow& row : rows)
+                if (IsWanted(row))
+                    commands.push_back(&row);
+    }
+
+private:
+    bool IsWanted(const CommandTableRow& row) const
+    {
+        static const std::set<std::string> avoided = {"MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support",
+                                                      "MenuHelp|Topics"};
+        return row.IsBuilt() && (wanted.empty() ? !avoided.contains(row.key) : wanted.contains(row.key));
+    }
+
+    // Dialogs wait further up the stack than the event loop does.
+    bool Act()
+    {
+        const auto place = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+        if (!outermost && loop_is_waiting())
+            outermost = place - 400;
+        if (!outermost || place < outermost) {
+            Answer();
+            return true;
+        }
+        if (!loop_is_waiting()) {
+            if (++turns > 20)
+                Answer();
+            else
+                screen.MoveMouse(3 + turns % 2, 400);
+            return true;
+        }
+        turns = 0;
+        return Next();
+    }
+
+    bool Next()
+    {
+        if (next == commands.size()) {
+            next = 0;
+            ++scene;
+        }
+        if (scene >= std::size(scenes))
+            return OpenNext(scene++ - std::size(scenes));
+        const CommandTableRow& row = *commands[next++];
+        if (seen.contains(row.key))
+            return true;
+        Leave();
+        NewDocument paper;
+        paper.width = 640;
+        paper.height = 480;
+        Do([&] {
+            open_new_document(paper);
+            scenes[scene].prepare(*current_document());
+        });
+        if (!row.State().enabled)
+            return true;
+        running = row.key;
+        step = 0;
+        Do([&] { ExecuteCommandByKey(row.key); });
+        Rest();
+        return true;
+    }
+
+    bool OpenNext(size_t index)
+    {
+        Leave();
+        if (index >= std::size(openings)) {
+            screen.CloseButton();
+            return true;
+        }
+        NewDocument paper;
+        paper.width = 640;
+        paper.height = 480;
+        running = openings[index].name;
+        step = 0;
+        Do([&] {
+            open_new_document(paper);
+            openings[index].open(*current_document());
+        });
+        Rest();
+        return true;
+    }
+
+    // A question that comes now has another cause.
+    void Rest()
+    {
+        running = "After." + running;
+        step = 0;
+    }
+
+    void Leave()
+    {
+        new_tool(ToolKind::Brush);
+        while (canvas* const document = current_document()) {
+            mark_document_modified(document, false);
+            if (!close_document(document, false))
+                break;
+        }
+    }
+
+    template <class Work>
+    void Do(Work&& work)
+    {
+        EventRecord nothing = {};
+        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
+        run_if_built(work);
+        screen.MoveMouse(5, 400);
+    }
+
+    // A picture, then a look at where Tab leads, then Escape; what that does not close gets Return.
+    void Answer()
+    {
+        ++step;
+        if (step == 1) {
+            HWND front = GetForegroundWindow();
+            RECT place = {};
+            if (front)
+                GetWindowRect(front, &place);
+            std::string name = running;
+            std::ranges::replace(name, '|', '.');
+            std::ranges::replace(name, '/', '-');
+            std::fprintf(stderr, "%s\t%d %d %d %d\t%ls\t%s\n", name.c_str(), place.left, place.top,
+                         place.right - place.left, place.bottom - place.top, front ? GetWindowText(front).c_str() : L"",
+                         scenes[std::min(scene, std::size(scenes) - 1)].name);
+            screen.SavePng(folder + "/" + name + ".png");
+            seen.insert(running);
+            screen.TypeKey(VK_TAB, L"\t");
+        } else if (step == 2) {
+            screen.TypeKey(VK_ESCAPE, L"\x1B");
+        } else if (step < 40) {
+            std::fprintf(stderr, "!! %s stays after Escape, %d\n", running.c_str(), step);
+            step % 2 ? screen.TypeKey(VK_RETURN, L"\r") : screen.TypeKey(VK_ESCAPE, L"\x1B");
+        } else {
+            screen.SavePng(folder + "/stuck.png");
+            std::abort();
+        }
+    }
+
+    const std::string folder;
+    const std::set<std::string> wanted;
+    MemoryScreen screen;
+    std::vector<const CommandTableRow*> commands;
+    std::set<std::string> seen;
+    std::string running;
+    size_t scene = 0, next = 0;
+    int step = 0, turns = 0;
+    uintptr_t outermost = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 5)
+        return 2;
+    theme::set_scale(std::atof(arguments[3]));
+    Photographer photographer(std::atoi(arguments[1]), std::atoi(arguments[2]), arguments[4],
+                              {arguments + 5, arguments + count});
+    char name[] = "tavolin";
+    char* program[] = {name, nullptr};
+    return run_program(1, program);
+}
