@@ -198,7 +198,7 @@ void translate_for_screen(canvas& document, std::span<uint32_t> pixels)
     if (!transform)
         return;
     constexpr size_t piece = 8192;
-#pragma omp parallel for
+#pragma omp parallel for if (pixels.size() > piece)
     for (size_t start = 0; start < pixels.size(); start += piece)
         transform->Translate(pixels.subspan(start, std::min(piece, pixels.size() - start)));
 }

@@ -5,6 +5,7 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_script.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/layers_panel.h"
@@ -21,6 +22,7 @@
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -50,6 +52,21 @@ void record_create_floater(const Rect& area, bool water_color)
     record_script_short(area.top);
     record_script_short(int16_t(rect_width(area)));
     record_script_short(int16_t(rect_height(area)));
+}
+
+// Played again, layers come on top of all others: what `record` tells is followed by the way from there.
+template <class Record>
+void put_new_layer(canvas& document, cruiser& made, bool above_current, const Record& record)
+{
+    ListLink* const top = document.members.prev;
+    ListLink* const place = above_current ? place_above_current(document) : top;
+    list_insert_after(top, &made);
+    record();
+    if (place == top)
+        return;
+    record_layer_move(document, made, static_cast<cruiser*>(place));
+    list_remove(&made);
+    list_insert_after(place, &made);
 }
 
 // --- Script commands: "create_floater" and "create_water_color"
@@ -125,11 +142,15 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
     made->auto_method = made->masking_on = true;
     made->opacity = 0xFFFF;
     set_default_layer_name(made, document);
-    list_insert_after(options.above_current ? place_above_current(*document) : document->members.prev, made);
+    {
+        std::optional<ScriptRecordingPause> unrecorded;
+        if (!options.with_undo)
+            unrecorded.emplace();
+        put_new_layer(*document, *made, options.above_current,
+                      [&] { record_create_floater(area, options.water_color); });
+    }
     if (has_step)
         undo_entry_add_object(made);
-    if (options.with_undo)
-        record_create_floater(area, options.water_color);
     if (options.select) {
         select_layer(document, made, true, false, false);
         note_layer_changed(document, made);
@@ -147,14 +168,13 @@ void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_cu
     made->depth = 1;
     made->auto_method = made->masking_on = true;
     set_default_layer_name(made, document);
-    list_insert_after(above_current ? place_above_current(*document) : document->members.prev, made);
+    put_new_layer(*document, *made, above_current, [opcode] { record_script_opcode(opcode); });
     if (has_step)
         undo_entry_add_object(made);
     select_layer(document, made, true, false, false);
     note_layer_changed(document, made);
     mark_document_modified(document, true);
     update_last_effect_items();
-    record_script_opcode(opcode);
     finish_undo_step();
     layers_changed();
 }

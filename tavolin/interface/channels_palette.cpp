@@ -4,10 +4,9 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/interface/button_item.h"
 #include "tavolin/interface/channel_list.h"
+#include "tavolin/interface/command_button.h"
 #include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
@@ -66,27 +65,6 @@ constexpr ChannelCommand channel_commands[] = {
     {"DeleteLayer", L"Delete Channel", "Delete Mask", "MenuMasksPal|Delete"},
 };
 
-// Grey while its command is.
-class ChannelButton : public ButtonItem
-{
-public:
-    explicit ChannelButton(const ChannelCommand& command)
-        : ButtonItem(command.icon, palette_text(command.help),
-                     [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }),
-          binding(*this, command.name)
-    {
-    }
-
-    void SetEnabled(bool on) override
-    {
-        ButtonItem::SetEnabled(on);
-        Redraw(false);
-    }
-
-private:
-    const CommandBinding binding;
-};
-
 } // namespace
 
 ChannelsPalette::ChannelsPalette()
@@ -94,7 +72,9 @@ ChannelsPalette::ChannelsPalette()
     list = Add(std::make_unique<PanelItem>(channel_list_object, std::make_unique<CMaskThumbList>()));
     scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
     for (const ChannelCommand& command : channel_commands)
-        buttons.push_back(Add(std::make_unique<ChannelButton>(command)));
+        buttons.push_back(Add(std::make_unique<CommandButton>(
+            command.icon, palette_text(command.help),
+            [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }, command.name)));
     menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
 }
 

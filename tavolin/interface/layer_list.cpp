@@ -306,12 +306,14 @@ void CFloThumbList::DragLayer(canvas& document, const LayerRow& dragged, Point p
                               const std::function<void()>& redraw)
 {
     const int least_distance = theme::scaled(4);
+    constexpr uint32_t ticks_a_row = 6; // while the mouse stands beyond the list
     Point mouse = pressed;
-    while (follow_mouse(mouse)) {
+    const auto is_outside = [&] { return mouse.v < place.top || mouse.v >= place.bottom; };
+    while (follow_mouse(mouse, is_outside() ? TickCount() + ticks_a_row : UINT32_MAX)) {
         if (drop_row < 0 && std::abs(mouse.v - pressed.v) < least_distance)
             continue;
         const std::vector<LayerRow> rows = listed_layers(document);
-        if (mouse.v < place.top || mouse.v >= place.bottom)
+        if (is_outside())
             Scroll(mouse.v < place.top ? -1 : 1, place);
         const int v = std::clamp(int(mouse.v), int(place.top), int(place.bottom));
         drop_row = std::clamp(row_at(document, v + layer_row_height() / 2, place), 0, int(rows.size()));

@@ -13,7 +13,7 @@
 #include "tavolin/document/layer_rows.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/new_layers.h"
-#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/command_button.h"
 #include "tavolin/interface/layer_controls.h"
 #include "tavolin/interface/layer_list.h"
 #include "tavolin/interface/method_pop_up.h"
@@ -146,10 +146,9 @@ struct LayerButton {
     const char* icon;
     const wchar_t* help;
     void (*action)();
-    int16_t object = kNoObjectId;
+    int16_t object;
 };
 constexpr LayerButton layer_buttons[] = {
-    {"NewLayer", L"New Layer", [] { new_layer_command(false, true); }},
     {"DuplicateLayer", L"Duplicate Layer", duplicate_selected_layers, kLayerButtons},
     {"DeleteLayer", L"Delete Layer", delete_selected_layers, kLayerButtons},
 };
@@ -175,6 +174,13 @@ LayersPalette::LayersPalette()
     opacity = Add(std::make_unique<OpacitySlider>());
     list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
     scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
+    buttons.push_back(Add(std::make_unique<CommandButton>(
+        "NewLayer", palette_text(L"New Layer"),
+        [](const EventRecord&) {
+            if (CommandScope::Settle())
+                new_layer_command(false, true);
+        },
+        "New Floater")));
     for (const LayerButton& button : layer_buttons)
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help),

@@ -90,7 +90,7 @@ constexpr CommandTableRow rows[] = {
      when(kSelectedLayersUnlocked, kHasCurrentLayer)},
     {"MenuLayers|Move_to_Top", 207, run<move_current_layer, LayerStep::ToTop>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer)},
-    {"MenuLayers|New_Layer", 216, run<new_layer_command, false, false, clear_pixel>, when(kDocumentOpen)},
+    {"MenuLayers|New_Layer", 216, run<new_layer_command, false, true, clear_pixel>, when(kDocumentOpen)},
     {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true>, when(kDocumentOpen)},
     {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer, true>, when(kDocumentOpen)},
     {"MenuLayers|No_Thumbnail_Layer", 690, run<set_layer_thumbnail_setting, ThumbnailSetting::None>,

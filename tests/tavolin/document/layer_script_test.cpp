@@ -2,6 +2,7 @@
 
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_rows.h"
+#include "tavolin/document/new_layers.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
@@ -113,4 +114,22 @@ TEST_F(LayerScripts, GiveAllOfAGroupItsOpacity)
     EXPECT_EQ(top->opacity, 0xFFFF);
     undo_last(false);
     EXPECT_EQ(members[0]->opacity, 0xFFFF);
+}
+
+TEST_F(LayerScripts, FindNewLayersWhereTheyWereMade)
+{
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recording->live = true;
+    set_current_layer(document.get(), members[0]);
+    const cruiser* const made = new_layer_command(false, true);
+    recording->live = false;
+    session_finish(*recording);
+    EXPECT_EQ(made->prev, members[0]);
+    const std::string name = made->name;
+    undo_last(false);
+    ASSERT_EQ(members[0]->next, members[1]);
+
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_EQ(static_cast<const cruiser*>(members[0]->next)->name, TNxStringUTF8(name.c_str()));
+    EXPECT_EQ(document->members.prev, top);
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "tavolin/commands/ui_bindings.h"
+#include "tavolin/interface/button_item.h"
+
+// Grey while the command of that name is.
+class CommandButton : public ButtonItem
+{
+public:
+    CommandButton(const char* icon, std::wstring help, Action action, const std::string& command)
+        : ButtonItem(icon, std::move(help), std::move(action)), binding(*this, command)
+    {
+    }
+
+    void SetEnabled(bool on) override
+    {
+        ButtonItem::SetEnabled(on);
+        Redraw(false);
+    }
+
+private:
+    const CommandBinding binding;
+};
