@@ -1,103 +1,259 @@
 #include "tavolin/colour/colour_histogram.h"
 
+#include "bristlon/shared/fixed_math.h"
+#include "platform/toolbox/fixed.h"
+
 #include <algorithm>
-#include <utility>
+#include <array>
+#include <cmath>
 
 namespace
 {
 
-constexpr int bits = 5, steps = 1 << bits;
+constexpr int steps = 1 << ColourHistogram::bits, step_width = 256 / steps;
+constexpr int none = -1;
 
-constexpr size_t bin_of(uint32_t pixel)
+using Place = std::array<int, 3>; // of a bin: red, green, blue
+
+constexpr size_t bin_of(const Place& place)
 {
-    return (pixel >> 19 & 31) << 10 | (pixel >> 11 & 31) << 5 | (pixel >> 3 & 31);
+    return size_t(place[0] << 2 * ColourHistogram::bits | place[1] << ColourHistogram::bits | place[2]);
 }
 
-constexpr int step_of(uint32_t bin, int channel)
+// --- How far apart two colours look
+
+struct Look {
+    Fixed w, u, v;
+};
+
+Look look_of(const std::array<Fixed, 3>& rgb)
 {
-    return int(bin >> (bits * channel)) & (steps - 1);
+    const auto mix = [&](Fixed red, Fixed green, Fixed blue) {
+        return fixed_mul_round(red, rgb[0]) + fixed_mul_round(green, rgb[1]) + fixed_mul_round(blue, rgb[2]);
+    };
+    constexpr Fixed third = 0x5555, darkest = 50;
+    const Fixed x = mix(31195, 19595, 11469), y = mix(17170, 42992, 5374), z = mix(1311, 10551, 59572);
+    const Fixed sum = x + 15 * y + 3 * z;
+    const Fixed w = 2 * fixed_pow(y, third);
+    if (sum < darkest)
+        return {w, 0, 0};
+    const Fixed strength = w + 0x999A;
+    return {w, fixed_mul_round(strength, 4 * fixed_div(x, sum)), fixed_mul_round(strength, 6 * fixed_div(y, sum))};
 }
+
+double distance(const Look& a, const Look& b)
+{
+    const auto square = [](Fixed difference) { return fixed_mul_round(difference, difference); };
+    return double(FracSqrt(square(a.w - b.w) + square(a.v - b.v) + square(a.u - b.u)) >> 7) / fixed_one;
+}
+
+// --- Boxes of colours are split, those first that hold and span most, until there are enough.
+
+struct Box {
+    Place low = {}, high = {}; // inclusive
+    int64_t count = 0;         // of pixels
+    int64_t priority = 0;
+    int axis = none; // to split along
+    bool splittable = true;
+    int first = none, second = none; // what it was split into
+};
+
+class BoxTree
+{
+public:
+    BoxTree(std::span<const uint16_t> bins, size_t most) : bins_(bins)
+    {
+        Box all;
+        all.high.fill(steps - 1);
+        all.count = total_ = Count(all.low, all.high);
+        Add(all);
+        while (leaves_ < most) {
+            const int next = BestLeaf(0);
+            if (next == none)
+                break;
+            Split(next);
+        }
+    }
+
+    std::vector<uint32_t> Colours() const
+    {
+        std::vector<uint32_t> colours;
+        Collect(0, colours);
+        return colours;
+    }
+
+private:
+    int64_t Count(const Place& low, const Place& high) const
+    {
+        int64_t sum = 0;
+        for (int red = low[0]; red <= high[0]; red++)
+            for (int green = low[1]; green <= high[1]; green++)
+                for (size_t bin = bin_of({red, green, low[2]}); bin <= bin_of({red, green, high[2]}); bin++)
+                    sum += bins_[bin];
+        return sum;
+    }
+
+    int64_t CountSlice(const Box& box, size_t axis, int at) const
+    {
+        Place low = box.low, high = box.high;
+        low[axis] = high[axis] = at;
+        return Count(low, high);
+    }
+
+    void Add(Box box)
+    {
+        if (box.count > 0)
+            for (size_t axis = 0; axis < 3; axis++) {
+                while (CountSlice(box, axis, box.low[axis]) == 0)
+                    box.low[axis]++;
+                while (CountSlice(box, axis, box.high[axis]) == 0)
+                    box.high[axis]--;
+            }
+        Rate(box);
+        boxes_.push_back(box);
+        leaves_++;
+    }
+
+    // The ends of an axis, at half their brightness, beside the middle of the others.
+    static double Length(const Box& box, size_t axis)
+    {
+        constexpr int half = step_width / 2;
+        const auto part = [](int value) { return fixed_div(value << 16, 255 << 16); };
+        std::array<Fixed, 3> low, high;
+        for (size_t i = 0; i < 3; i++)
+            low[i] = high[i] = part((box.low[i] + box.high[i]) * half);
+        low[axis] = part(box.low[axis] * half);
+        high[axis] = part(box.high[axis] * half);
+        return distance(look_of(low), look_of(high));
+    }
+
+    void Rate(Box& box) const
+    {
+        std::array<int64_t, 3> spread = {};
+        float best = -1;
+        for (size_t axis = 0; axis < 3; axis++) {
+            if (box.high[axis] <= box.low[axis])
+                continue;
+            spread[axis] =
+                box.count - std::max(CountSlice(box, axis, box.low[axis]), CountSlice(box, axis, box.high[axis]));
+            const auto weight = float(Length(box, axis) * double(spread[axis]));
+            if (weight > best) {
+                best = weight;
+                box.axis = int(axis);
+            }
+        }
+        box.splittable = box.axis != none;
+        if (!box.splittable)
+            return;
+        const float volume = std::sqrt(float(double(spread[0]) * double(spread[1]) * double(spread[2])));
+        box.priority =
+            int64_t(std::min(float(total_), volume)) + spread[0] + spread[1] + spread[2] + spread[size_t(box.axis)];
+    }
+
+    // Of equal ones the last.
+    int BestLeaf(int at) const
+    {
+        const Box& box = boxes_[size_t(at)];
+        if (box.first == none)
+            return box.splittable ? at : none;
+        const int first = BestLeaf(box.first), second = BestLeaf(box.second);
+        if (first == none || second == none)
+            return first == none ? second : first;
+        return boxes_[size_t(first)].priority > boxes_[size_t(second)].priority ? first : second;
+    }
+
+    // At the slice that holds the middle pixel, but never so that one part would be empty.
+    void Split(int at)
+    {
+        Box& box = boxes_[size_t(at)];
+        const auto axis = size_t(box.axis);
+        while (box.low[axis] < box.high[axis] && CountSlice(box, axis, box.low[axis]) == 0)
+            box.low[axis]++;
+        while (box.high[axis] > box.low[axis] && CountSlice(box, axis, box.high[axis]) == 0)
+            box.high[axis]--;
+        if (box.low[axis] >= box.high[axis]) {
+            box.splittable = false;
+            return;
+        }
+        int end = box.low[axis];
+        int64_t before = 0, sum = CountSlice(box, axis, end);
+        while (sum <= box.count / 2) {
+            before = sum;
+            sum += CountSlice(box, axis, ++end);
+        }
+        if (end == box.high[axis]) {
+            sum = before;
+            end--;
+        }
+        Box first, second;
+        first.low = second.low = box.low;
+        first.high = second.high = box.high;
+        first.high[axis] = end;
+        second.low[axis] = end + 1;
+        first.count = sum;
+        second.count = box.count - sum;
+        box.first = int(boxes_.size());
+        box.second = box.first + 1;
+        leaves_--;
+        Add(first);
+        Add(second);
+    }
+
+    void Collect(int at, std::vector<uint32_t>& colours) const
+    {
+        const Box& box = boxes_[size_t(at)];
+        if (box.first == none) {
+            colours.push_back(ColourOf(box));
+            return;
+        }
+        Collect(box.first, colours);
+        Collect(box.second, colours);
+    }
+
+    // Black and white stay what they are; else the colour that most pixels have, or the mean.
+    uint32_t ColourOf(const Box& box) const
+    {
+        if (box.low == Place{0, 0, 0})
+            return 0;
+        if (box.high == Place{steps - 1, steps - 1, steps - 1})
+            return 0xFFFFFF;
+        std::array<int64_t, 3> sums = {};
+        for (int red = box.low[0]; red <= box.high[0]; red++)
+            for (int green = box.low[1]; green <= box.high[1]; green++)
+                for (int blue = box.low[2]; blue <= box.high[2]; blue++) {
+                    const int64_t count = bins_[bin_of({red, green, blue})];
+                    if (count > 4 * box.count / 10)
+                        return uint32_t(red << 16 | green << 8 | blue) * step_width | step_width / 2 * 0x010101;
+                    sums[0] += count * red;
+                    sums[1] += count * green;
+                    sums[2] += count * blue;
+                }
+        uint32_t colour = 0;
+        for (const int64_t sum : sums)
+            colour = colour << 8 | uint32_t(std::min<int64_t>(sum * 255 / (box.count * (steps - 1)), 255));
+        return colour;
+    }
+
+    const std::span<const uint16_t> bins_;
+    std::vector<Box> boxes_;
+    size_t leaves_ = 0;
+    int64_t total_ = 0;
+};
 
 } // namespace
 
-ColourHistogram::ColourHistogram() : bins(size_t(1) << 3 * bits) {}
-
 void ColourHistogram::Add(std::span<const uint32_t> pixels)
 {
+    constexpr int unused = 8 - bits;
     for (const uint32_t pixel : pixels) {
-        Bin& bin = bins[bin_of(pixel)];
-        ++bin.count;
-        bin.red += pixel >> 16 & 0xFF;
-        bin.green += pixel >> 8 & 0xFF;
-        bin.blue += pixel & 0xFF;
+        uint16_t& bin = bins[bin_of({int(pixel >> (16 + unused) & (steps - 1)),
+                                     int(pixel >> (8 + unused) & (steps - 1)), int(pixel >> unused & (steps - 1))})];
+        if (bin < UINT16_MAX)
+            bin++;
     }
 }
 
-// Boxes of colours are split, the ones that hold and span most first, until there are enough.
 std::vector<uint32_t> ColourHistogram::Palette(size_t most) const
 {
-    using Box = std::vector<uint32_t>; // of bins
-    const auto weight = [this](const Box& box) {
-        uint64_t sum = 0;
-        for (const uint32_t bin : box)
-            sum += bins[bin].count;
-        return sum;
-    };
-    const auto widest = [](const Box& box) {
-        std::pair<int, int> best = {0, 0}; // width, channel
-        for (int channel = 0; channel < 3; ++channel) {
-            const auto [least, greatest] =
-                std::ranges::minmax(box, {}, [channel](uint32_t bin) { return step_of(bin, channel); });
-            best = std::max(best, {step_of(greatest, channel) - step_of(least, channel), channel});
-        }
-        return best;
-    };
-    struct Rated {
-        double rating;
-        Box box;
-        int channel;
-    };
-    const auto rated = [&](Box box) {
-        const auto [width, channel] = widest(box);
-        const double rating = double(width) * double(weight(box));
-        return Rated{rating, std::move(box), channel};
-    };
-
-    Box all;
-    for (uint32_t bin = 0; bin < bins.size(); ++bin)
-        if (bins[bin].count)
-            all.push_back(bin);
-    if (all.empty())
-        return {};
-    std::vector<Rated> boxes;
-    boxes.push_back(rated(std::move(all)));
-    while (boxes.size() < most) {
-        const auto largest = std::ranges::max_element(boxes, {}, &Rated::rating);
-        if (largest->rating == 0)
-            break;
-        Box box = std::move(largest->box);
-        const int channel = largest->channel;
-        std::ranges::sort(box, {}, [channel](uint32_t bin) { return step_of(bin, channel); });
-        const uint64_t half = weight(box) / 2;
-        size_t split = 1;
-        for (uint64_t sum = bins[box[0]].count; split + 1 < box.size() && sum < half; ++split)
-            sum += bins[box[split]].count;
-        Box rest(box.begin() + ptrdiff_t(split), box.end());
-        box.resize(split);
-        *largest = rated(std::move(box));
-        boxes.push_back(rated(std::move(rest)));
-    }
-
-    std::vector<uint32_t> palette;
-    for (const Rated& one : boxes) {
-        Bin sum;
-        for (const uint32_t bin : one.box) {
-            sum.count += bins[bin].count;
-            sum.red += bins[bin].red;
-            sum.green += bins[bin].green;
-            sum.blue += bins[bin].blue;
-        }
-        palette.push_back(uint32_t(sum.red / sum.count << 16 | sum.green / sum.count << 8 | sum.blue / sum.count));
-    }
-    return palette;
+    return BoxTree(bins, most).Colours();
 }

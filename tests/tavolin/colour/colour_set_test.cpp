@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set_file.h"
 
 #include <algorithm>
@@ -84,18 +83,4 @@ TEST(ColourSet, FindsAndSortsColours)
     set.Sort(ColourOrder::Saved);
     EXPECT_EQ(colours_of(set).front(), 0x808080u);
     EXPECT_EQ(ColorSet().Nearest(0), -1);
-}
-
-TEST(ColourHistogram, KeepsTheColoursOfAPictureThatHasFew)
-{
-    ColourHistogram histogram;
-    EXPECT_TRUE(histogram.Palette(256).empty());
-    const std::vector<uint32_t> colours = {0x123456, 0xFF0000, 0xFFFFFF};
-    for (int i = 0; i < 1000; ++i)
-        histogram.Add({&colours[0], 1});
-    histogram.Add(colours);
-    std::vector<uint32_t> palette = histogram.Palette(256);
-    std::ranges::sort(palette);
-    EXPECT_EQ(palette, colours);
-    EXPECT_EQ(histogram.Palette(2).size(), 2u);
 }

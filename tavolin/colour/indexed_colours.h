@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// Pictures whose pixels are places in a palette of at most 256 colours. Colours are 0x00RRGGBB; the top byte of pixels
+// does not count.
+
+// For every colour the entry of a palette that looks most like it. Of equal entries the first one.
+class NearestColours
+{
+public:
+    explicit NearestColours(std::span<const uint32_t> palette);
+
+    uint8_t IndexOf(uint32_t pixel) const { return nearest_[CellOf(pixel)]; }
+    uint32_t ColourOf(uint8_t index) const { return palette_[index]; }
+
+private:
+    static constexpr int bits = 5; // of each channel
+
+    static constexpr size_t CellOf(uint32_t colour)
+    {
+        return (colour >> 19 & 31) << 2 * bits | (colour >> 11 & 31) << bits | (colour >> 3 & 31);
+    }
+
+    std::array<uint32_t, 256> palette_ = {};
+    std::vector<uint8_t> nearest_;
+};
+
+// Gives pixels entries that look right together: each hands on to its neighbours what its entry lacks. Rows come from
+// top to bottom.
+class ColourDither
+{
+public:
+    ColourDither(const NearestColours& colours, int width);
+
+    void MapRow(std::span<const uint32_t> pixels, uint8_t* indices);
+
+private:
+    using Colour = std::array<int, 3>; // in sixteenths
+
+    const NearestColours& colours_;
+    std::array<std::vector<Colour>, 3> rows_; // what this row and the next two take over; with a margin at each side
+};
