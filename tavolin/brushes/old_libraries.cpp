@@ -174,6 +174,25 @@ std::optional<std::string> import_old_brush_library(const std::wstring& path)
     return written > 0 ? std::optional(library) : std::nullopt;
 }
 
+namespace
+{
+
+std::optional<std::string> import_or_tell(const std::wstring& path)
+{
+    const std::optional<std::string> library = import_old_brush_library(path);
+    if (!library)
+        message_box_by_key("Brushes Not Imported");
+    return library;
+}
+
+void select_first_brush(const std::string& library)
+{
+    const std::vector<std::string> categories = list_brush_categories(library);
+    select_library_category_variant({library, categories.empty() ? "" : categories.front(), {}}, true);
+}
+
+} // namespace
+
 std::optional<std::string> ask_for_old_brush_library()
 {
     constexpr int16_t interface_texts = 400, import_title = 137;
@@ -181,17 +200,19 @@ std::optional<std::string> ask_for_old_brush_library()
     get_ind_string_w(choice.title, interface_texts, import_title);
     if (!choose_file_to_open(choice, dialog_location("BrushLibrary")))
         return {};
-    const std::optional<std::string> library = import_old_brush_library(choice.folder + choice.name);
-    if (!library)
-        message_box_by_key("Brushes Not Imported");
-    return library;
+    return import_or_tell(choice.folder + choice.name);
 }
 
 void import_library_command()
 {
-    const std::optional<std::string> library = ask_for_old_brush_library();
-    if (!library)
-        return;
-    const std::vector<std::string> categories = list_brush_categories(*library);
-    select_library_category_variant({*library, categories.empty() ? "" : categories.front(), {}}, true);
+    if (const std::optional<std::string> library = ask_for_old_brush_library())
+        select_first_brush(*library);
+}
+
+bool open_old_brush_library(const std::wstring& path)
+{
+    const std::optional<std::string> library = import_or_tell(path);
+    if (library)
+        select_first_brush(*library);
+    return library.has_value();
 }

@@ -9,4 +9,7 @@
 std::optional<std::string> import_old_brush_library(const std::wstring& path);
 
 std::optional<std::string> ask_for_old_brush_library(); // and imports it; nothing after a message or Cancel
-void import_library_command(); // asks for the file; its first brush is the current one afterwards
+
+// The first brush of the library is the current one afterwards.
+void import_library_command();                         // asks for the file
+bool open_old_brush_library(const std::wstring& path); // false: after a message

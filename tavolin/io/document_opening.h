@@ -7,6 +7,10 @@ struct canvas;
 // Opens a file in a window of its own. False after a message.
 bool open_document_by_path(const std::wstring& path);
 
+// The same for files that come from outside the program, dropped on it or named when it starts: libraries open in their
+// palettes, colours for mixing in the mixer.
+bool open_outside_file(const std::wstring& path);
+
 // Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
 struct document_opening {
     TNxStringUTF8 path;        // empty: the user chooses

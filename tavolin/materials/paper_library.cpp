@@ -233,11 +233,14 @@ bool run_open_paper_library()
     return path && open_paper_library(*path) && select_start_paper();
 }
 
+bool use_paper_library(const std::wstring& path)
+{
+    return may_replace_papers() && open_paper_library(path) && select_start_paper();
+}
+
 bool run_default_paper_library()
 {
-    return may_replace_papers() &&
-           open_paper_library(find_shipped_file(ContentsManager::GetContentName(ContentName::PaperLibrary))) &&
-           select_start_paper();
+    return use_paper_library(find_shipped_file(ContentsManager::GetContentName(ContentName::PaperLibrary)));
 }
 
 std::vector<std::string> paper_names()

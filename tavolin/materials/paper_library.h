@@ -15,8 +15,9 @@ bool open_paper_library(const std::wstring& path);
 int16_t paper_library_refnum();   // -1: none is open
 std::string paper_library_name(); // of the file that was opened
 
-// Asks for a library, and about papers of the painter's own that would go with the open one.
+// Asks about papers of the painter's own that would go with the open library; the first one asks which to open, too.
 bool run_open_paper_library();
+bool use_paper_library(const std::wstring& path);
 bool run_default_paper_library(); // the shipped papers again
 
 std::vector<std::string> paper_names(); // in the order of the library

@@ -219,15 +219,19 @@ bool open_last_path_library()
 
 void open_path_library_command()
 {
-    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections);
-    if (!path)
-        return;
-    if (!use_library(*path)) {
+    if (const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections))
+        open_chosen_path_library(*path);
+}
+
+bool open_chosen_path_library(const std::wstring& path)
+{
+    if (!use_library(path)) {
         stop_alert(kCannotBeOpened);
-        return;
+        return false;
     }
-    DataBinding::write_preference_text(library_preference, *path);
+    DataBinding::write_preference_text(library_preference, path);
     record_path_library_change();
+    return true;
 }
 
 std::vector<std::string> library_path_names()

@@ -10,10 +10,11 @@ struct frisket_list;
 
 // The library of selections: named paths in one resource file. Names are at most 31 characters long.
 
-bool open_last_path_library(); // start-up step
+bool open_last_path_library();    // start-up step
 void open_path_library_command(); // asks which
+bool open_chosen_path_library(const std::wstring& path);
 
-std::vector<std::string> library_path_names(); // in the order of the library
+std::vector<std::string> library_path_names();                        // in the order of the library
 bool load_library_path(const std::string& name, frisket_list& paths); // as picked paths; false: missing or damaged
 
 // The path becomes the selection, moved by 16.16 pixels: one undo step, recorded in scripts. False: the library does

@@ -145,13 +145,16 @@ bool open_last_weave_library()
 bool run_open_weave_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Weaves);
-    if (!path)
-        return false;
-    if (!open_chosen_library(*path)) {
+    return path && use_weave_library(*path);
+}
+
+bool use_weave_library(const std::wstring& path)
+{
+    if (!open_chosen_library(path)) {
         stop_alert(cannot_be_opened);
         return false;
     }
-    DataBinding::write_preference_text(library_preference, *path);
+    DataBinding::write_preference_text(library_preference, path);
     return select_first_weave();
 }
 

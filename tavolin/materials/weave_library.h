@@ -10,6 +10,7 @@
 
 bool open_last_weave_library(); // start-up step; its first weave becomes the current one
 bool run_open_weave_library();  // asks which
+bool use_weave_library(const std::wstring& path);
 
 std::vector<std::string> weave_names(); // in the order of the library
 std::optional<WeavingDraft> load_weaving_draft(const std::string& name);

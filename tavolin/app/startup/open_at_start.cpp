@@ -5,6 +5,7 @@
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/windows/program_windows.h"
 #include "tavolin/commands/document_commands.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/views/document_windows.h"
 
@@ -17,10 +18,9 @@ bool open_command_line_documents()
     int16_t count = 0;
     std::vector<std::wstring> files;
     GetAppParms(&kind, &count, &files);
-    bool any = false;
     for (const std::wstring& file : files)
-        any |= open_document_by_path(file);
-    return any;
+        open_outside_file(file);
+    return current_document() != nullptr; // some files are none
 }
 
 } // namespace

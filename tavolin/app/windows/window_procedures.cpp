@@ -338,7 +338,7 @@ void open_dropped_files()
     while (!dropped_files.empty()) {
         const std::wstring path = dropped_files.front();
         dropped_files.pop_front();
-        run_if_built([&] { open_document_by_path(path); });
+        run_if_built([&] { open_outside_file(path); });
     }
     opening = false;
 }
