@@ -76,11 +76,16 @@ struct FileDialog {
     std::wstring Path() const { return folder + name; }
 };
 
-// Makes the preview of a file that the platform cannot read itself, at most `side` pixels wide and high; null for
-// none. Not owned; null takes it away.
+// What the Open dialog shows of a file.
 class NativeBitmap;
-using PreviewMaker = std::unique_ptr<NativeBitmap> (*)(const std::wstring& path, int side);
-void set_preview_maker(PreviewMaker maker);
+struct FilePreview {
+    std::unique_ptr<NativeBitmap> picture; // null: the platform may find one itself
+    std::wstring text;                     // lines below it
+};
+
+// Makes the preview of a file, with a picture at most `side` pixels wide and high.
+using PreviewMaker = FilePreview (*)(const std::wstring& path, int side);
+void set_preview_maker(PreviewMaker maker); // null takes it away
 
 // Forgets the folder that is remembered under a key.
 void forget_file_dialog_folder(const std::string& memory_key);

@@ -36,17 +36,22 @@ enum ControlId : int {
 
 PreviewMaker preview_maker = nullptr;
 
-std::unique_ptr<NativeBitmap> make_preview(const std::wstring& path, int side)
+std::unique_ptr<NativeBitmap> load_reduced(const std::wstring& path, int side)
 {
-    if (preview_maker)
-        if (auto preview = preview_maker(path, side))
-            return preview;
     const auto picture = load_bitmap(path);
     if (!picture || picture->Empty())
         return nullptr;
     const double scale = std::min(1.0, double(side) / std::max(picture->Width(), picture->Height()));
     return scaled_bitmap(*picture, std::max(1, int(picture->Width() * scale)),
                          std::max(1, int(picture->Height() * scale)));
+}
+
+FilePreview make_preview(const std::wstring& path, int side)
+{
+    FilePreview preview = preview_maker ? preview_maker(path, side) : FilePreview();
+    if (!preview.picture)
+        preview.picture = load_reduced(path, side);
+    return preview;
 }
 
 struct Place {
@@ -170,21 +175,33 @@ protected:
         if (wanted.save)
             return;
         context->FillRect(preview_place, theme::trough);
-        const int width = preview_place.right - preview_place.left, height = preview_place.bottom - preview_place.top;
-        if (!preview) {
-            context->DrawString(L"No preview",
-                                {float(preview_place.left), float(preview_place.top), float(width), float(height)},
+        const RECT area = PicturePlace();
+        const int width = area.right - area.left, height = area.bottom - area.top;
+        if (preview.picture)
+            context->DrawBitmap(*preview.picture, float(area.left + (width - preview.picture->Width()) / 2),
+                                float(area.top + (height - preview.picture->Height()) / 2));
+        else
+            context->DrawString(L"No preview", {float(area.left), float(area.top), float(width), float(height)},
                                 theme::disabled_text, {Align::Centre, Align::Centre, false, false, false});
-            return;
-        }
-        context->DrawBitmap(*preview, float(preview_place.left + (width - preview->Width()) / 2),
-                            float(preview_place.top + (height - preview->Height()) / 2));
+        context->DrawString(
+            preview.text,
+            {float(area.left), float(area.bottom), float(width), float(preview_place.bottom - area.bottom)},
+            theme::text, {Align::Centre, Align::Near, false, false, false});
     }
 
 private:
     static constexpr int name_label_id = 50, type_label_id = 51;
 
     HWND Item(int id) const { return GetDlgItem(window, id); }
+
+    // Of the preview; the text stands below.
+    RECT PicturePlace() const
+    {
+        constexpr int lines = 4;
+        RECT place = preview_place;
+        place.bottom -= lines * theme::scaled(18);
+        return place;
+    }
     FileList& List() const { return FileList::Of(Item(list_id)); }
 
     void MakeControls()
@@ -337,10 +354,8 @@ private:
 
     void ShowPreview()
     {
-        if (preview) {
-            preview.reset();
-            InvalidateRect(window, &preview_place, true);
-        }
+        preview = {};
+        InvalidateRect(window, &preview_place, true);
         const FolderEntry* entry = List().Selected();
         if (wanted.save || !entry || entry->folder) {
             preview_timer.Stop();
@@ -348,8 +363,8 @@ private:
         }
         preview_timer.Start(preview_pause, [this, path = folder + entry->name] {
             preview_timer.Stop();
-            const int side =
-                std::min(preview_place.right - preview_place.left, preview_place.bottom - preview_place.top);
+            const RECT place = PicturePlace();
+            const int side = std::min(place.right - place.left, place.bottom - place.top);
             preview = make_preview(path, side);
             InvalidateRect(window, &preview_place, true);
         });
@@ -423,7 +438,7 @@ private:
     std::wstring folder, name;
     int filter;
     RECT preview_place{};
-    std::unique_ptr<NativeBitmap> preview;
+    FilePreview preview;
     FineTimer preview_timer;
 };
 
