@@ -29,4 +29,3 @@ canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, con
 canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
-canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);

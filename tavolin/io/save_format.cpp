@@ -11,6 +11,13 @@ DocumentSaveFormat::DocumentSaveFormat()
         format = file_type_id::riff;
 }
 
+void DocumentSaveFormat::SetType(file_type_id type)
+{
+    format = type;
+    gif.reset();
+    jpeg.reset();
+}
+
 TNxStringUTF8 DocumentSaveFormat::GetExtension() const
 {
     return file_format_extension(format);

@@ -2,9 +2,12 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/io/file_types.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/jpeg_codec.h"
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <vector>
 
 struct canvas;
@@ -14,10 +17,14 @@ struct canvas;
 struct DocumentSaveFormat {
     DocumentSaveFormat();
 
-    void SetType(file_type_id type) { format = type; }
+    void SetType(file_type_id type);
     TNxStringUTF8 GetExtension() const; // ".rif"
 
     file_type_id format;
+
+    // What the user chose when the document was last saved. Save does the same again; a type that is set anew asks.
+    std::optional<gif_export_options> gif;
+    std::optional<jpeg_settings> jpeg;
 
     // Blocks of the document's native file, by type, that nothing here shows or changes. Saving puts them back.
     std::map<uint32_t, std::vector<uint8_t>> carried_blocks;

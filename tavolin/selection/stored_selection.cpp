@@ -55,3 +55,11 @@ void take_stored_selection(canvas& document)
     if (document.selection_is_rect)
         document.op_rect = common_rect(frisket_pixels(first), whole);
 }
+
+void take_stored_mask(canvas& document)
+{
+    document.selection_active = document.selection_is_mask = true;
+    document.path_mode = document.path_mode_alt = true;
+    document.marquee_shown = true;
+    trace_marquee(document);
+}

@@ -11,3 +11,6 @@ void collect_stored_paths(const picture& owner, frisket_list& paths);
 
 // After pixels and paths of a document were read.
 void take_stored_selection(canvas& document);
+
+// The same for a document whose file tells by its pixels what is selected.
+void take_stored_mask(canvas& document);

@@ -1,4 +1,5 @@
 #include "tavolin/app/binding/preference_values.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
@@ -45,7 +46,7 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
     choice.name = identity.name;
 
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
-    if (jpeg != choice.types.end()) {
+    if (jpeg != choice.types.end() && !feature_enabled("LegacyNavigationUI")) { // else there is a dialog for it
         FileDialogOption& qualities = choice.options.emplace_back();
         for (const jpeg_quality& row : jpeg_qualities())
             qualities.items.push_back(dialog_text(row.text));
@@ -57,9 +58,9 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
     identity.format = file_format_from_ostype(choice.type);
     identity.name = choice.name;
     identity.folder = choice.folder;
-    if (identity.format == file_type_id::jpeg) {
+    if (identity.format == file_type_id::jpeg && !choice.options.empty()) {
         DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
-        jpeg_options().settings.quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
+        jpeg_options().quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
     }
     return true;
 }
@@ -120,10 +121,13 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
         return false;
     if (!ask_for_name && document->frame_of)
         return movie_store_current_frame(document->frame_of);
-    if (!ask_for_name && document->from_file &&
-        save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask}) == 0) {
-        record_save();
-        return true;
+    if (!ask_for_name && document->from_file) {
+        const int16_t result =
+            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask});
+        if (result == 0)
+            record_save();
+        if (result == 0 || result == cancelled)
+            return result == 0;
     }
     return save_document_as(document);
 }

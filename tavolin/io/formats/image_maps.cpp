@@ -226,6 +226,12 @@ int16_t write_map(const linked_areas& map, const TNxStringUTF8& path, map_writer
 
 } // namespace
 
+image_map_kinds& chosen_image_maps()
+{
+    static image_map_kinds kinds;
+    return kinds;
+}
+
 int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds)
 {
     const struct {

@@ -13,6 +13,8 @@ struct image_map_kinds {
     bool client_side = false; // a page
 };
 
+image_map_kinds& chosen_image_maps(); // for JPEG and GIF files; kept while the program runs
+
 // `picture_name` is that of the picture's file, whose folder is the document's. 0: written; else the user knows why
 // not.
 int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds);

@@ -1,7 +1,7 @@
 #include "riplib/picture_database.h"
+#include "tavolin/app/localization/features.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -11,6 +11,8 @@
 #include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/reading.h"
+#include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 
@@ -37,12 +39,26 @@ bool read_rows(jpeg_reader& reader, canvas& document, uint32_t mask)
     return true;
 }
 
+bool write_rows(std::ostream& stream, canvas& document, const jpeg_settings& settings)
+{
+    const std::vector<uint8_t> profile = profile_to_embed(document);
+    jpeg_writer writer(stream);
+    if (!writer.Begin(document.width, document.height, settings, document.resolution, profile))
+        return false;
+    document_progress progress(title_saving, document.height);
+    shown_rows rows(document, progress);
+    for (int v = 0; v < document.height; v++)
+        if (!writer.WriteRow(rows.Row(v).data()))
+            return false;
+    return writer.Finish();
+}
+
 } // namespace
 
-jpeg_export_options& jpeg_options()
+jpeg_settings& jpeg_options()
 {
-    static jpeg_export_options options;
-    return options;
+    static jpeg_settings settings;
+    return settings;
 }
 
 std::span<const jpeg_quality> jpeg_qualities()
@@ -88,30 +104,17 @@ canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, cons
     return document;
 }
 
-bool write_jpeg_rows(std::ostream& stream, canvas& document, const jpeg_settings& settings)
-{
-    document_progress progress(title_saving, document.height);
-    const std::vector<uint8_t> profile = profile_to_embed(document);
-    jpeg_writer writer(stream);
-    if (!writer.Begin(document.width, document.height, settings, document.resolution, profile))
-        return false;
-    std::vector<uint32_t> row(size_t(document.width));
-    reset_impasto_row_cache();
-    for (int v = 0; v < document.height; v++) {
-        composite_row(&document, v, 0, document.width, row.data());
-        if (!writer.WriteRow(row.data()))
-            return false;
-        progress.Advance();
-    }
-    return writer.Finish();
-}
-
 int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
-    const jpeg_export_options& chosen = jpeg_options();
-    if (!write_jpeg_rows(stream, document, chosen.settings)) {
+    std::optional<jpeg_settings>& chosen = save_format_of(document).jpeg;
+    if (options.ask && !chosen && feature_enabled("LegacyNavigationUI")) {
+        if (!jpeg_options_dialog(document, jpeg_options()))
+            return not_written;
+        chosen = jpeg_options();
+    }
+    if (!write_rows(stream, document, chosen.value_or(jpeg_options()))) {
         show_alert_message(message_not_saved);
         return not_written;
     }
-    return write_image_maps(document, options.own_name, chosen.maps);
+    return write_image_maps(document, options.own_name, chosen_image_maps());
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/io/formats/file_bytes.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -11,8 +13,8 @@ enum tiff_field_type : uint16_t { type_short = 3, type_long = 4, type_rational =
 class little_endian_bytes
 {
 public:
-    void Short(uint32_t value) { Add(value, 2); }
-    void Long(uint32_t value) { Add(value, 4); }
+    void Short(uint32_t value) { append_little_endian(text_, value, 2); }
+    void Long(uint32_t value) { append_little_endian(text_, value, 4); }
     void Entry(uint16_t tag, tiff_field_type type, uint32_t count, uint32_t value)
     {
         Short(tag);
@@ -24,11 +26,5 @@ public:
     const std::string& text() const { return text_; }
 
 private:
-    void Add(uint32_t value, int count)
-    {
-        for (int i = 0; i < count; i++)
-            text_ += char(value >> 8 * i);
-    }
-
     std::string text_;
 };

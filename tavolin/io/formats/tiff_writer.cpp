@@ -1,10 +1,9 @@
-#include "riplib/picture_database.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
+#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/formats/tiff_fields.h"
 
 #include <algorithm>
@@ -97,27 +96,17 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
 void write_rows(std::ostream& stream, canvas& document, const mask_channel* alpha)
 {
     document_progress progress(title_saving, document.height);
-    std::vector<uint32_t> pixels(size_t(document.width));
-    std::vector<uint8_t> alphas(alpha ? pixels.size() : 0);
-    const size_t samples = alpha ? 4 : 3;
-    std::vector<char> row(pixels.size() * samples);
-    reset_impasto_row_cache();
+    shown_rows rows(document, progress, alpha);
+    std::string bytes;
     for (int v = 0; v < document.height && stream; v++) {
-        composite_row(&document, v, 0, document.width, pixels.data());
-        char* sample = row.data();
-        for (const uint32_t pixel : pixels) {
-            sample[0] = char(pixel >> 16);
-            sample[1] = char(pixel >> 8);
-            sample[2] = char(pixel);
-            sample += samples;
+        bytes.clear();
+        for (const uint32_t pixel : rows.Row(v)) {
+            for (const int shift : {16, 8, 0})
+                bytes += char(pixel >> shift);
+            if (alpha)
+                bytes += char(pixel >> 24);
         }
-        if (alpha) {
-            alpha->database->pb_get_mask_packed(v, 0, document.width, alphas.data(), alpha->view_masked);
-            for (size_t i = 0; i < alphas.size(); i++)
-                row[i * samples + 3] = char(alphas[i]);
-        }
-        stream.write(row.data(), std::streamsize(row.size()));
-        progress.Advance();
+        stream.write(bytes.data(), std::streamsize(bytes.size()));
     }
 }
 
@@ -125,8 +114,7 @@ void write_rows(std::ostream& stream, canvas& document, const mask_channel* alph
 
 int16_t write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
-    const bool has_alpha = options.keep_alpha && !list_is_empty(&document.mask_channels);
-    const auto* alpha = has_alpha ? static_cast<const mask_channel*>(document.mask_channels.next) : nullptr;
+    const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
     const uint32_t samples = alpha ? 4 : 3;
     const std::string header =
         make_header(document, samples, strip_plan(document, samples), profile_to_embed(document));

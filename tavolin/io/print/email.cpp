@@ -109,13 +109,13 @@ void send_picture_by_email(canvas& document)
             return;
     }
     last = attachment;
-    const float previous_quality = jpeg_options().settings.quality;
+    const float previous_quality = jpeg_options().quality;
     if (attachment.type == file_type_id::jpeg)
-        jpeg_options().settings.quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
+        jpeg_options().quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
     const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
     if (!save_copy_and_mail(document, name, attachment.type))
         message_box_by_key("Email Not Sent");
-    jpeg_options().settings.quality = previous_quality;
+    jpeg_options().quality = previous_quality;
 }
 
 void send_current_picture_by_email()

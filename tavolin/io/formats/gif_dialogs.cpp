@@ -1,0 +1,277 @@
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/preview_control.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/item_numbers.h"
+#include "tavolin/colour/colour_histogram.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/image_maps.h"
+#include "tavolin/io/formats/indexed_document.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace
+{
+
+constexpr int16_t dialog_id = 194;
+constexpr int16_t titles = 2, threshold_title = 116;
+constexpr int64_t largest_preview = 7500000; // pixels
+constexpr int16_t whole_text = 32767;
+
+enum Item : int16_t {
+    kPreview = 3,
+    kFirstCount = 4, // 4 colours, 8, 16, ... 256
+    kColourSet = 11,
+    kNearest = 12,
+    kDither = 13,
+    kTransparent = 14,
+    kOnGrey = 15,
+    kOnAdditional = 16,
+    kThreshold = 17,
+    kInterlaced = 18,
+    kFirstMap = 19, // three image maps
+    kDelayTitle = 22,
+    kDelay = 23,
+    kDelayUnit = 24,
+    kFirstDisposal = 25, // four
+    kLoop = 29,
+    kLoopCount = 30,
+    kLoopUnit = 31,
+};
+
+// The document in the colours of the file. Lines through transparent parts tell them from others.
+class CGIFPreviewCtrl : public CPreviewCtrl
+{
+public:
+    CGIFPreviewCtrl(DialogPtr dialog, canvas& document)
+        : CPreviewCtrl(dialog, kPreview, document.height, document.width), m_width(size_t(document.width))
+    {
+        const busy_cursor busy;
+        m_source.resize(m_width * size_t(document.height));
+        reset_impasto_row_cache();
+        for (int v = 0; v < document.height; v++)
+            composite_row(&document, v, 0, document.width, &m_source[size_t(v) * m_width]);
+        m_seen.Add(m_source);
+        m_shown.resize(m_source.size());
+    }
+
+    void Show(const gif_export_options& options)
+    {
+        constexpr size_t line_distance = 8;
+        const indexed_palette palette =
+            choose_indexed_palette(options, [this](ColourHistogram& seen) { seen = m_seen; });
+        indexed_rows mapping(palette, options, int(m_width));
+        std::vector<uint8_t> indices(m_width);
+        for (size_t start = 0, v = 0; start < m_source.size(); start += m_width, v++) {
+            mapping.MapRow(std::span(m_source).subspan(start, m_width), indices.data());
+            for (size_t h = 0; h < m_width; h++) {
+                const uint32_t colour = palette.colours[indices[h]];
+                const bool darker =
+                    indices[h] == palette.transparent_index && (v % line_distance == 0 || h % line_distance == 0);
+                m_shown[start + h] = darker ? colour >> 1 & 0x7F7F7F : colour;
+            }
+        }
+        Draw();
+    }
+
+private:
+    void DrawImage(const Rect& from, const Rect& to) override
+    {
+        DrawPixels(&m_shown[size_t(from.top) * m_width + size_t(from.left)], int(m_width), to);
+    }
+
+    const size_t m_width;
+    std::vector<uint32_t> m_source;
+    ColourHistogram m_seen;
+    std::vector<uint32_t> m_shown;
+};
+
+class GifDialog : public CDialogHandler
+{
+public:
+    GifDialog(canvas& document, const gif_export_options& start, bool animated)
+        : CDialogHandler({.dialog = dialog_id}), options(start), maps(chosen_image_maps()), m_animated(animated)
+    {
+        if (!IsOpen())
+            return;
+        const bool may_be_transparent = animated || picture_has_selection(&document);
+        options.transparent = options.transparent && may_be_transparent;
+        EnableControl(kTransparent, may_be_transparent);
+        TNxStringUTF8 title;
+        get_ind_string_utf8(title, titles, threshold_title);
+        m_slider = std::make_unique<DialogSlider>(Dialog(), kThreshold, DialogSlider::Range{0, 0x10000, 0x100},
+                                                  m_threshold, slider_text_percent, title.GetUTF8());
+        m_slider->changed = [this] {
+            options.least_protected = uint8_t(std::clamp(m_threshold >> 8, 1, 255));
+            UpdatePreview();
+        };
+        for (int16_t item = kFirstMap; item <= kLoopUnit; item++)
+            if (animated == (item < kDelayTitle))
+                HideItem(item);
+        InstallUserItem(kPreview);
+        if (animated || int64_t(document.height) * document.width < largest_preview)
+            m_preview = std::make_unique<CGIFPreviewCtrl>(Dialog(), document);
+        SetItemNumber(kDelay, options.timing.delay);
+        SetItemNumber(kLoopCount, options.loop_count);
+        ShowControls();
+        UpdatePreview();
+    }
+
+    gif_export_options options;
+    image_map_kinds maps;
+
+private:
+    bool* MapAt(int16_t item)
+    {
+        bool* const kinds[] = {&maps.ncsa, &maps.cern, &maps.client_side};
+        return kinds[item - kFirstMap];
+    }
+
+    void ShowControls()
+    {
+        const auto show = [this](int16_t item, bool on) { SetControlValue(item, on); };
+        for (int16_t item = kFirstCount; item < kColourSet; item++)
+            show(item, !options.use_colour_set && options.bits == item - kFirstCount + 2);
+        show(kColourSet, options.use_colour_set);
+        show(kNearest, !options.dither);
+        show(kDither, options.dither);
+        show(kTransparent, options.transparent);
+        show(kOnGrey, options.grey_background);
+        show(kOnAdditional, !options.grey_background);
+        for (const int16_t item : {kOnGrey, kOnAdditional})
+            EnableControl(item, options.transparent);
+        show(kInterlaced, options.interlaced);
+        for (int16_t item = kFirstMap; item < kDelayTitle; item++)
+            show(item, *MapAt(item));
+        for (int16_t item = kFirstDisposal; item < kLoop; item++)
+            show(item, options.timing.disposal == item - kFirstDisposal);
+        show(kLoop, options.loop);
+    }
+
+    void UpdatePreview()
+    {
+        if (m_preview)
+            m_preview->Show(options);
+    }
+
+    void DrawItem(int16_t) override
+    {
+        if (m_preview)
+            m_preview->Draw();
+    }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        if (item == kPreview) {
+            if (m_preview)
+                m_preview->HandleMouseDown(event);
+        } else if (item == kThreshold)
+            m_slider->TrackClick(LocalPlace(event));
+        else if (item == kDelayTitle)
+            SelectDialogItemText(Dialog(), kDelay, 0, whole_text);
+        else if (ChangeLook(item)) {
+            ShowControls();
+            UpdatePreview();
+        } else {
+            ChangeOther(item);
+            ShowControls();
+        }
+        return Request::GoOn;
+    }
+
+    Point LocalPlace(const EventRecord& event) const
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        return place;
+    }
+
+    // What the preview shows.
+    bool ChangeLook(int16_t item)
+    {
+        if (item >= kFirstCount && item <= kColourSet) {
+            options.use_colour_set = item == kColourSet;
+            if (!options.use_colour_set)
+                options.bits = item - kFirstCount + 2;
+        } else if (item == kNearest || item == kDither)
+            options.dither = item == kDither;
+        else if (item == kTransparent)
+            options.transparent = !options.transparent;
+        else if (item == kOnGrey || item == kOnAdditional)
+            options.grey_background = item == kOnGrey;
+        else
+            return false;
+        return true;
+    }
+
+    void ChangeOther(int16_t item)
+    {
+        if (item == kInterlaced)
+            options.interlaced = !options.interlaced;
+        else if (item >= kFirstMap && item < kDelayTitle)
+            *MapAt(item) = !*MapAt(item);
+        else if (item >= kFirstDisposal && item < kLoop)
+            options.timing.disposal = item - kFirstDisposal;
+        else if (item == kLoop) {
+            options.loop = !options.loop;
+            if (options.loop)
+                SelectDialogItemText(Dialog(), kLoopCount, 0, whole_text);
+        }
+    }
+
+    bool ReadNumber(int16_t item, int& number)
+    {
+        int16_t value = 0;
+        if (!get_item_short(ItemHandle(item), &value, 0, 32767)) {
+            SelectDialogItemText(Dialog(), item, 0, whole_text);
+            return false;
+        }
+        number = value;
+        return true;
+    }
+
+    bool Accept() override
+    {
+        if (!m_animated)
+            return true;
+        if (!ReadNumber(kDelay, options.timing.delay))
+            return false;
+        if (options.loop)
+            return ReadNumber(kLoopCount, options.loop_count);
+        options.loop_count = 0;
+        return true;
+    }
+
+    const bool m_animated;
+    Fixed m_threshold = options.least_protected * 0x101;
+    std::unique_ptr<DialogSlider> m_slider;
+    std::unique_ptr<CGIFPreviewCtrl> m_preview;
+};
+
+bool ask_for_options(canvas& document, gif_export_options& options, bool animated)
+{
+    GifDialog dialog(document, options, animated);
+    if (!dialog.RunModal())
+        return false;
+    options = dialog.options;
+    chosen_image_maps() = dialog.maps;
+    return true;
+}
+
+} // namespace
+
+bool gif_options_dialog(canvas& document, gif_export_options& options)
+{
+    return ask_for_options(document, options, false);
+}
+
+bool gif_animation_options_dialog(canvas& document, gif_export_options& options)
+{
+    return ask_for_options(document, options, true);
+}

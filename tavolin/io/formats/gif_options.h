@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tavolin/io/formats/gif_codec.h"
+
+#include <cstdint>
+
+struct canvas;
+
+// How documents become GIF files; kept while the program runs.
+struct gif_export_options {
+    int bits = 6;                // of a pixel, 2 to 8: 4 to 256 colours
+    bool use_colour_set = false; // instead of the picture's own colours, when the set has at least two
+    bool shared_colours = true;  // instead, while there are some; see indexed_document.h
+    bool dither = false;
+    bool transparent = false;     // where nothing is selected
+    bool grey_background = true;  // what transparent pixels look like where they are shown; else the additional colour
+    uint8_t least_protected = 64; // selection values from here on count as not selected
+    bool interlaced = false;
+
+    // Of animations
+    gif_timing timing;
+    bool loop = false;
+    int loop_count = 0; // 0: for ever
+};
+gif_export_options& gif_options();
+
+// The user's choice for a document. False: cancelled, and the options stay.
+bool gif_options_dialog(canvas& document, gif_export_options& options);
+bool gif_animation_options_dialog(canvas& document, gif_export_options& options);

@@ -1,0 +1,194 @@
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/preview_control.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/io/formats/image_maps.h"
+#include "tavolin/io/formats/jpeg_options.h"
+
+#include <algorithm>
+#include <optional>
+#include <sstream>
+
+namespace
+{
+
+constexpr int16_t dialog_id = 196;
+constexpr int16_t titles = 2, quality_title = 150, smoothing_title = 151;
+constexpr DialogSlider::Range whole_range = {0, 0x10000, 0x10000 / 100};
+
+enum Item : int16_t {
+    kFirstPreset = 3,
+    kQuality = 7,
+    kSmoothing = 8,
+    kProgressive = 9,
+    kFirstMap = 10, // three image maps
+    kPreview = 15,
+};
+
+constexpr float presets[] = {1.0f, 0.8f, 0.65f, 0.25f}; // from the best
+constexpr int16_t after_presets = kFirstPreset + std::size(presets);
+
+constexpr Fixed as_fixed(float value)
+{
+    return Fixed(value * 65536 + 0.5f);
+}
+
+// The part of the document that is seen, as the file will have it.
+class CJPEGPreviewCtrl : public CPreviewCtrl
+{
+public:
+    CJPEGPreviewCtrl(DialogPtr dialog, canvas& document)
+        : CPreviewCtrl(dialog, kPreview, document.height, document.width), m_document(document)
+    {
+    }
+
+    void Show(const jpeg_settings& settings)
+    {
+        m_settings = settings;
+        Draw();
+    }
+
+private:
+    // Files are coded in squares, each by itself but for smoothing; so the part starts and ends with whole ones.
+    void DrawImage(const Rect& from, const Rect& to) override
+    {
+        constexpr int square = 16;
+        const auto start = [](int place) { return std::max(0, place / square - 1) * square; };
+        const auto end = [](int place, int limit) { return std::min((place / square + 2) * square, limit); };
+        const int top = start(from.top), left = start(from.left);
+        const int rows = end(from.bottom, m_document.height) - top, columns = end(from.right, m_document.width) - left;
+
+        std::stringstream file;
+        std::vector<uint32_t> row(static_cast<size_t>(columns));
+        jpeg_writer writer(file);
+        reset_impasto_row_cache();
+        bool good = writer.Begin(columns, rows, m_settings, m_document.resolution, {});
+        for (int v = top; v < top + rows && good; v++) {
+            composite_row(&m_document, v, left, columns, row.data());
+            good = writer.WriteRow(row.data());
+        }
+        jpeg_reader reader(file);
+        if (!good || !writer.Finish() || reader.Open() != jpeg_reader::state::sound)
+            return;
+        Rect line = to;
+        for (int v = top; v < from.bottom && reader.ReadRow(row.data()); v++)
+            if (v >= from.top) {
+                translate_for_screen(m_document, row);
+                line.top = int16_t(to.top + v - from.top);
+                line.bottom = int16_t(line.top + 1);
+                DrawPixels(&row[size_t(from.left - left)], columns, line);
+            }
+    }
+
+    canvas& m_document;
+    jpeg_settings m_settings;
+};
+
+class JpegDialog : public CDialogHandler
+{
+public:
+    JpegDialog(canvas& document, const jpeg_settings& start)
+        : CDialogHandler({.dialog = dialog_id}),
+          settings(start),
+          maps(chosen_image_maps()),
+          m_quality(as_fixed(start.quality)),
+          m_smoothing(as_fixed(start.smoothing))
+    {
+        if (!IsOpen())
+            return;
+        AddSlider(m_quality_slider, kQuality, m_quality, quality_title);
+        AddSlider(m_smoothing_slider, kSmoothing, m_smoothing, smoothing_title);
+        InstallUserItem(kPreview);
+        m_preview.emplace(Dialog(), document);
+        ShowControls();
+        TakeSliders();
+    }
+
+    jpeg_settings settings;
+    image_map_kinds maps;
+
+private:
+    void AddSlider(std::optional<DialogSlider>& slider, int16_t item, Fixed& value, int16_t title_item)
+    {
+        TNxStringUTF8 title;
+        get_ind_string_utf8(title, titles, title_item);
+        slider.emplace(Dialog(), item, whole_range, value, slider_text_percent, title.GetUTF8());
+        slider->changed = [this] {
+            ShowControls();
+            TakeSliders();
+        };
+    }
+
+    void TakeSliders()
+    {
+        settings.quality = float(m_quality) / 65536;
+        settings.smoothing = float(m_smoothing) / 65536;
+        m_preview->Show(settings);
+    }
+
+    // The least that is as good as the slider.
+    size_t NearestPreset() const
+    {
+        size_t nearest = 0;
+        while (nearest + 1 < std::size(presets) && as_fixed(presets[nearest + 1]) >= m_quality)
+            nearest++;
+        return nearest;
+    }
+
+    bool& SwitchAt(int16_t item)
+    {
+        bool* const switches[] = {&settings.progressive, &maps.ncsa, &maps.cern, &maps.client_side};
+        return *switches[item - kProgressive];
+    }
+
+    void ShowControls()
+    {
+        for (int16_t item = kFirstPreset; item < after_presets; item++)
+            SetControlValue(item, NearestPreset() == size_t(item - kFirstPreset));
+        for (int16_t item = kProgressive; item < kFirstMap + 3; item++)
+            SetControlValue(item, SwitchAt(item));
+    }
+
+    void DrawItem(int16_t) override { m_preview->Draw(); }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        if (item == kPreview)
+            m_preview->HandleMouseDown(event);
+        else if (item == kQuality)
+            m_quality_slider->TrackClick(place);
+        else if (item == kSmoothing)
+            m_smoothing_slider->TrackClick(place);
+        else if (item >= kProgressive && item < kFirstMap + 3) {
+            SwitchAt(item) = !SwitchAt(item);
+            ShowControls();
+        } else if (item >= kFirstPreset && item < after_presets && NearestPreset() != size_t(item - kFirstPreset)) {
+            m_quality_slider->SetValue(as_fixed(presets[item - kFirstPreset]));
+            ShowControls();
+            TakeSliders();
+        }
+        return Request::GoOn;
+    }
+
+    Fixed m_quality, m_smoothing;
+    std::optional<DialogSlider> m_quality_slider, m_smoothing_slider;
+    std::optional<CJPEGPreviewCtrl> m_preview;
+};
+
+} // namespace
+
+bool jpeg_options_dialog(canvas& document, jpeg_settings& settings)
+{
+    JpegDialog dialog(document, settings);
+    if (!dialog.RunModal())
+        return false;
+    settings = dialog.settings;
+    chosen_image_maps() = dialog.maps;
+    return true;
+}

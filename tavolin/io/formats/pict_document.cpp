@@ -1,0 +1,305 @@
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/picture_data.h"
+#include "platform/toolbox/pictures.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/file_bytes.h"
+#include "tavolin/io/formats/reading.h"
+#include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/selection/channels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <ostream>
+
+// Pictures made of drawing commands. They are played to be read, and written as bands of pixels.
+
+namespace
+{
+
+constexpr int16_t title_opening = 29;
+constexpr int16_t title_saving = 30;
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t message_not_saved = 20;
+constexpr size_t unused_header = 512;
+constexpr float whole_inch = 72;
+constexpr int widest = 4095; // the length of a row has 14 bits
+constexpr int bytes_of_band = 262144;
+constexpr uint32_t white = 0x00FFFFFF, mask_byte = 0xFF000000;
+constexpr int top_byte = 3;
+
+struct FreePicture {
+    void operator()(Picture** picture) const { DisposeHandle(plain_handle(picture)); }
+};
+using OwnedPicture = std::unique_ptr<Picture*, FreePicture>;
+
+// The commands, behind their frame; null when there are none.
+OwnedPicture load_picture(std::istream& stream)
+{
+    file_bytes file(stream);
+    if (file.size() <= unused_header + sizeof(Picture))
+        return nullptr;
+    OwnedPicture picture(reinterpret_cast<PicHandle>(NewHandle(int64_t(file.size() - unused_header))));
+    if (!picture)
+        return nullptr;
+    file.Seek(unused_header);
+    uint8_t* const bytes = *plain_handle(picture.get());
+    file.Read({bytes, size_t(file.size() - unused_header)});
+    PictureReader reader(std::span<const uint8_t>(bytes, sizeof(Picture)));
+    const int16_t size = reader.Word();
+    const Rect frame = reader.Rectangle();
+    **picture = {size, frame};
+    return picture;
+}
+
+struct picture_size {
+    int height = 0;
+    int width = 0;
+    float resolution = whole_inch;
+};
+
+// An extended header tells the size in pixels; else the frame does.
+picture_size size_of(PicHandle picture)
+{
+    picture_size size;
+    const auto length = size_t(GetHandleSize(plain_handle(picture)));
+    PictureReader reader(std::span(*plain_handle(picture), length).subspan(sizeof(Picture)));
+    Rect area = (*picture)->picFrame;
+    const bool extended = reader.Word() == kVersionCommand && reader.Word() == 0x02FF &&
+                          reader.Word() == kHeaderCommand && reader.Word() == -2;
+    if (extended) {
+        reader.Word();
+        size.resolution = float(reader.Long()) / 65536;
+        reader.Long();
+        area = reader.Rectangle();
+    }
+    size.height = area.bottom - area.top;
+    size.width = area.right - area.left;
+    return size;
+}
+
+// A port over some rows of the picture.
+class band_port
+{
+public:
+    band_port(uint32_t* pixels, int first_row, int rows, int width)
+    {
+        GetPort(&previous_);
+        map_.baseAddr = reinterpret_cast<Ptr>(pixels);
+        map_.rowBytes = width * 4;
+        map_.bounds = {int16_t(first_row), 0, int16_t(first_row + rows), int16_t(width)};
+        map_.pixelSize = 32;
+        map_.cmpCount = 4;
+        map_.cmpSize = 8;
+        OpenCPort(&port_);
+        SetPortPix(&map_handle_);
+        port_.portRect = map_.bounds;
+    }
+    ~band_port()
+    {
+        CloseCPort(&port_);
+        MacSetPort(previous_);
+    }
+    band_port(const band_port&) = delete;
+    band_port& operator=(const band_port&) = delete;
+
+private:
+    GrafPort* previous_ = nullptr;
+    GrafPort port_ = {};
+    PixMap map_ = {};
+    PixMap* map_handle_ = &map_;
+};
+
+// Whether there are values in the top bytes.
+bool play_picture(PicHandle picture, canvas& document)
+{
+    constexpr int pixels_at_once = 1 << 24;
+    const int rows_at_once = std::clamp(pixels_at_once / document.width, 1, int(document.height));
+    const Rect whole = {0, 0, document.height, document.width};
+    document_progress progress(title_opening, document.height);
+    std::vector<uint32_t> pixels(size_t(rows_at_once) * size_t(document.width));
+    bool has_alpha = false;
+    for (int first = 0; first < document.height; first += rows_at_once) {
+        const int rows = std::min(rows_at_once, document.height - first);
+        std::ranges::fill(pixels, white);
+        {
+            const band_port port(pixels.data(), first, rows, document.width);
+            DrawPicture(picture, &whole);
+        }
+        for (int i = 0; i < rows; i++)
+            document.pixels->pb_put(first + i, 0, document.width, &pixels[size_t(i) * size_t(document.width)]);
+        has_alpha = has_alpha || std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & mask_byte; });
+        progress.ShowPlace(first + rows);
+    }
+    return has_alpha;
+}
+
+bool move_top_bytes_to_channel(canvas& document)
+{
+    mask_channel* const channel = new_mask_channel(&document, &document, {});
+    if (!channel || !new_channel_item(&document, nullptr, ChannelKind::DocumentChannel, channel->name, channel))
+        return false;
+    std::vector<uint32_t> row(size_t(document.width));
+    for (int v = 0; v < document.height; v++) {
+        document.pixels->pb_get(v, 0, document.width, row.data());
+        channel_put_mask(channel, v, 0, document.width, row.data(), top_byte);
+        std::ranges::for_each(row, [](uint32_t& pixel) { pixel &= ~mask_byte; });
+        document.pixels->pb_put(v, 0, document.width, row.data());
+    }
+    return true;
+}
+
+// --- Writing
+
+class pict_writer
+{
+public:
+    pict_writer(canvas& document, const mask_channel* alpha)
+        : height_(document.height),
+          width_(document.width),
+          resolution_(document.resolution > 0 ? document.resolution : whole_inch),
+          components_(alpha ? 4 : 3)
+    {
+    }
+
+    int rows_of_band() const { return std::min(height_, bytes_of_band / (4 * width_)); }
+
+    void PutHeader(PictureWriter& out) const
+    {
+        const auto at_whole_inch = [this](int pixels) {
+            return int16_t(std::min(std::lround(pixels * whole_inch / resolution_), 32767l));
+        };
+        out.Word(0); // the file's length, when it is known
+        out.Put({0, 0, at_whole_inch(height_), at_whole_inch(width_)});
+        out.Word(kVersionCommand);
+        out.Word(0x02FF);
+        out.Word(kHeaderCommand);
+        out.Word(-2);
+        out.Word(0);
+        PutResolution(out);
+        out.Put(Rows(0, height_));
+        out.Long(0);
+        out.Word(kClipCommand);
+        out.Word(10); // bytes of the region: a rectangle
+        out.Put(Rows(0, height_));
+    }
+
+    void PutBandHeader(PictureWriter& out, int first, int rows) const
+    {
+        constexpr int direct_pixels = 16, packed_by_component = 4;
+        out.Word(kDirectRectCommand);
+        out.Long(0xFF);
+        out.Word(4 * width_ | 0x8000);
+        out.Put(Rows(0, rows));
+        out.Word(0);
+        out.Word(packed_by_component);
+        out.Long(0);
+        PutResolution(out);
+        for (const int word : {direct_pixels, 32, components_, 8})
+            out.Word(word);
+        for (int i = 0; i < 3; i++)
+            out.Long(0);
+        out.Put(Rows(0, rows));
+        out.Put(Rows(first, rows));
+        out.Word(ditherCopy);
+    }
+
+    void PutRow(PictureWriter& out, std::span<const uint32_t> pixels) const
+    {
+        std::vector<uint8_t> bytes;
+        bytes.reserve(4 * pixels.size());
+        if (pixels.size() < 2) { // too short to be packed: pixel by pixel
+            for (const uint32_t pixel : pixels)
+                out.Long(pixel);
+            return;
+        }
+        for (int shift = 8 * (components_ - 1); shift >= 0; shift -= 8)
+            for (const uint32_t pixel : pixels)
+                bytes.push_back(uint8_t(pixel >> shift));
+        out.PackedRow(bytes, 4 * width_);
+    }
+
+private:
+    Rect Rows(int first, int count) const { return {int16_t(first), 0, int16_t(first + count), int16_t(width_)}; }
+
+    void PutResolution(PictureWriter& out) const
+    {
+        const auto fixed = std::llround(double(resolution_) * 65536);
+        out.Long(fixed);
+        out.Long(fixed);
+    }
+
+    const int height_;
+    const int width_;
+    const float resolution_;
+    const int components_;
+};
+
+} // namespace
+
+canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    const OwnedPicture picture = load_picture(stream);
+    const picture_size size = picture ? size_of(picture.get()) : picture_size();
+    if (size.height <= 1 || size.width <= 1) {
+        if (options.report)
+            tell_file_problem(L"File could not be opened", path);
+        return nullptr;
+    }
+    canvas* const document = new_document_for_picture(size.height, size.width, path, options.report);
+    if (!document)
+        return nullptr;
+    if (play_picture(picture.get(), *document) && !move_top_bytes_to_channel(*document)) {
+        show_alert_message(message_out_of_memory);
+        release_cruiser(document);
+        return nullptr;
+    }
+    document->resolution = size.resolution;
+    return document;
+}
+
+int16_t write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    if (document.width > widest) {
+        tell_file_problem(L"PICT Too Wide", options.own_name);
+        return 1;
+    }
+    const mask_channel* const alpha = first_alpha_channel(document);
+    const pict_writer writer(document, alpha);
+    PictureWriter out;
+    const auto flush = [&] {
+        if (out.Bytes().size() % 2 != 0) // commands start at even places
+            out.Byte(0);
+        stream.write(reinterpret_cast<const char*>(out.Bytes().data()), std::streamsize(out.Bytes().size()));
+        out = {};
+    };
+    const std::string unused(unused_header, '\0');
+    const std::streamoff start = stream.tellp();
+    stream.write(unused.data(), std::streamsize(unused.size()));
+    writer.PutHeader(out);
+    document_progress progress(title_saving, document.height);
+    shown_rows rows(document, progress, alpha);
+    for (int first = 0; first < document.height && stream; first += writer.rows_of_band()) {
+        const int count = std::min(writer.rows_of_band(), document.height - first);
+        writer.PutBandHeader(out, first, count);
+        for (int v = first; v < first + count; v++)
+            writer.PutRow(out, rows.Row(v));
+        flush();
+    }
+    out.Word(kEndCommand);
+    flush();
+    out.Word(int(stream.tellp() - start));
+    stream.seekp(start + std::streamoff(unused_header));
+    flush();
+    stream.seekp(0, std::ios::end);
+    if (stream.flush())
+        return 0;
+    show_alert_message(message_not_saved);
+    return 1;
+}

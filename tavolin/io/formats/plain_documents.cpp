@@ -1,0 +1,118 @@
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/formats/plain_pictures.h"
+#include "tavolin/io/formats/reading.h"
+#include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/selection/channel_commands.h"
+
+#include <algorithm>
+#include <ostream>
+
+// BMP, PCX and Targa files as documents.
+
+namespace
+{
+
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t message_not_saved = 20;
+constexpr uint32_t mask_byte = 0xFF000000;
+
+bool read_rows(plain_picture_reader& reader, canvas& document, uint32_t mask, int16_t title)
+{
+    document_progress progress(title, reader.height());
+    std::vector<uint32_t> row(size_t(reader.width()));
+    for (int stored = 0; stored < reader.height(); stored++) {
+        if (!reader.ReadRow(row))
+            return false;
+        if (!reader.has_alpha())
+            std::ranges::for_each(row, [mask](uint32_t& pixel) { pixel |= mask; });
+        document.pixels->pb_put(reader.PlaceOfRow(stored), 0, reader.width(), row.data());
+        progress.Advance();
+    }
+    return true;
+}
+
+canvas* read_plain_document(std::unique_ptr<plain_picture_reader> reader, const TNxStringUTF8& path,
+                            const document_read_options& options, int16_t title)
+{
+    if (const int16_t problem = reader->Open()) {
+        if (options.report)
+            show_alert_message(problem);
+        return nullptr;
+    }
+    canvas* const document = new_document_for_picture(reader->height(), reader->width(), path, options.report);
+    if (!document)
+        return nullptr;
+    if (!read_rows(*reader, *document, options.alpha_zero ? 0 : mask_byte, title) && options.report)
+        tell_file_problem(L"File is incomplete", path);
+    document->resolution = reader->resolution();
+    if (!reader->has_alpha())
+        return document;
+    if (save_selection_to_new_channel(document))
+        return document;
+    show_alert_message(message_out_of_memory);
+    release_cruiser(document);
+    return nullptr;
+}
+
+int16_t write_plain_document(std::ostream& stream, canvas& document, const plain_picture_format& format, int16_t title,
+                             const mask_channel* alpha = nullptr, const TNxStringUTF8& name = {})
+{
+    plain_picture_form form;
+    form.width = document.width;
+    form.height = document.height;
+    form.resolution = document.resolution;
+    form.with_alpha = alpha;
+    form.name = utf8_to_code_page(name.GetUTF8());
+    std::string bytes = format.header(form);
+    document_progress progress(title, document.height);
+    shown_rows rows(document, progress, alpha);
+    for (int i = 0; i < document.height && stream; i++) {
+        format.append_row(rows.Row(format.bottom_up ? document.height - 1 - i : i), form, bytes);
+        stream.write(bytes.data(), std::streamsize(bytes.size()));
+        bytes.clear();
+    }
+    if (stream.flush())
+        return 0;
+    show_alert_message(message_not_saved);
+    return 1;
+}
+
+} // namespace
+
+canvas* read_bmp_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    return read_plain_document(read_bmp_picture(stream), path, options, 113);
+}
+
+canvas* read_pcx_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    return read_plain_document(read_pcx_picture(stream), path, options, 114);
+}
+
+canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
+{
+    return read_plain_document(read_targa_picture(stream), path, options, 115);
+}
+
+int16_t write_bmp_document(std::ostream& stream, canvas& document, const document_write_options&)
+{
+    return write_plain_document(stream, document, bmp_format, 136);
+}
+
+int16_t write_pcx_document(std::ostream& stream, canvas& document, const document_write_options&)
+{
+    return write_plain_document(stream, document, pcx_format, 137);
+}
+
+int16_t write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options)
+{
+    const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
+    return write_plain_document(stream, document, targa_format, 138, alpha, options.own_name);
+}
