@@ -1,0 +1,107 @@
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/colour/colour_histogram.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/indexed_document.h"
+#include "tavolin/io/formats/shown_rows.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/output_file.h"
+
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t title_saving = 405;
+constexpr int16_t message_not_saved = 20;
+constexpr int16_t message_out_of_memory = 11;
+constexpr int16_t saved = 0, failed = 1, cancelled = 3;
+constexpr uint32_t white = 0x00FFFFFF;
+
+std::optional<TNxStringUTF8> ask_for_file(canvas& document)
+{
+    file_choice choice;
+    choice.types = {ostype_of_file_format(file_type_id::gif)};
+    choice.name = document.file_name;
+    if (!choose_file_to_save(choice, dialog_location("Movies")))
+        return {};
+    return choice.folder + choice.name;
+}
+
+// Calls `use` with every row of every frame. False: the file of the movie cannot be read.
+template <class Use>
+bool for_each_row(movie& source, canvas& frame, document_progress& progress, const Use& use)
+{
+    for (int i = 0; i < source.FrameCount(); i++) {
+        if (!movie_read_frame(&source, i, &frame))
+            return false;
+        shown_rows rows(frame, progress);
+        for (int v = 0; v < frame.height; v++)
+            use(v, rows.Row(v));
+    }
+    return true;
+}
+
+bool write_frames(std::ostream& stream, movie& source, canvas& frame, const gif_export_options& options)
+{
+    document_progress progress(title_saving, 2 * int64_t(source.FrameCount()) * frame.height);
+    bool good = true;
+    const indexed_palette palette = choose_indexed_palette(options, [&](ColourHistogram& seen) {
+        good = for_each_row(source, frame, progress, [&](int, std::span<uint32_t> row) { seen.Add(row); });
+    });
+    gif_form form;
+    form.width = frame.width;
+    form.height = frame.height;
+    form.bits = palette.bits;
+    form.interlaced = options.interlaced;
+    form.transparent = options.transparent;
+    form.animated = true;
+    gif_writer writer(stream, form);
+    writer.Begin(palette.colours);
+    if (options.loop)
+        writer.Loop(options.loop_count);
+
+    const auto width = size_t(frame.width);
+    std::vector<uint8_t> indices(width * size_t(frame.height));
+    std::optional<indexed_rows> mapping;
+    good = good && for_each_row(source, frame, progress, [&](int v, std::span<uint32_t> row) {
+               if (v == 0)
+                   mapping.emplace(palette, options, frame.width);
+               mapping->MapRow(row, &indices[size_t(v) * width]);
+               if (v == frame.height - 1)
+                   writer.WritePicture(indices, options.timing);
+           });
+    writer.Finish();
+    return good;
+}
+
+} // namespace
+
+int16_t gif_save_animation()
+{
+    movie* const source = current_movie();
+    if (!source || !file_type_enabled(file_type_id::gif))
+        return saved;
+    canvas& document = *source->document;
+    const std::optional<TNxStringUTF8> path = ask_for_file(document);
+    if (!path || !gif_animation_options_dialog(document, gif_options()))
+        return cancelled;
+    const owned_cruiser<canvas> frame(new_document(document.height, document.width, "", white, true));
+    if (!frame) {
+        show_alert_message(message_out_of_memory);
+        return failed;
+    }
+    const auto file = output_file::Create(*path);
+    if (!file || !movie_store_current_frame(source))
+        return failed;
+    if (write_frames(file->stream(), *source, *frame, gif_options()) && file->Commit())
+        return saved;
+    show_alert_message(message_not_saved);
+    return failed;
+}
