@@ -225,6 +225,8 @@ private:
             RECT place = {};
             if (front)
                 GetWindowRect(front, &place);
+            if (place.right - place.left == GetSystemMetrics(SM_CXSCREEN)) // the program itself: no more than a pause
+                return screen.MoveMouse(4, 400);
             std::string name = running;
             std::ranges::replace(name, '|', '.');
             std::ranges::replace(name, '/', '-');

@@ -286,6 +286,8 @@ TEST_F(Controls, AMessageBoxIsAnsweredByKeysAndKeepsOthersOut)
 
     queue_answer(Question::Alert, {IDNO, {}});
     EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);
+    screen.TypeKey(VK_ESCAPE);
+    EXPECT_EQ(MessageBoxW(parent, L"Replace it?", L"", MB_YESNO), IDNO);
     EXPECT_EQ(asked_questions().back(), L"Replace it?");
 }
 

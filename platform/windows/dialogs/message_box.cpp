@@ -72,8 +72,8 @@ protected:
             std::any_of(buttons.begin(), buttons.end(), [id](const AnswerButton& button) { return button.id == id; });
         if (offered)
             End(id);
-        else if (id == IDCANCEL && buttons.size() == 1) // nothing else can be meant
-            End(buttons[0].id);
+        else if (id == IDCANCEL) // by Escape or the close button: OK where there is no more, else No
+            End(buttons.back().id);
     }
 
     void Paint(HDC context, const RECT&) override
