@@ -8,16 +8,19 @@
 #include <filesystem>
 
 // The shipped dialogs on a screen of their own.
-struct DialogsOnScreen : testing::Test {
-    DialogsOnScreen()
+struct ShippedDialogs {
+    ShippedDialogs()
     {
         InitGraf(nullptr);
         const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
         file = OpenResFileW((program / "Resources/11.2/EN/Tavolin.rsr").wstring(), kReadResources);
         EXPECT_NE(file, -1);
     }
-    ~DialogsOnScreen() override { CloseResFile(file); }
+    ~ShippedDialogs() { CloseResFile(file); }
 
     MemoryScreen screen{1024, 768};
     int16_t file;
+};
+
+struct DialogsOnScreen : testing::Test, ShippedDialogs {
 };
