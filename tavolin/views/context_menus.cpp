@@ -93,8 +93,11 @@ const ToolMenuItems size_items = {{"MenuOther|Increase_Brush_Size_By10"}, {"Menu
 const ToolMenuItems brush_items = {
     {"MenuOther|Increase_Brush_Size_By10"}, {"MenuOther|Decrease_Brush_Size_By10"}, {line}, {"MenuFile|Save_Variant"},
     {"MenuFile|Set_Default_Variant"},       {"MenuFile|Restore_Default_Variant"},   {line}}; // then the variants
-const ToolMenuItems no_selection_items = {{"MenuSelect|All"}, {"MenuSelect|Load_Selection"}};
-const ToolMenuItems selection_items = {{"MenuSelect|None"},
+const ToolMenuItems no_selection_items = {
+    {"ToolMenus|Select_All", [](const DocMouseEvent&) { ExecuteCommandByKey("MenuSelect|All"); }},
+    {"MenuSelect|Load_Selection"}};
+const ToolMenuItems selection_items = {{"ToolMenus|Select_Nothing", // the command is called "None"
+                                        [](const DocMouseEvent&) { ExecuteCommandByKey("MenuSelect|None"); }},
                                        {"MenuSelect|Invert"},
                                        {"MenuSelect|Feather"},
                                        {"MenuSelect|Save_Selection"},

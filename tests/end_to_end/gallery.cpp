@@ -6,12 +6,15 @@
 #include "platform/drawing/theme.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/resources.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/dialogs/name_entry.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/startup/process_entry.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -20,6 +23,8 @@
 #include "tavolin/document/ruler_guides.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/point_commands.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/text/font_selector.h"
 #include "tavolin/text/text_layers.h"
@@ -49,7 +54,7 @@ void add_layer(canvas&)
 }
 
 constexpr Scene scenes[] = {
-    {"selection", [](canvas& document) { select_oval(&document, {100, 100, 300, 400}, SelectionMode::Replace); }},
+    {"selection", [](canvas& document) { select_rectangle(&document, {100, 100, 300, 400}, SelectionMode::Replace); }},
     {"picture", [](canvas&) {}},
     {"layer", add_layer},
     {"mask",
@@ -79,6 +84,24 @@ struct Opening {
     void (*open)(canvas& document);
 };
 constexpr Opening openings[] = {
+    {"LiquidInk",
+     [](canvas&) {
+         ExecuteCommandByKey("MenuLayers|New_Liquid_Ink_Layer");
+         ExecuteCommandByKey("MenuLayers|Options");
+     }},
+    {"AveragePoints",
+     [](canvas& document) {
+         new_shape_from_rect(document, {100, 100, 200, 300}, ShapeKind::Oval);
+         select_all_points(document, *document.current_layer);
+         average_points_command();
+     }},
+    {"Progress",
+     [](canvas&) {
+         progress_open("Resizing the picture", false);
+         progress_update(0.4f, false);
+         ExecuteCommandByKey("MenuWindow|Save_Layout");
+         progress_end();
+     }},
     {"Guide", [](canvas& document) { add_guide(&document, 100 * 65536, true), guide_dialog(document, 0, true); }},
     {"Rectangle",
      [](canvas&) {
@@ -173,10 +196,8 @@ private:
     bool OpenNext(size_t index)
     {
         Leave();
-        if (index >= std::size(openings)) {
-            screen.CloseButton();
-            return true;
-        }
+        if (index >= std::size(openings))
+            return OpenAlert(int16_t(index - std::size(openings) + 1));
         NewDocument paper;
         paper.width = 640;
         paper.height = 480;
@@ -186,6 +207,22 @@ private:
             open_new_document(paper);
             openings[index].open(*current_document());
         });
+        Rest();
+        return true;
+    }
+
+    bool OpenAlert(int16_t id)
+    {
+        constexpr int16_t last_alert = 999;
+        if (id > last_alert) {
+            screen.CloseButton();
+            return true;
+        }
+        if (!GetResource('ALRT', id))
+            return true;
+        running = "Alert." + std::to_string(id);
+        step = 0;
+        Do([&] { caution_alert(id); });
         Rest();
         return true;
     }
@@ -216,34 +253,46 @@ private:
         screen.MoveMouse(5, 400);
     }
 
+    static RECT FrontWindow()
+    {
+        RECT place = {};
+        if (HWND front = GetForegroundWindow())
+            GetWindowRect(front, &place);
+        return place;
+    }
+
+    void TakePicture(const RECT& place)
+    {
+        std::string name = running;
+        std::ranges::replace(name, '|', '.');
+        std::ranges::replace(name, '/', '-');
+        std::fprintf(stderr, "%s\t%d %d %d %d\t%ls\n", name.c_str(), place.left, place.top, place.right - place.left,
+                     place.bottom - place.top, GetWindowText(GetForegroundWindow()).c_str());
+        screen.SavePng(folder + "/" + name + ".png");
+        seen.insert(running);
+    }
+
     // A picture, then a look at where Tab leads, then Escape; what that does not close gets Return.
     void Answer()
     {
-        ++step;
-        if (step == 1) {
-            HWND front = GetForegroundWindow();
-            RECT place = {};
-            if (front)
-                GetWindowRect(front, &place);
-            if (place.right - place.left == GetSystemMetrics(SM_CXSCREEN)) // the program itself: no more than a pause
-                return screen.MoveMouse(4, 400);
-            std::string name = running;
-            std::ranges::replace(name, '|', '.');
-            std::ranges::replace(name, '/', '-');
-            std::fprintf(stderr, "%s\t%d %d %d %d\t%ls\t%s\n", name.c_str(), place.left, place.top,
-                         place.right - place.left, place.bottom - place.top, front ? GetWindowText(front).c_str() : L"",
-                         scenes[std::min(scene, std::size(scenes) - 1)].name);
-            screen.SavePng(folder + "/" + name + ".png");
-            seen.insert(running);
-            screen.TypeKey(VK_TAB, L"\t");
-        } else if (step == 2) {
-            screen.TypeKey(VK_ESCAPE, L"\x1B");
-        } else if (step < 40) {
-            std::fprintf(stderr, "!! %s stays after Escape, %d\n", running.c_str(), step);
-            step % 2 ? screen.TypeKey(VK_RETURN, L"\r") : screen.TypeKey(VK_ESCAPE, L"\x1B");
-        } else {
+        constexpr int patience = 60;
+        const RECT place = FrontWindow();
+        const bool in_program = place.right - place.left == GetSystemMetrics(SM_CXSCREEN); // which is only busy
+        if (++step > patience) {
             screen.SavePng(folder + "/stuck.png");
             std::abort();
+        }
+        if (in_program && step < patience / 2) {
+            screen.MoveMouse(4 + step % 2, 400);
+        } else if (!seen.contains(running)) {
+            TakePicture(place);
+            screen.TypeKey(VK_TAB, L"\t");
+            step = 0;
+        } else if (step == 1) {
+            screen.TypeKey(VK_ESCAPE, L"\x1B");
+        } else {
+            std::fprintf(stderr, "!! %s stays after Escape\n", running.c_str());
+            step % 2 ? screen.TypeKey(VK_ESCAPE, L"\x1B") : screen.TypeKey(VK_RETURN, L"\r");
         }
     }
 
