@@ -56,7 +56,8 @@ uint32_t eighth(uint32_t pixel)
 
 const Tracing& tracing_of(const movie& shown)
 {
-    static constexpr Tracing by_count[] = {{white, nullptr}, {0x3F3F3F3F, quarter}, {0x2A2A2A2A, sixth}, {0x1F1F1F1F, eighth}};
+    static constexpr Tracing by_count[] = {
+        {white, nullptr}, {0x3F3F3F3F, quarter}, {0x2A2A2A2A, sixth}, {0x1F1F1F1F, eighth}};
     return by_count[shown.slots.size() - 2];
 }
 

@@ -251,7 +251,15 @@ public:
     movie_grain grain;
 
 private:
-    enum Item : int16_t { kFirstMode = 3, kStepH = 6, kStepV = 7, kQuestion = 8, kLabelsH = 9, kLabelsV = 11, kLastItem = 12 };
+    enum Item : int16_t {
+        kFirstMode = 3,
+        kStepH = 6,
+        kStepV = 7,
+        kQuestion = 8,
+        kLabelsH = 9,
+        kLabelsV = 11,
+        kLastItem = 12
+    };
     static constexpr int most_pixels = 9999;
 
     bool IsLinear() const { return Chosen(kFirstMode) == movie_grain::Linear; }

@@ -21,7 +21,7 @@ bool playing = false;
 
 enum class Answer { GoOn, StayHere, GoBack };
 
-// The keys and buttons themselves are asked: nothing else happens while frames run.
+// Nothing but these keys and the stop button works while frames run.
 Answer ask_painter()
 {
     constexpr int was_pressed = 1, is_down = 0x8000;
@@ -30,20 +30,11 @@ Answer ask_painter()
     if (GetAsyncKeyState(VK_OEM_COMMA) & was_pressed && GetAsyncKeyState(VK_CONTROL) & (was_pressed | is_down))
         return Answer::StayHere;
 
-    const MovieWindow* const window = movie_window();
-    const auto over_stop = [&] {
-        POINT mouse = {};
-        GetCursorPos(&mouse);
-        return window && window->IsOverStop({int16_t(mouse.y), int16_t(mouse.x)});
-    };
-    if (!Button() || !over_stop())
-        return Answer::GoOn;
-    const bool stay = current_key_modifiers() & optionKey;
-    while (Button())
-        Delay(1, nullptr);
-    if (!over_stop())
-        return Answer::GoOn;
-    return stay ? Answer::StayHere : Answer::GoBack;
+    EventRecord event = {};
+    while (GetNextEvent(mDownMask | mUpMask, &event))
+        if (event.what == mouseDown && movie_window()->TrackStop(event))
+            return event.modifiers & optionKey ? Answer::StayHere : Answer::GoBack;
+    return Answer::GoOn;
 }
 
 // Frames keep to the time from the start of a pass, so that a late one does not delay those behind it.
@@ -76,8 +67,8 @@ int run_frames(movie& shown)
         if (!movie_read_frame(&shown, frame, shown.document))
             return -1;
         shown.current_frame = frame;
-        movie_window_show_current_number();
         clock.WaitFor(frame);
+        movie_window_show_current_number();
         canvas_render_rect(shown.document, nullptr);
         update_all_windows();
         const Answer answer = ask_painter();

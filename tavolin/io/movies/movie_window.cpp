@@ -193,7 +193,8 @@ MovieWindow::MovieWindow()
     : position(Add(std::make_unique<PositionItem>())),
       buttons{Add(std::make_unique<ButtonItem>("MovieFirst", movie_text(L"First"), go_settled<movie_first_frame>)),
               Add(std::make_unique<StepItem>("MovieStepBack", L"Back", movie_previous_frame)),
-              Add(std::make_unique<ButtonItem>("MovieStop", movie_text(L"Stop"), [](const EventRecord&) {})),
+              Add(std::make_unique<ButtonItem>("MovieStop", movie_text(L"Stop"),
+                                               [this](const EventRecord&) { stop_clicked = true; })),
               Add(std::make_unique<ButtonItem>("MoviePlay", movie_text(L"Play"), go_settled<movie_play>)),
               Add(std::make_unique<StepItem>("MovieStepForward", L"Forward", [] { movie_next_frame(true); })),
               Add(std::make_unique<ButtonItem>("MovieLast", movie_text(L"Last"), go_settled<movie_last_frame>))},
@@ -250,13 +251,20 @@ void MovieWindow::ShowPlaying(bool playing)
     buttons[kPlay]->Redraw(true);
 }
 
-bool MovieWindow::IsOverStop(Point screen_point) const
+bool MovieWindow::TrackStop(const EventRecord& press)
 {
+    if (!IsShown())
+        return false;
     const CurrentPort port(Window());
-    GlobalToLocal(&screen_point);
+    EventRecord inside = press;
+    GlobalToLocal(&inside.where);
     const RECT& place = buttons[kStop]->Place();
-    return IsShown() && screen_point.h >= place.left && screen_point.h < place.right && screen_point.v >= place.top &&
-           screen_point.v < place.bottom;
+    if (inside.where.h < place.left || inside.where.h >= place.right || inside.where.v < place.top ||
+        inside.where.v >= place.bottom)
+        return false;
+    stop_clicked = false;
+    buttons[kStop]->Click(inside);
+    return stop_clicked;
 }
 
 void movie_window_refresh()

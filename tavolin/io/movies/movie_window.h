@@ -16,12 +16,13 @@ public:
     void ShowCurrentNumber(); // at once
 
     void ShowPlaying(bool playing);
-    bool IsOverStop(Point screen_point) const;
+    bool TrackStop(const EventRecord& press); // whether the press, on the screen, was a click of the stop button
 
 protected:
     void Layout(int width, int height) override;
 
 private:
+    bool stop_clicked = false;
     PaletteItem* const position;
     const std::vector<PaletteItem*> buttons;
     PaletteItem* const speed;

@@ -127,12 +127,13 @@ bool save_frames(movie& saved)
     return true;
 }
 
-// "Walk.frm" with 24 frames is saved as "Walk01" and so on.
+// "Walk.frm" with 24 frames is saved as "Walk01" and so on, "Walk 2.frm" as "Walk 2_01".
 std::wstring first_numbered_name(const movie& saved)
 {
-    const size_t digits = std::to_wstring(saved.FrameCount()).size();
-    return std::filesystem::path(saved.document->file_name.GetWide()).stem().wstring() +
-           std::wstring(digits - 1, L'0') + L"1";
+    std::wstring name = std::filesystem::path(saved.document->file_name.GetWide()).stem().wstring();
+    if (!name.empty() && is_digit(name.back()))
+        name += L'_';
+    return name + std::wstring(std::to_wstring(saved.FrameCount()).size() - 1, L'0') + L'1';
 }
 
 } // namespace
