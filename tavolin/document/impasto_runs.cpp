@@ -36,12 +36,6 @@ RowCache& row_cache()
     return cache;
 }
 
-bool has_own_relief(const layer& object)
-{
-    return (object.type == CruiserType::Image || object.type == CruiserType::PlugIn) &&
-           database_ref_is_valid(object.depth_plane);
-}
-
 // The top byte of composed depth tells how far paint covers. A layer with relief covers, one without lets the relief
 // below show only where it is clear.
 void note_coverage(bool has_relief, const uint32_t* pixels, int count, uint32_t* depth)
@@ -161,6 +155,12 @@ void light_column(canvas& document, const cruiser* stop, const document_run& run
 void reset_impasto_row_cache()
 {
     row_cache() = {};
+}
+
+bool has_own_relief(const layer& object)
+{
+    return (object.type == CruiserType::Image || object.type == CruiserType::PlugIn) &&
+           database_ref_is_valid(object.depth_plane);
 }
 
 bool shows_relief(const canvas& document)

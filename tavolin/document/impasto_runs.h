@@ -4,6 +4,7 @@
 
 class CEmap;
 struct canvas;
+struct layer;
 
 // Composing depth through the stack, and lighting composited runs by it.
 
@@ -22,6 +23,7 @@ enum class ReliefForm { Opaque, KeepTransparency };
 void apply_relief(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
                   const run_substitute& substitute = {});
 bool shows_relief(const canvas& document);
+bool has_own_relief(const layer& object); // layers of other media keep something else in its place
 
 // Lights a row of one picture by its own depth alone; the position is that of its databases.
 void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels);

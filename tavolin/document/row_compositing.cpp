@@ -286,8 +286,10 @@ void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_p
 void composite_layer_row_shaded(canvas* document, const picture* object, int v, int h, int count, uint32_t* out)
 {
     read_layer_row(object, v, h, count, out);
-    const bool has_relief = object == document || static_cast<const layer*>(object)->depth_method != 0;
-    if (shows_relief(*document) && database_ref_is_valid(object->depth_plane) && has_relief)
+    const auto* const above = object == document ? nullptr : static_cast<const layer*>(object);
+    const bool has_relief = above ? has_own_relief(*above) && above->depth_method != 0
+                                  : database_ref_is_valid(document->depth_plane);
+    if (shows_relief(*document) && has_relief)
         light_layer_row(*document->impasto_map, *object, v, h, count, out);
 }
 

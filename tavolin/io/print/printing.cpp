@@ -6,6 +6,7 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/progress.h"
+#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/memory.h"
@@ -279,6 +280,7 @@ void choose_resolution(double picture_resolution)
 
 void page_setup()
 {
+    const ModalMenuBar no_menus;
     PrOpen();
     if (PrError() != 0)
         show_alert_message(message_cannot_begin);
@@ -292,6 +294,7 @@ void print_current_picture()
     canvas* const document = current_document();
     if (!document || !choose_print_options())
         return;
+    const ModalMenuBar no_menus;
     choose_resolution(double(document->resolution));
     if (PrJobDialog(print_record()))
         print_document(*document, print_options());

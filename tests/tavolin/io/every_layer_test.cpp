@@ -2,6 +2,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/row_compositing.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -313,6 +314,33 @@ TEST_F(EveryLayer, ComesBackBitByBit)
     }
 }
 
+// Layer by layer, without the others.
+TEST_F(EveryLayer, LooksTheSameInPsdDocuments)
+{
+    Feature::Instance().Add("ft_PhotoShop_Group");
+    for (cruiser& shown : list_members<cruiser>(document->members)) {
+        SCOPED_TRACE(shown.name.GetUTF8());
+        for (cruiser& object : list_members<cruiser>(document->members)) {
+            object.flags |= cruiser_flag::hidden;
+            if (auto* const flowing = as_water_color(&object))
+                flowing->composite_method = 0; // other programs have no method for pigment
+        }
+        shown.flags &= ~cruiser_flag::hidden;
+        std::stringstream stream;
+        ASSERT_EQ(write_psd_document(stream, *document, {}), 0);
+        const Owned<canvas> read(read_psd_document(stream, L"picture.psd", {}));
+        ASSERT_TRUE(read);
+        std::vector<uint32_t> row(600), same(600);
+        for (int v = 0; v < 300; ++v) {
+            composite_row(document, v, 0, 600, row.data());
+            composite_row(read.get(), v, 0, 600, same.data());
+            for (size_t h = 0; h < row.size(); ++h)
+                for (const int shift : {0, 8, 16})
+                    ASSERT_NEAR(int(row[h] >> shift & 0xFF), int(same[h] >> shift & 0xFF), 2) << h << ", " << v;
+        }
+    }
+}
+
 TEST_F(EveryLayer, LeavesNothingBehindWhenItsFileIsDamaged)
 {
     const std::string file = Save(*document);
@@ -329,6 +357,27 @@ TEST_F(EveryLayer, LeavesNothingBehindWhenItsFileIsDamaged)
         }
         std::istringstream stream(damaged);
         Owned<canvas>(read_riff_document(stream, L"", {}));
+        ASSERT_EQ(existing_documents().size(), before);
+    }
+}
+
+TEST_F(EveryLayer, LeavesNothingBehindWhenItsPsdDocumentIsDamaged)
+{
+    Feature::Instance().Add("ft_PhotoShop_Group");
+    std::stringstream saved;
+    ASSERT_EQ(write_psd_document(saved, *document, {.keep_alpha = true}), 0);
+    const std::string file = saved.str();
+    const size_t before = existing_documents().size();
+    std::mt19937 random(uint32_t(testing::UnitTest::GetInstance()->random_seed()));
+    for (int attempt = 0; attempt < 60; ++attempt) {
+        std::string damaged = file;
+        const size_t part = attempt % 3 ? 3500 : file.size(); // most of it is pixels
+        for (int change = 0; change < 3; ++change)
+            damaged[random() % part] = char(random());
+        if (attempt % 10 == 0)
+            damaged.resize(random() % file.size());
+        std::istringstream stream(damaged);
+        Owned<canvas>(read_psd_document(stream, L"", {}));
         ASSERT_EQ(existing_documents().size(), before);
     }
 }
