@@ -6,6 +6,7 @@
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/pixel_handle.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_preview.h"
@@ -18,6 +19,7 @@
 #include "tavolin/io/formats/tiff_directory.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/native/record_header.h"
+#include "tavolin/io/psd/pixels.h"
 
 #include <algorithm>
 #include <fstream>
@@ -139,6 +141,23 @@ preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, c
     return made;
 }
 
+// The layers also stand merged at the end of the file.
+preview reduce_psd(std::istream& file, int side)
+{
+    try {
+        psd_input input(file);
+        const psd_contents contents = read_psd_contents(input);
+        if (!contents.HasKnownForm() || std::max(contents.height, contents.width) > uint32_t(max_picture_side))
+            return nullptr;
+        psd_planes planes = planes_of_merged_image(rows_of_merged_image(input, contents), contents);
+        psd_pixels pixels(contents);
+        return reduce_rows(int(contents.height), int(contents.width), side,
+                           [&](int v, uint32_t* row) { std::ranges::copy(pixels.Read(planes, v), row); });
+    } catch (const psd_problem&) {
+        return nullptr;
+    }
+}
+
 struct preview_row {
     file_type_id type;
     picture_size (*size)(std::istream& file);
@@ -203,6 +222,8 @@ FilePreview make_preview(const std::wstring& path, int side)
     file.seekg(0);
     if (row->type == file_type_id::riff)
         made.picture = read_stored_preview(file);
+    else if (row->type == file_type_id::photoshop)
+        made.picture = reduce_psd(file, side);
     else if (row->read)
         made.picture = reduce_picture(row->read, file, path, side);
     return made;

@@ -335,8 +335,7 @@ uint32_t separation_tables::ToColour(uint32_t inks) const
         blue += weights[i] * primaries_[i].blue >> 15;
     }
     const auto shown = [this](int32_t sum) -> uint32_t {
-        const int32_t level = sum * 255;
-        return output_[size_t(level >= 0x100000 ? 1023 : level < 0 ? 0 : level >> 10)];
+        return output_[size_t(std::clamp((sum + 2) >> 2, 0, int(output_.size()) - 1))];
     };
     return shown(red) << 16 | shown(green) << 8 | shown(blue);
 }

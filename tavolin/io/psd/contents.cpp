@@ -1,10 +1,9 @@
 #include "tavolin/io/psd/contents.h"
 
+#include "platform/toolbox/text.h"
 #include "platform/toolbox/utf16.h"
 #include "tavolin/app/toolbox/code_page.h"
 #include "tavolin/app/toolbox/record_fields.h"
-
-#include "nxcore/strings/wide_string.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -20,7 +19,7 @@ constexpr uint32_t long_block_signature = '8B64';
 
 std::wstring from_code_page(std::span<const uint8_t> text)
 {
-    return utf8_to_w(code_page_to_utf8({reinterpret_cast<const char*>(text.data()), text.size()}));
+    return utf8_to_wide(code_page_to_utf8({reinterpret_cast<const char*>(text.data()), text.size()}));
 }
 
 // A count of characters and as many in UTF-16. Some writers count a final zero.
@@ -348,6 +347,12 @@ const psd_channel* psd_layer::Find(int16_t id) const
 int psd_contents::ColourChannels() const
 {
     return colours == psd_colours::rgb ? 3 : colours == psd_colours::cmyk ? 4 : 1;
+}
+
+bool psd_contents::HasKnownColours() const
+{
+    constexpr psd_colours known[] = {psd_colours::grey, psd_colours::rgb, psd_colours::cmyk, psd_colours::multichannel};
+    return std::ranges::count(known, colours) > 0;
 }
 
 psd_contents read_psd_contents(psd_input& file)

@@ -93,6 +93,8 @@ struct psd_contents {
     int64_t image = 0; // where all layers stand merged into one
 
     int ColourChannels() const;
+    bool HasKnownColours() const;
+    bool HasKnownForm() const { return HasKnownColours() && depth <= 8 && height > 0 && width > 0; }
 };
 
 // Checks every length and offset against the file.

@@ -91,10 +91,8 @@ public:
 private:
     void CheckColours() const
     {
-        constexpr psd_colours known[] = {psd_colours::grey, psd_colours::rgb, psd_colours::multichannel};
-        const bool is_known = contents_.colours == psd_colours::cmyk ? feature_enabled("ft_PhotoShop_CMYK")
-                                                                     : std::ranges::count(known, contents_.colours) > 0;
-        if (!is_known)
+        if (!contents_.HasKnownColours() ||
+            (contents_.colours == psd_colours::cmyk && !feature_enabled("ft_PhotoShop_CMYK")))
             Refuse("Str#|1_33");
         if (contents_.depth > 8) {
             if (options_.report)
@@ -297,14 +295,12 @@ private:
 
     // --- What lies below all layers, and the alpha channels
 
-    void ReadDocumentPixels(std::vector<psd_rows>& merged)
+    void ReadDocumentPixels(const std::vector<psd_rows>& merged)
     {
         if (is_drawn_)
             return;
         std::vector<uint32_t> paper(contents_.width, document_->paper_color);
-        psd_planes planes;
-        planes.width = document_->width;
-        planes.colours.assign(merged.begin(), merged.begin() + contents_.ColourChannels());
+        psd_planes planes = planes_of_merged_image(merged, contents_);
         for (int v = 0; v < document_->height; v++) {
             const std::span<uint32_t> row = contents_.is_see_through ? paper : pixels_->Read(planes, v);
             MarkSelection(row);

@@ -15,6 +15,15 @@ psd_planes planes_of_layer(psd_input& file, const psd_layer& layer, int colour_c
     return planes;
 }
 
+psd_planes planes_of_merged_image(std::vector<psd_rows> channels, const psd_contents& contents)
+{
+    psd_planes planes;
+    planes.width = contents.width;
+    for (size_t i = 0; i < size_t(contents.ColourChannels()); i++)
+        planes.colours.emplace_back(std::move(channels[i]));
+    return planes;
+}
+
 psd_pixels::psd_pixels(const psd_contents& contents) : colours_(contents.colours)
 {
     if (colours_ == psd_colours::cmyk)

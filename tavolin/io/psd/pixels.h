@@ -15,6 +15,8 @@ struct psd_planes {
 
 psd_planes planes_of_layer(psd_input& file, const psd_layer& layer, int colour_channels);
 
+psd_planes planes_of_merged_image(std::vector<psd_rows> channels, const psd_contents& contents);
+
 class psd_pixels
 {
 public:

@@ -22,6 +22,7 @@ TEST_F(DocumentTest, SurvivesDamagedFiles)
         {write_targa_document, read_targa_document},
         {write_gif_document, read_gif_document},
         {write_pict_document, read_pict_document},
+        {write_psd_document, read_psd_document},
     };
     std::mt19937 random(1);
     for (const auto& format : formats) {

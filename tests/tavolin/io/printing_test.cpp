@@ -1,6 +1,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -191,11 +192,16 @@ TEST(EpsPreview, IsReduced)
     EXPECT_EQ(size.height, 254);
 }
 
-TEST_F(PrintTest, PrintableColoursKeepGreysAndTransparency)
+// Inks that take away red, green and blue reach every colour of the screen.
+TEST_F(PrintTest, PrintableColoursStayAsTheyAre)
 {
-    layer* const above = add_layer({50, 60, 150, 160}, 0x40808080);
-    document->current_layer = above;
+    set_current_layer(document.get(), add_layer({50, 60, 150, 160}, 0x40FF8000));
     enforce_printables();
-    EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h) >> 24, 0x40u);
-    EXPECT_NEAR(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h) & 0xFF, 0x80, 2);
+    const auto& above = static_cast<const layer&>(*document->current_layer);
+    const uint32_t pixel = above.pixels->GetPixel(100 - above.origin_v, 100 - above.origin_h);
+    EXPECT_EQ(pixel >> 24, 0x40u);
+    EXPECT_NEAR(pixel >> 8 & 0xFF, 0x80, 1);
+    set_current_layer(document.get(), nullptr);
+    enforce_printables();
+    EXPECT_EQ(document->pixels->GetPixel(10, 10) & 0xFFFFFF, 0xFFFFFFu);
 }
