@@ -146,6 +146,7 @@ private:
         show(kOnAdditional, !options.grey_background);
         for (const int16_t item : {kOnGrey, kOnAdditional})
             EnableControl(item, options.transparent);
+        m_slider->Enable(options.transparent);
         show(kInterlaced, options.interlaced);
         for (int16_t item = kFirstMap; item < kDelayTitle; item++)
             show(item, *MapAt(item));

@@ -1,3 +1,4 @@
+#include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
@@ -20,7 +21,6 @@ namespace
 
 constexpr int16_t title_saving = 405;
 constexpr int16_t message_not_saved = 20;
-constexpr int16_t message_out_of_memory = 11;
 constexpr int16_t saved = 0, failed = 1, cancelled = 3;
 constexpr uint32_t white = 0x00FFFFFF;
 
@@ -28,7 +28,10 @@ std::optional<TNxStringUTF8> ask_for_file(canvas& document)
 {
     file_choice choice;
     choice.types = {ostype_of_file_format(file_type_id::gif)};
-    choice.name = document.file_name;
+    choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save Image Title");
+    TNxStringUTF8 name = document.file_name;
+    name.RemoveExtension();
+    choice.name = name;
     if (!choose_file_to_save(choice, dialog_location("Movies")))
         return {};
     return choice.folder + choice.name;
@@ -48,8 +51,15 @@ bool for_each_row(movie& source, canvas& frame, document_progress& progress, con
     return true;
 }
 
-bool write_frames(std::ostream& stream, movie& source, canvas& frame, const gif_export_options& options)
+} // namespace
+
+bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options)
 {
+    const FrameFormat& format = source.frames->Format();
+    const owned_cruiser<canvas> page(new_document(format.height, format.width, "", white, true));
+    if (!page)
+        return false;
+    canvas& frame = *page;
     document_progress progress(title_saving, 2 * int64_t(source.FrameCount()) * frame.height);
     bool good = true;
     const indexed_palette palette = choose_indexed_palette(options, [&](ColourHistogram& seen) {
@@ -81,8 +91,6 @@ bool write_frames(std::ostream& stream, movie& source, canvas& frame, const gif_
     return good;
 }
 
-} // namespace
-
 int16_t gif_save_animation()
 {
     movie* const source = current_movie();
@@ -92,15 +100,10 @@ int16_t gif_save_animation()
     const std::optional<TNxStringUTF8> path = ask_for_file(document);
     if (!path || !gif_animation_options_dialog(document, gif_options()))
         return cancelled;
-    const owned_cruiser<canvas> frame(new_document(document.height, document.width, "", white, true));
-    if (!frame) {
-        show_alert_message(message_out_of_memory);
-        return failed;
-    }
     const auto file = output_file::Create(*path);
     if (!file || !movie_store_current_frame(source))
         return failed;
-    if (write_frames(file->stream(), *source, *frame, gif_options()) && file->Commit())
+    if (write_gif_animation(file->stream(), *source, gif_options()) && file->Commit())
         return saved;
     show_alert_message(message_not_saved);
     return failed;

@@ -3,7 +3,11 @@
 #include "nxcore/strings/wide_string.h"
 
 #include <cstdint>
+#include <iosfwd>
 #include <string>
+
+struct gif_export_options;
+struct movie;
 
 // Movies from and to other files. False: failed after a message, or cancelled.
 
@@ -21,6 +25,9 @@ bool save_movie_as_avi(int frames_per_second);
 
 // --- Animated GIF. 0: saved; 1: failed; 3: cancelled
 int16_t gif_save_animation();
+
+// All frames as the file has them. False: one cannot be read.
+bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options);
 
 // --- The other type needs a library that is not there, and says so.
 bool open_quicktime_movie(const TNxStringUTF8& path);

@@ -1,5 +1,7 @@
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_exchange.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -83,4 +85,35 @@ TEST_F(Movies, ShowTheFrameBeforeThroughTracingPaper)
     tracing_paper_on() = false;
     EXPECT_EQ(view.At(5, 5) & 0xFFFFFF, 0x7F7F7Fu);
     EXPECT_EQ(view.At(50, 50) & 0xFFFFFF, 0xFEFEFEu);
+}
+
+TEST_F(Movies, BecomeAnimatedGifPictures)
+{
+    Paint(0xFF0000);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    Paint(0x0000FF);
+    ASSERT_TRUE(movie_store_current_frame(shown));
+    gif_export_options options;
+    options.timing = {.delay = 25, .disposal = 2};
+    options.loop = true;
+    options.loop_count = 3;
+    std::stringstream stream;
+    ASSERT_TRUE(write_gif_animation(stream, *shown, options));
+
+    const std::string file = stream.str(), control("\x21\xF9\4\x08\x19\0\0\0\x2C", 9);
+    EXPECT_EQ(file.substr(0, 6), "GIF89a");
+    EXPECT_EQ(file.substr(13 + 3 * 64, 19), std::string("\x21\xFF\x0BNETSCAPE2.0\3\1\3\0\0", 19));
+    const size_t first = file.find(control), second = file.find(control, first + 1);
+    EXPECT_EQ(first, 13u + 3 * 64 + 19);
+    ASSERT_NE(second, std::string::npos);
+    EXPECT_EQ(file.find(control, second + 1), std::string::npos);
+    // A file of the second picture alone
+    std::istringstream last(file.substr(0, first) + file.substr(second));
+    gif_reader reader(last);
+    ASSERT_EQ(reader.Open(), gif_reader::state::sound);
+    std::vector<uint8_t> row(size_t(reader.width()));
+    ASSERT_EQ(reader.ReadRow(row), gif_reader::row::read);
+    EXPECT_EQ(reader.palette()[row[5]], 0x0404FCu);
+    EXPECT_EQ(reader.palette()[row[50]], 0xFFFFFFu);
+    EXPECT_EQ(shown->current_frame, 1);
 }
