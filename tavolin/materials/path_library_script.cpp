@@ -5,6 +5,7 @@
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library.h"
+#include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -133,34 +134,17 @@ bool parse_body(const ScriptCall& call, BodyRecord& record)
     if (!text.ReadName(record.library) || !text.ReadName(record.name) ||
         !text.ReadLong("size", size, 0, BodyRecord::largest) || !text.ExpectEnd())
         return false;
-    while (int32_t(record.bytes.size()) < size) {
-        if (!text.NextLineExpecting("hex_data"))
-            return false;
-        uint8_t byte = 0;
-        while (int32_t(record.bytes.size()) < size && !text.AtEnd()) {
-            if (!text.ScanHexByte(byte))
-                return text.Fail(ScriptTextError::NotANumber);
-            record.bytes.push_back(byte);
-        }
-    }
+    if (!script_read_hex_data(text, size_t(size), record.bytes))
+        return false;
     record.Write(*call.session);
-    return size == 0 || text.ExpectEnd();
+    return true;
 }
 
 bool print_body(const BodyRecord& record)
 {
-    constexpr size_t bytes_a_line = 64;
     script_print_line("path_body \"" + record.library + "\" \"" + record.name + "\" size " +
                       std::to_string(record.bytes.size()));
-    for (size_t at = 0; at < record.bytes.size(); at += bytes_a_line) {
-        std::string line = "  hex_data  ";
-        for (size_t i = at; i < std::min(at + bytes_a_line, record.bytes.size()); ++i) {
-            char digits[3];
-            std::snprintf(digits, sizeof digits, "%2.2X", record.bytes[i]);
-            line += digits;
-        }
-        script_print_line(line);
-    }
+    script_print_hex_data(record.bytes);
     return true;
 }
 

@@ -25,6 +25,7 @@ enum class ScriptTextError : int16_t {
     WrongKeyword = 18,
     LineMissing = 19,
     WrongLine = 20,
+    NotHexadecimal = 22,
     NoText = 23,
 };
 

@@ -2,6 +2,7 @@
 
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/selection.h"
@@ -74,16 +75,8 @@ bool read_data(const ScriptCall& call, std::string& data)
 
 void print_data(const std::string& data)
 {
-    constexpr size_t bytes_of_line = 64;
     script_print_line("quick_curve_data size " + std::to_string(data.size()));
-    for (size_t at = 0; at < data.size(); at += bytes_of_line) {
-        std::string line = "  hex_data  ";
-        for (const char byte : data.substr(at, bytes_of_line)) {
-            constexpr char digits[] = "0123456789ABCDEF";
-            line += {digits[uint8_t(byte) >> 4], digits[uint8_t(byte) & 15]};
-        }
-        script_print_line(line);
-    }
+    script_print_hex_data({reinterpret_cast<const uint8_t*>(data.data()), data.size()});
 }
 
 bool parse_data(const ScriptCall& call)
@@ -92,16 +85,11 @@ bool parse_data(const ScriptCall& call)
     int32_t size = 0;
     if (!text.ReadLong("size", size, 0, longest_data) || !text.ExpectEnd())
         return false;
-    std::string data;
-    while (int32_t(data.size()) < size) {
-        if (!text.NextLineExpecting("hex_data"))
-            return false;
-        for (uint8_t byte = 0; int32_t(data.size()) < size && !text.AtEnd(); data += char(byte))
-            if (!text.ScanHexByte(byte))
-                return text.Fail(ScriptTextError::TextMissing);
-    }
+    std::vector<uint8_t> data;
+    if (!script_read_hex_data(text, size_t(size), data))
+        return false;
     if (data.size() % 2)
-        data += '\0';
+        data.push_back(0);
     session_put_header(*call.session, {curve_opcode, 0, size_and_header + int32_t(data.size())});
     session_put_long(*call.session, int32_t(data.size()));
     session_put_bytes(*call.session, data.data(), int32_t(data.size()), ScriptValueType::Bytes);

@@ -8,6 +8,7 @@
 #include "tavolin/document/layers_panel.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_recorders.h"
@@ -261,35 +262,13 @@ bool parse_shapes(ScriptTextCursor& text, std::vector<uint8_t>& data)
     int32_t size = 0;
     if (!text.ReadLong("size", size, 0, 100000000) || !text.ExpectEnd() || size % 2)
         return false;
-    while (data.size() < size_t(size)) {
-        if (!text.NextLineExpecting("hex_data"))
-            return false;
-        while (data.size() < size_t(size) && !text.AtEnd()) {
-            uint8_t byte = 0;
-            if (!text.ScanHexByte(byte))
-                return text.Fail(ScriptTextError::NotANumber);
-            data.push_back(byte);
-            text.SkipBlanks();
-        }
-        if (!text.ExpectEnd())
-            return false;
-    }
-    return true;
+    return script_read_hex_data(text, size_t(size), data);
 }
 
 void print_shapes(const std::vector<uint8_t>& data)
 {
-    constexpr size_t bytes_a_line = 64;
     script_print_line("type_text_character size " + std::to_string(data.size()));
-    for (size_t at = 0; at < data.size(); at += bytes_a_line) {
-        std::string line = "  hex_data  ";
-        for (size_t i = at; i < std::min(at + bytes_a_line, data.size()); ++i) {
-            constexpr char digits[] = "0123456789ABCDEF";
-            line += digits[data[i] >> 4];
-            line += digits[data[i] & 15];
-        }
-        script_print_line(line);
-    }
+    script_print_hex_data(data);
 }
 
 bool play_shapes(const std::vector<uint8_t>& data)
