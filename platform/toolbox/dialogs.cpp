@@ -295,10 +295,15 @@ void move_item(DialogPtr dialog, int16_t number, bool hide)
 
 void HideDialogItem(DialogPtr dialog, int16_t item)
 {
-    const DialogRecord* record = dialog_record(dialog);
-    if (record && record->textH && record->editField == item - 1)
+    DialogRecord* record = dialog_record(dialog);
+    const bool edited = record && record->textH && record->editField == item - 1;
+    if (edited)
         TEDeactivate(record->textH);
     move_item(dialog, item, true);
+    if (edited) { // its text may change, but shows nowhere
+        (*record->textH)->destRect = (*record->textH)->viewRect = dialog_item(dialog, item)->rect;
+        record->editField = -1;
+    }
 }
 
 void ShowDialogItem(DialogPtr dialog, int16_t item)

@@ -2,9 +2,8 @@
 
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/tone_curve.h"
 #include "tavolin/scripts/settings_commands.h"
-
-#include <cmath>
 
 namespace
 {
@@ -47,16 +46,9 @@ const ScriptCommands commands = {brightness_contrast_script};
 
 ToneTable brightness_contrast_table(double brightness, double contrast)
 {
-    const double gamma = std::exp(-brightness), steepness = std::exp(contrast);
-    ToneTable table = ToneTables().blue;
-    if (brightness == 0 && contrast == 0)
-        return table;
-    const auto curve = [steepness](double x) {
-        return x < 0.5 ? std::pow(2 * x, steepness) / 2 : 1 - std::pow(2 * (1 - x), steepness) / 2;
-    };
-    for (size_t level = 1; level < 255; ++level)
-        table[level] = uint8_t(std::lround(255 * curve(std::pow(double(level) / 255, gamma))));
-    return table;
+    ToneCurve curve;
+    curve.Bend(brightness, contrast);
+    return curve.Table();
 }
 
 void brightness_contrast_command()

@@ -148,6 +148,20 @@ void EffectDialog::RefreshItems()
             control.refresh();
 }
 
+void EffectDialog::RefreshItem(int16_t item)
+{
+    if (const auto found = m_controls.find(item); found != m_controls.end() && found->second.refresh)
+        found->second.refresh();
+}
+
+void EffectDialog::ShowItem(int16_t item, bool shown)
+{
+    if (shown)
+        ShowDialogItem(Dialog(), item);
+    else
+        HideItem(item);
+}
+
 void EffectDialog::SettingChanged()
 {
     if (changed)
@@ -328,6 +342,7 @@ void EffectDialog::DrawItem(int16_t item)
 
 CDialogHandler::Request EffectDialog::ItemHit(int16_t item, const EventRecord& event)
 {
+    m_modifiers = event.modifiers;
     if (const auto found = m_controls.find(item); found != m_controls.end() && found->second.click(event))
         SettingChanged();
     return Request::GoOn;

@@ -71,6 +71,10 @@ public:
     using CDialogHandler::Dialog;
     using CDialogHandler::EnableControl;
     using CDialogHandler::SetItemText;
+    void ShowItem(int16_t item, bool shown);
+    void RefreshItem(int16_t item);                    // after its setting has changed by other ways
+    uint16_t Modifiers() const { return m_modifiers; } // keys held at the last click
+
     void ShowPreview();  // after settings have changed by other ways than the controls
     void RefreshItems(); // the same for all controls
 
@@ -100,6 +104,7 @@ private:
     std::map<int16_t, Control> m_controls;
     int16_t m_preview = 0; // its item; 0: none
     int16_t m_picture_cursor = 0;
+    uint16_t m_modifiers = 0;
     std::function<void(Point place)> m_use_picture_place;
 };
 

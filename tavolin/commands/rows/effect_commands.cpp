@@ -5,6 +5,7 @@
 #include "tavolin/effects/adjust_selected_colours.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/colour_overlay.h"
+#include "tavolin/effects/correct_colours.h"
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/match_palette.h"
 #include "tavolin/effects/negative.h"
@@ -26,7 +27,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Adj_Sel_Colors", 13, effect<adjust_selected_colors_command>, colour_effect},
     {"MenuTonalControl|Adjust_Colors", 10, effect<adjust_colors_command>, colour_effect},
     {"MenuTonalControl|BrightnessContrast", 32, effect<brightness_contrast_command>, pixel_effect},
-    {"MenuTonalControl|Correct_Colors", 84, not_yet, pixel_effect},
+    {"MenuTonalControl|Correct_Colors", 84, effect<correct_colors_command>, pixel_effect},
     {"MenuTonalControl|Equalize", 126, effect<equalize_command>, pixel_effect},
     {"MenuTonalControl|Match_Palette", 197, effect<match_palette_command>, colour_effect},
     {"MenuTonalControl|Negative", 213, effect<run_negative>, pixel_effect},

@@ -132,6 +132,22 @@ TEST_F(Dialogs, HideItemsFarAwayAndBringThemBack)
     EXPECT_EQ(back, rect);
 }
 
+TEST_F(Dialogs, TakeNoTextInAFieldThatIsHidden)
+{
+    SelectDialogItemText(dialog, kWidth, 0, 0);
+    const std::wstring before = TextOf(kWidth);
+    HideDialogItem(dialog, kWidth);
+    screen.TypeText(L"7");
+    screen.TypeKey(VK_ESCAPE, L"\x1B");
+    EXPECT_EQ(Run(), kCancel);
+    EXPECT_EQ(TextOf(kWidth), before);
+    ShowDialogItem(dialog, kWidth);
+    SelectDialogItemText(dialog, kWidth, 0, 0);
+    screen.TypeText(L"7");
+    EXPECT_EQ(Run(), kWidth);
+    EXPECT_EQ(TextOf(kWidth), L"7" + before);
+}
+
 TEST_F(Dialogs, ShowTextsThatTheProgramSets)
 {
     Handle text;
