@@ -113,7 +113,7 @@ BrushVariant eraser_brush(bool hard)
     brush.volume = brush.min_volume = 1; // of ink that it takes away
     brush.radius = 15;
     brush.min_radius_fraction = 0.5f;
-    brush.profile = hard ? DabProfile::Flat : DabProfile::Rounded;
+    brush.profile = hard ? DabProfile::Trapezoid : DabProfile::Rounded;
     brush.opacity = hard ? 1 : 0.3f;
     brush.wet = true;
     brush.advance = 0.1f;

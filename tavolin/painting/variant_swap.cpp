@@ -22,6 +22,8 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
     if (bound && was_in)
         SwapIn();
     show_brush_size(ToolVariantOrCurrent().radius);
+    constexpr int16_t opacity_object = 75;
+    RedrawObjects(opacity_object, false);
     publish_tool_brush();
     refresh_dab_preview(false);
 }

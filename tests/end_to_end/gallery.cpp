@@ -1,5 +1,5 @@
 // Takes a picture of everything that a command opens and waits for: dialogs, questions, messages. They are to be looked
-// at. Says on stderr what does not close with Escape, or what the keys do not reach.
+// at. Says on stderr what does not close with Escape, and where Tab moves nothing.
 //
 // usage: gallery WIDTH HEIGHT SCALE FOLDER [COMMAND...]      without commands: all that do something
 
@@ -261,6 +261,15 @@ private:
         return place;
     }
 
+    uint64_t LookOf(const RECT& place)
+    {
+        uint64_t look = 0;
+        for (int y = place.top; y < place.bottom; ++y)
+            for (int x = place.left; x < place.right; ++x)
+                look = look * 31 + screen.Pixel(x, y);
+        return look;
+    }
+
     void TakePicture(const RECT& place)
     {
         std::string name = running;
@@ -286,9 +295,12 @@ private:
             screen.MoveMouse(4 + step % 2, 400);
         } else if (!seen.contains(running)) {
             TakePicture(place);
+            before_tab = LookOf(place);
             screen.TypeKey(VK_TAB, L"\t");
             step = 0;
         } else if (step == 1) {
+            if (LookOf(place) == before_tab)
+                std::fprintf(stderr, "-- %s: Tab moves nothing\n", running.c_str());
             screen.TypeKey(VK_ESCAPE, L"\x1B");
         } else {
             std::fprintf(stderr, "!! %s stays after Escape\n", running.c_str());
@@ -304,6 +316,7 @@ private:
     std::string running;
     size_t scene = 0, next = 0;
     int step = 0, turns = 0;
+    uint64_t before_tab = 0;
     uintptr_t outermost = 0;
 };
 

@@ -92,6 +92,16 @@ TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
     EXPECT_EQ(Pixel(300, 50), 0u) << "the painter's brush is back";
 }
 
+TEST_F(ToolsInWindow, EraseHardWithAlt)
+{
+    Drag({150, 100}, {150, 500});
+    new_tool(ToolKind::Eraser);
+    screen.PressKey(VK_MENU);
+    Drag({100, 300}, {200, 300});
+    screen.ReleaseKey(VK_MENU);
+    EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu) << "at once";
+}
+
 TEST_F(ToolsInWindow, KeepWhatWasChangedAboutTheirOwnBrushes)
 {
     contents_start_check(false);
