@@ -2,8 +2,6 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
@@ -27,9 +25,6 @@
 namespace
 {
 
-constexpr int16_t interface_texts = 400;
-constexpr int16_t canvas_text = 123;
-constexpr int16_t pop_up_menu = -1;
 constexpr int covered_by_shadow = 40; // within letters, so much of it means the shadow
 
 struct LayerHit {
@@ -162,16 +157,6 @@ picked_layer layer_under_point(const canvas& document, TNxPoint point)
                              hit_text(static_cast<const text_cruiser&>(*current), point).text_shadow};
     const std::vector<picked_layer> hits = layers_under_point(document, point);
     return hits.empty() ? picked_layer() : hits.front();
-}
-
-void build_layer_pick_menu(MenuHandle menu, const canvas& document, TNxPoint point)
-{
-    for (const picked_layer& hit : layers_under_point(document, point))
-        append_menu_text(menu, hit.layer->name);
-    std::wstring canvas_name;
-    get_ind_string_w(canvas_name, interface_texts, canvas_text);
-    append_menu_text(menu, canvas_name);
-    MacInsertMenu(menu, pop_up_menu);
 }
 
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "nxcore/geometry/rect.h"
-#include "platform/toolbox/menus.h"
 
 #include <vector>
 
@@ -19,9 +18,6 @@ picked_layer layer_under_point(const canvas& document, TNxPoint point);
 
 // All that a click there could mean, the uppermost first.
 std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point);
-
-// Appends their names and one for the document itself.
-void build_layer_pick_menu(MenuHandle menu, const canvas& document, TNxPoint point);
 
 // Those that the rectangle touches; `toggle` turns the selection of each around.
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle);

@@ -244,7 +244,8 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
 {
     canvas* const document = event.picture;
     const TNxPoint point(event.picturePoint.x << 16, event.picturePoint.y << 16);
-    const std::vector<picked_layer> layers = layers_under_point(*document, point);
+    std::vector<picked_layer> layers = layers_under_point(*document, point);
+    std::erase_if(layers, [](const picked_layer& hit) { return hit.layer->flags & cruiser_flag::locked; });
     PopUpMenu menu;
     for (const picked_layer& hit : layers)
         menu.Add(hit.layer->name.GetWide());

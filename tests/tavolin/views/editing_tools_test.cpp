@@ -259,6 +259,7 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
     POINT pointer = {middle.h, middle.v};
     ClientToScreen(other->window->native, &pointer);
     screen.MoveMouse(pointer.x, pointer.y);
+    screen.RunUntilIdle();
 
     ASSERT_TRUE(transfer_layer_to_document(other, given));
     EXPECT_EQ(current_document(), document);
