@@ -1,6 +1,7 @@
 #include "tavolin/io/file_previews.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/media/movies.h"
 #include "platform/toolbox/memory.h"
 #include "platform/windows/dialogs.h"
 #include "tavolin/app/localization/string_lists.h"
@@ -17,12 +18,14 @@
 #include "tavolin/io/formats/plain_pictures.h"
 #include "tavolin/io/formats/png_codec.h"
 #include "tavolin/io/formats/tiff_directory.h"
+#include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/native/record_header.h"
 #include "tavolin/io/psd/pixels.h"
 
 #include <algorithm>
 #include <fstream>
+#include <optional>
 
 namespace
 {
@@ -187,13 +190,13 @@ std::wstring numbers_text(int16_t item, std::initializer_list<int64_t> numbers)
     return L"\n" + std::wstring(text);
 }
 
-std::wstring describe(const picture_size& size, OSType type, int frames = 1)
+std::wstring describe(const picture_size& size, OSType type, std::optional<int> frames = {})
 {
     constexpr int16_t size_text = 102, memory_text = 103, frames_text = 311;
-    const int64_t bytes = int64_t(size.height) * size.width * frames * 4;
+    const int64_t bytes = int64_t(size.height) * size.width * frames.value_or(1) * 4;
     return StringTable::Instance().Lookup(L"File Type Names", std::to_wstring(type)) +
            numbers_text(size_text, {size.width, size.height}) + numbers_text(memory_text, {(bytes + 1023) / 1024}) +
-           (type == frame_stack_type ? numbers_text(frames_text, {frames}) : L"");
+           (frames ? numbers_text(frames_text, {*frames}) : L"");
 }
 
 FilePreview preview_movie(const std::wstring& path, int side)
@@ -206,11 +209,22 @@ FilePreview preview_movie(const std::wstring& path, int side)
             describe({height, width}, frame_stack_type, frames->FrameCount())};
 }
 
+FilePreview describe_avi(const std::wstring& path)
+{
+    const std::unique_ptr<MovieReader> movie = MovieReader::Open(path);
+    if (!movie)
+        return {};
+    const MovieInfo& info = movie->info();
+    return {nullptr, describe({info.height, info.width}, avi_type, info.frame_count)};
+}
+
 FilePreview make_preview(const std::wstring& path, int side)
 {
     const OSType type = type_of_file_name(path);
     if (type == frame_stack_type)
         return preview_movie(path, side);
+    if (type == avi_type)
+        return describe_avi(path);
     const auto* row = std::ranges::find(rows, file_format_from_ostype(type), &preview_row::type);
     std::ifstream file(w_to_utf8(path), std::ios::binary);
     if (row == std::end(rows) || !file)

@@ -79,7 +79,7 @@ struct movie_type {
 constexpr movie_type movie_types[] = {
     {frame_stack_type, [](const TNxStringUTF8& path) { return open_frame_stack(path); }},
     {0x4D6F6F56, open_quicktime_movie}, // 'MooV'
-    {0x41564920, open_avi_movie},       // 'AVI '
+    {avi_type, open_avi_movie},
 };
 
 const movie_type* movie_type_of(const TNxStringUTF8& path)

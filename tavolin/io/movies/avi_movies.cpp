@@ -28,8 +28,6 @@ enum AviMessage : int16_t {
     kCannotSave = 367,
 };
 
-constexpr OSType avi_type = 0x41564920; // 'AVI '
-
 // `v` counts from the bottom, as the rows of the frame do.
 void unpack_row(const MovieFrame& frame, int v, uint32_t* pixels)
 {

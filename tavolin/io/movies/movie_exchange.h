@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
 
 #include <cstdint>
 #include <iosfwd>
@@ -20,6 +21,7 @@ bool numbered_name_has_room(const std::wstring& name, int frames);
 bool increment_numbered_name(std::wstring& name); // false: it has no higher number
 
 // --- AVI
+inline constexpr OSType avi_type = 0x41564920; // 'AVI '
 bool open_avi_movie(const TNxStringUTF8& path);
 bool save_movie_as_avi(int frames_per_second);
 
