@@ -94,6 +94,11 @@ bool write_frames(MovieWriter& writer, FrameStack& frames)
     return writer.Finish();
 }
 
+std::wstring stem_of(const TNxStringUTF8& path)
+{
+    return std::filesystem::path(path.GetWide()).stem().wstring();
+}
+
 bool tell_missing_library()
 {
     show_message_box(StringTable::Instance().Lookup(L"WinQTM", L"InitializeQTML error"));
@@ -114,7 +119,7 @@ bool open_avi_movie(const TNxStringUTF8& path)
         return false;
     }
     new_movie_file file;
-    if (!choose_new_movie_file(file, false))
+    if (!choose_new_movie_file(file, false, stem_of(path)))
         return false;
     std::unique_ptr<FrameStack> frames = create_frame_stack(file, first.height, first.width);
     if (!frames)
@@ -132,7 +137,7 @@ bool save_movie_as_avi(int frames_per_second)
     file_choice choice;
     choice.types = {avi_type};
     choice.title = texts.Lookup(L"SaveOpen Dialog", L"Save AVI Title");
-    choice.name = std::filesystem::path(saved->frames->Path().GetFileNameFromPathName().GetWide()).stem().wstring();
+    choice.name = stem_of(saved->frames->Path());
     choice.options = {
         {{texts.Lookup(L"SaveOpen Dialog", L"AVI Compressed"), texts.Lookup(L"SaveOpen Dialog", L"AVI Full Frames")}}};
     if (!choose_file_to_save(choice, dialog_location("Movies")))

@@ -23,6 +23,7 @@
 #include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 
 namespace
@@ -74,21 +75,32 @@ void copy_frame(const FrameStack& frames, const picture& target, uint32_t (*chan
     }
 }
 
+// Each pixel is the mean of a few that are spread over its part of the frame: thin lines stay visible.
 template <class GetRow>
 void make_thumbnail(const movie& shown, std::vector<uint32_t>& thumbnail, GetRow&& get_row)
 {
+    constexpr int spread = 4;
     const FrameFormat& format = shown.frames->Format();
     const ThumbnailSize size = movie_thumbnail_size(format);
-    const auto place = [](int i, int from, int to) {
-        constexpr int64_t half = 0x8000;
-        return int(std::min<int64_t>(from - 1, (half + i * (int64_t(from) * 65536 / to)) >> 16));
-    };
+    const auto place = [](int i, int from, int to) { return int((2 * i + 1) * int64_t(from) / (2 * to * spread)); };
     thumbnail.resize(size_t(size.height) * size_t(size.width));
     std::vector<uint32_t> row(size_t(format.width));
+    std::vector<std::array<uint32_t, 3>> sums(size_t(size.width));
     for (int v = 0; v < size.height; ++v) {
-        get_row(place(v, format.height, size.height), row.data());
-        for (int h = 0; h < size.width; ++h)
-            thumbnail[size_t(v * size.width + h)] = row[size_t(place(h, format.width, size.width))];
+        std::ranges::fill(sums, std::array<uint32_t, 3>{});
+        for (int i = 0; i < spread; ++i) {
+            get_row(place(v * spread + i, format.height, size.height), row.data());
+            for (int h = 0; h < size.width * spread; ++h) {
+                const uint32_t pixel = row[size_t(place(h, format.width, size.width))];
+                for (size_t channel = 0; channel < 3; ++channel)
+                    sums[size_t(h / spread)][channel] += pixel >> 8 * channel & 0xFF;
+            }
+        }
+        constexpr int count = spread * spread;
+        for (int h = 0; h < size.width; ++h) {
+            const auto& [blue, green, red] = sums[size_t(h)];
+            thumbnail[size_t(v * size.width + h)] = (red / count) << 16 | (green / count) << 8 | blue / count;
+        }
     }
 }
 

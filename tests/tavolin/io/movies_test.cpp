@@ -1,27 +1,31 @@
+#include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/painting/recorded_stroke.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
 
+movie* make_movie(canvas& first_frame, const std::filesystem::path& file)
+{
+    EXPECT_TRUE(FrameStack::Create(file.wstring(), {first_frame.height, first_frame.width, FrameKind::Full}));
+    first_frame.paper_color = 0xFFFFFF;
+    movie_attach(std::make_unique<movie>(FrameStack::Open(file.wstring()), 2), first_frame);
+    first_frame.frame_of->clear_new_frames = true;
+    return first_frame.frame_of;
+}
+
 // The document is the first frame of a movie.
 struct Movies : DocumentTest {
-    explicit Movies(int frames_shown = 2)
-    {
-        const std::wstring path = (folder.path / "movie.frm").wstring();
-        EXPECT_TRUE(FrameStack::Create(path, {document->height, document->width, FrameKind::Full}));
-        document->paper_color = 0xFFFFFF;
-        movie_attach(std::make_unique<movie>(FrameStack::Open(path), frames_shown), *document);
-        shown = document->frame_of;
-        shown->clear_new_frames = true;
-    }
-
     void Paint(uint32_t colour)
     {
         fill(*document, {0, 0, 10, 10}, colour);
@@ -38,7 +42,12 @@ struct Movies : DocumentTest {
     }
 
     ScratchFolder folder;
-    movie* shown;
+    movie* const shown = make_movie(*document, folder.path / "movie.frm");
+};
+
+struct PaintedMovies : Painter {
+    ScratchFolder folder;
+    movie* const shown = make_movie(*document, folder.path / "movie.frm");
 };
 
 } // namespace
@@ -116,4 +125,43 @@ TEST_F(Movies, BecomeAnimatedGifPictures)
     EXPECT_EQ(reader.palette()[row[5]], 0x0404FCu);
     EXPECT_EQ(reader.palette()[row[50]], 0xFFFFFFu);
     EXPECT_EQ(shown->current_frame, 1);
+}
+
+TEST_F(PaintedMovies, TakeTheirCloneSourceAlong)
+{
+    const Owned<canvas> other(new_document(50, 60, "", 0xFFFFFF, false));
+    movie* const source = make_movie(*other, folder.path / "source.frm");
+    for (const int frame : {1, 2, 3, 2})
+        ASSERT_TRUE(movie_go_to_frame(source, frame, true));
+    set_current_document(other.get());
+    set_movie_clone_source();
+
+    set_current_document(document);
+    ASSERT_TRUE(movie_next_frame(true));
+    EXPECT_EQ(source->current_frame, 3);
+    const AlertSilence silence;
+    ASSERT_TRUE(movie_next_frame(true)); // the source has no more
+    EXPECT_EQ(source->current_frame, 3);
+    movie_first_frame();
+    EXPECT_EQ(source->current_frame, 2);
+}
+
+TEST_F(PaintedMovies, ContinueAStrokeFromFrameToFrame)
+{
+    for (const int frame : {1, 2, 0})
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+    Use(PlainBrush());
+    recorded_stroke().list.Clear();
+    for (int h = 50; h < 350; h += 5)
+        recorded_stroke().list.Append(At(h, 100));
+    recorded_stroke().list.Center();
+    apply_stroke_to_movie();
+    recorded_stroke() = {};
+
+    EXPECT_EQ(shown->current_frame, 0);
+    for (int frame = 0; frame < 3; ++frame) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        for (int part = 0; part < 3; ++part)
+            EXPECT_EQ((Pixel(100 + 100 * part, 100) & 0xFF) < 128, part == frame) << frame << ' ' << part;
+    }
 }
