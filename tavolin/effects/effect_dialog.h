@@ -65,7 +65,8 @@ public:
     // coordinates.
     void AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use);
 
-    std::function<void()> changed; // before the preview is made again
+    std::function<void()> changed;   // before the preview is made again
+    std::function<bool()> accepting; // false: the dialog stays
 
     bool Run(); // true: accepted
     using CDialogHandler::Dialog;

@@ -19,23 +19,6 @@ namespace
 
 constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
 
-class PictureSurface : public EffectSurface
-{
-public:
-    explicit PictureSurface(const EffectTarget& target)
-        : EffectSurface(target.Area(), target.Whole(), target.Origin()), m_target(target)
-    {
-    }
-
-    void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
-    void Write(int v, int h, std::span<uint32_t> pixels) override { m_target.Write(v, h, pixels); }
-    bool Progress(float fraction) override { return !progress_update(fraction, true); }
-    bool IsPreview() const override { return false; }
-
-private:
-    const EffectTarget& m_target;
-};
-
 class ProgressScope
 {
 public:
@@ -54,7 +37,7 @@ bool work_on(const EffectTarget& target, const EffectName& name, const EffectWor
 {
     const busy_cursor busy;
     const ProgressScope progress(name);
-    PictureSurface surface(target);
+    TargetSurface surface(target);
     try {
         return work(surface);
     } catch (const std::bad_alloc&) {

@@ -1,6 +1,7 @@
 #include "tavolin/effects/effect_target.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
@@ -125,6 +126,17 @@ void EffectTarget::Write(int v, int h, std::span<uint32_t> pixels) const
     for_each_part(pixels, [&](size_t at, std::span<uint32_t> part) { WritePart(v, h + int(at), part); });
 }
 
+void EffectTarget::ReadUnselected(int v, int h, std::span<uint8_t> parts) const
+{
+    std::ranges::fill(parts, uint8_t(0));
+    if (!m_merges)
+        return;
+    const Point origin = Origin();
+    std::vector<uint32_t> selection(parts.size());
+    m_document->pixels->pb_get(v + origin.v, h + origin.h, int(parts.size()), selection.data());
+    std::ranges::transform(selection, parts.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+}
+
 void EffectTarget::MergePart(int v, int h, std::span<uint32_t> pixels) const
 {
     std::array<uint32_t, part_length> selection, old;
@@ -178,4 +190,9 @@ void EffectTarget::ShowChange() const
     m_document->RefreshViewRect(m_document->op_rect);
     mark_document_modified(m_document, true);
     refresh_channels_palette();
+}
+
+bool TargetSurface::Progress(float fraction)
+{
+    return !progress_update(fraction, true);
 }

@@ -28,6 +28,7 @@ public:
     void Read(int v, int h, std::span<uint32_t> pixels) const;
     void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives what is not selected its old colours back
     void Write(int v, int h, std::span<uint32_t> pixels) const; // merged
+    void ReadUnselected(int v, int h, std::span<uint8_t> parts) const; // 255: not selected
 
     bool PrepareUndo(int16_t name_id) const; // false: refused
     void ShowChange() const;
@@ -45,4 +46,22 @@ private:
     MaskValues m_mask;
     Rect m_area = {};
     bool m_merges = false; // parts of the area are not selected, or partly
+};
+
+// The target as effects see it. Its progress goes to the dialog that is open.
+class TargetSurface : public EffectSurface
+{
+public:
+    explicit TargetSurface(const EffectTarget& target)
+        : EffectSurface(target.Area(), target.Whole(), target.Origin()), m_target(target)
+    {
+    }
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
+    void Write(int v, int h, std::span<uint32_t> pixels) override { m_target.Write(v, h, pixels); }
+    bool Progress(float fraction) override;
+    bool IsPreview() const override { return false; }
+
+private:
+    const EffectTarget& m_target;
 };

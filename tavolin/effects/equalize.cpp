@@ -8,6 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/tone_tables.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/settings_commands.h"
 
@@ -24,14 +25,14 @@ constexpr int16_t progress_title = 166;
 
 struct Settings {
     int16_t entire_image = 0; // whatever is selected
-    ToneRange tones;
+    EqualizeSettings tones = {.gamma = 89};
 };
 
 std::vector<ScriptSetting> settings_of(Settings& settings)
 {
     return {word_setting("entire_image", settings.entire_image),
-            short_setting("black_point", settings.tones.black, {0, 255}),
-            short_setting("white_point", settings.tones.white, {0, 255}),
+            short_setting("black_point", settings.tones.black_point, {0, 255}),
+            short_setting("white_point", settings.tones.white_point, {0, 255}),
             short_setting("gamma", settings.tones.gamma, {0, 300}),
             short_setting("gamma_width", settings.tones.gamma_width, {50, 300}).MayBeMissing()};
 }
@@ -60,7 +61,7 @@ private:
 
 void run_equalize(Settings settings)
 {
-    const ToneTables tables(equalize_table(settings.tones));
+    const ToneTables tables(build_equalize_table(settings.tones));
     const WholeDocument whole(settings.entire_image);
     if (run_effect({record.opcode, progress_title}, map_tones(tables)))
         record_settings(record, settings_of(settings));
@@ -68,7 +69,7 @@ void run_equalize(Settings settings)
 
 bool equalize_script(const ScriptCall& call)
 {
-    static int16_t last_width = ToneRange().gamma_width; // older records have none
+    static int16_t last_width = EqualizeSettings().gamma_width; // older records have none
     Settings settings;
     settings.tones.gamma_width = last_width;
     return run_settings_command(call, record, equalize_script, settings_of(settings), [&] {
@@ -87,7 +88,7 @@ constexpr int marker_height = 9;
 class HistogramView
 {
 public:
-    HistogramView(const LevelCounts& counts, ToneRange& range, std::function<void()> moved)
+    HistogramView(const LevelCounts& counts, EqualizeSettings& range, std::function<void()> moved)
         : m_counts(counts), m_range(range), m_moved(std::move(moved))
     {
     }
@@ -105,21 +106,22 @@ public:
                 graphics.FillRect({h, box.bottom - 1 - height, h + 1, box.bottom - 1}, theme::text);
             }
         graphics.FrameRect(box, theme::border);
-        DrawMark(graphics, place, m_range.black, theme::text);
-        DrawMark(graphics, place, m_range.white, theme::accent_text);
+        DrawMark(graphics, place, m_range.black_point, theme::text);
+        DrawMark(graphics, place, m_range.white_point, theme::accent_text);
     }
 
     // Takes the nearer mark along.
     bool Drag(Point press, const Rect& place)
     {
         const int origin = place.left + 1;
-        const bool black = std::abs(press.h - origin - m_range.black) < std::abs(press.h - origin - m_range.white);
+        const bool black =
+            std::abs(press.h - origin - m_range.black_point) < std::abs(press.h - origin - m_range.white_point);
         do {
             const int level = press.h - origin;
             if (black)
-                m_range.black = int16_t(std::clamp(level, 0, m_range.white - 1));
+                m_range.black_point = int16_t(std::clamp(level, 0, m_range.white_point - 1));
             else
-                m_range.white = int16_t(std::clamp(level, m_range.black + 1, 255));
+                m_range.white_point = int16_t(std::clamp(level, m_range.black_point + 1, 255));
             m_moved();
         } while (wait_click_or_drag(press) == MouseWait::Moved);
         return true;
@@ -136,7 +138,7 @@ private:
     }
 
     const LevelCounts& m_counts;
-    ToneRange& m_range;
+    EqualizeSettings& m_range;
     const std::function<void()> m_moved;
 };
 
@@ -160,36 +162,20 @@ bool is_whole_document(const EffectTarget& target)
 
 } // namespace
 
-ToneTable equalize_table(ToneRange range)
-{
-    const int black = std::clamp<int>(range.black, 0, 254), white = std::clamp<int>(range.white, black + 1, 255);
-    const int places = std::max<int>(range.gamma_width - 1, 1), gamma = std::clamp<int>(range.gamma, 0, places);
-    double exponent = 1;
-    if (const int between = white - black - 1; between > 0) {
-        const int middle = std::clamp(black + (gamma * between + places / 2) / places, black + 1, white - 1);
-        exponent = -std::log(2) / std::log(double(middle - black) / (white - black));
-    }
-    ToneTable table = {};
-    for (int level = black + 1; level < white; ++level)
-        table[size_t(level)] = uint8_t(255 * std::pow(double(level - black) / (white - black), exponent) + 0.5);
-    std::fill(table.begin() + white, table.end(), uint8_t(255));
-    return table;
-}
-
-void propose_points(const LevelCounts& luminance, ToneRange& range)
+void propose_points(const LevelCounts& luminance, EqualizeSettings& settings)
 {
     const int64_t limit = std::accumulate(luminance.begin(), luminance.end(), int64_t(0)) / 100;
     const auto first_above = [limit](auto begin, auto end) {
         int64_t sum = 0;
         return int16_t(std::find_if(begin, end, [&](int64_t count) { return (sum += count) > limit; }) - begin);
     };
-    range.black = std::min<int16_t>(255, first_above(luminance.begin(), luminance.end()));
-    range.white = std::max<int16_t>(0, int16_t(255 - first_above(luminance.rbegin(), luminance.rend())));
-    if (range.black == range.white)
-        range.black > 0 ? --range.black : ++range.white;
-    if (range.white <= range.black) {
-        range.black = 0;
-        range.white = 255;
+    settings.black_point = std::min<int16_t>(255, first_above(luminance.begin(), luminance.end()));
+    settings.white_point = std::max<int16_t>(0, int16_t(255 - first_above(luminance.rbegin(), luminance.rend())));
+    if (settings.black_point == settings.white_point)
+        settings.black_point > 0 ? --settings.black_point : ++settings.white_point;
+    if (settings.white_point <= settings.black_point) {
+        settings.black_point = 0;
+        settings.white_point = 255;
     }
 }
 
@@ -212,14 +198,14 @@ void equalize_command()
         TonePreview preview;
         const auto show_points = [&] {
             dialog.DrawOwnItem(kHistogram);
-            show_point(dialog, kBlack, settings.tones.black);
-            show_point(dialog, kWhite, settings.tones.white);
+            show_point(dialog, kBlack, settings.tones.black_point);
+            show_point(dialog, kWhite, settings.tones.white_point);
         };
         const auto show = [&] {
             settings.tones.gamma = int16_t(std::lround(gamma / 65536.0 * (settings.tones.gamma_width - 1)));
             const bool changes =
-                settings.tones.black > 0 || settings.tones.white < 255 || gamma != gamma_range.maximum / 2;
-            preview.Show(changes ? ToneTables(equalize_table(settings.tones)) : ToneTables());
+                settings.tones.black_point > 0 || settings.tones.white_point < 255 || gamma != gamma_range.maximum / 2;
+            preview.Show(changes ? ToneTables(build_equalize_table(settings.tones)) : ToneTables());
         };
         HistogramView histogram(tones->luminance, settings.tones, show_points);
         dialog.AddOwnItem(kHistogram, {[&](Graphics& graphics, const Rect& place) { histogram.Draw(graphics, place); },

@@ -230,14 +230,8 @@ bool run_settings_command(const ScriptCall& call, const SettingsCommand& command
         for (const ScriptSetting& setting : settings)
             session_put_bytes(*call.session, setting.value, memory_size(setting), type_of(setting));
         return true;
-    case ScriptMode::PrintText: {
-        if (!read(call, settings))
-            return false;
-        std::string line = command.keyword;
-        for (const ScriptSetting& setting : text_order(settings))
-            line += printed(setting);
-        return script_print_line(line);
-    }
+    case ScriptMode::PrintText:
+        return read(call, settings) && script_print_line(settings_text(command, settings));
     case ScriptMode::PlayBack:
         if (!read(call, settings))
             return false;
@@ -254,4 +248,12 @@ void record_settings(const SettingsCommand& command, const std::vector<ScriptSet
     record_script_header(header_of(command, settings));
     for (const ScriptSetting& setting : settings)
         record_script_bytes(setting.value, memory_size(setting), type_of(setting));
+}
+
+std::string settings_text(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
+{
+    std::string line = command.keyword;
+    for (const ScriptSetting& setting : text_order(settings))
+        line += printed(setting);
+    return line;
 }

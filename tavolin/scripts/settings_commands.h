@@ -77,3 +77,5 @@ bool run_settings_command(const ScriptCall& call, const SettingsCommand& command
                           const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back);
 
 void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings);
+std::string settings_text(const SettingsCommand& command,
+                          const std::vector<ScriptSetting>& settings); // without its end

@@ -9,6 +9,7 @@
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/match_palette.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/effects/spot_colour.h"
 #include "tavolin/io/print/printable_colours.h"
 
 namespace
@@ -45,7 +46,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Express_Texture", 130, not_yet, pixel_effect},
     {"MenuSurfaceControl|Image_Warp", 159, not_yet, colour_effect},
     {"MenuSurfaceControl|Quick_Warp", 264, not_yet, colour_effect},
-    {"MenuSurfaceControl|Serigraphy", 510, not_yet, colour_effect},
+    {"MenuSurfaceControl|Serigraphy", 510, effect<spot_color_command>, colour_effect},
     {"MenuSurfaceControl|Sketch", 643, not_yet, colour_effect},
     {"MenuSurfaceControl|Woodcut", 619, not_yet, colour_effect},
 

@@ -57,14 +57,14 @@ TEST(ColourStatistics, CarryOverFromOnePictureToAnother)
 
 TEST(Equalize, StretchesWhatLiesBetweenTwoPoints)
 {
-    const ToneTable table = equalize_table({10, 200, 89, 178});
+    const ToneTable table = build_equalize_table({10, 200, 89, 178});
     EXPECT_EQ(table[10], 0);
     EXPECT_EQ(table[105], 128);
     EXPECT_EQ(table[200], 255);
-    const ToneTable step = equalize_table({10, 11, 0, 178});
+    const ToneTable step = build_equalize_table({10, 11, 0, 178});
     EXPECT_EQ(step[10], 0);
     EXPECT_EQ(step[11], 255);
-    EXPECT_EQ(equalize_table({300, -5, -1, 1})[255], 255) << "scripts hold any numbers";
+    EXPECT_EQ(build_equalize_table({20, 10, -900, 1})[25], 255) << "scripts hold any numbers";
 }
 
 TEST(Equalize, LeavesOutAHundredthAtEachEnd)
@@ -78,9 +78,9 @@ TEST(Equalize, LeavesOutAHundredthAtEachEnd)
     dark[0] = 100;
     one[77] = 100;
     for (const auto& [counts, black, white] : {Case{wide, 12, 240}, Case{dark, 0, 1}, Case{one, 76, 77}}) {
-        ToneRange range;
+        EqualizeSettings range;
         propose_points(counts, range);
-        EXPECT_EQ(range.black, black);
-        EXPECT_EQ(range.white, white);
+        EXPECT_EQ(range.black_point, black);
+        EXPECT_EQ(range.white_point, white);
     }
 }
