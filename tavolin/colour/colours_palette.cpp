@@ -10,6 +10,7 @@
 #include "tavolin/colour/colour_wheel.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/proofing.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
@@ -44,6 +45,7 @@ uint32_t displayed(uint32_t rgb)
 {
     if (target_is_mask())
         return (rgb & 0xFF) * 0x010101;
+    cmyk_preview_color(&rgb);
     return current_variant().clone_sample ? grey_of(rgb) : rgb;
 }
 

@@ -233,10 +233,15 @@ void swap_colors()
 {
     CurrentColors& colors = current_colors();
     std::swap(colors.main, colors.additional);
-    hand_to_brush(colors.main);
-    hand_to_brush(colors.additional);
     record_color(colors.main);
     record_color(colors.additional);
+    hand_colors_to_brush();
+}
+
+void hand_colors_to_brush()
+{
+    hand_to_brush(current_colors().main);
+    hand_to_brush(current_colors().additional);
     show_colors();
 }
 

@@ -3,6 +3,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/scripts/undo_commands.h"
 
 namespace
 {
@@ -42,6 +43,9 @@ TEST_F(EffectScripts, ReadWhatTheyPrint)
           std::string("adjust_selected_colors using 1 h 0.250 s 0.000 v 0.000 hf 0.200 he 0.100 sf 1.000 se 0.500 "
                       "vf 1.000 ve 0.500 red 1 green 2 blue 3\n"),
           std::string("color_overlay opacity  0.50000 using 2 model 1\n"),
+          std::string(
+              "spot_color edge  1.00000 threshold  0.28000 dist_weighting  1.00000 hue_weighting  0.00000 "
+              "sat_weighting  0.50000 lum_weighting  0.00000 red1 1 green1 2 blue1 3 red2 4 green2 5 blue2 6\n"),
           std::string("equalize black_point 10 white_point 200 gamma 89 gamma_width 178 entire_image\n"),
           "correct_colors\n" + same + opposite + same + same})
         EXPECT_EQ(text_of(*script_of(text)), text);
@@ -67,4 +71,19 @@ TEST_F(EffectScripts, ChangeThePictureWhenPlayed)
         play_text(text);
         EXPECT_EQ(ColourAt(200, 300), after) << text;
     }
+}
+
+TEST_F(EffectScripts, TakeOneColourOutAsALayerOfInk)
+{
+    fill(*document, {0, 0, 400, 600}, 0x00FF00);
+    fill(*document, {100, 100, 200, 200}, 0xFF0000);
+    play_text("spot_color edge 0 threshold 0.28 dist_weighting 1 hue_weighting 0 sat_weighting 0 lum_weighting 0 "
+              "red1 250 green1 0 blue1 0 red2 0 green2 0 blue2 255\n");
+    ASSERT_FALSE(list_is_empty(&document->members));
+    const auto& ink = dynamic_cast<const layer&>(*static_cast<const cruiser*>(document->members.next));
+    const auto at = [&](int v, int h) { return ink.pixels->GetPixel(v - ink.origin_v, h - ink.origin_h); };
+    EXPECT_EQ(at(150, 150), 0x000000FFu);
+    EXPECT_EQ(at(50, 50), 0xFF0000FFu);
+    undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members)) << "one step";
 }

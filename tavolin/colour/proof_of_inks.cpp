@@ -1,0 +1,58 @@
+#include "tavolin/colour/proof_of_inks.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <memory>
+
+namespace
+{
+
+constexpr const char* keyword = "printable_colors_only";
+constexpr uint16_t control = 77;
+constexpr int16_t object = 278;
+
+bool printable_colors_command(const ScriptCall& call)
+{
+    int16_t on = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(keyword, printable_colors_command);
+        register_script_control(control, printable_colors_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_checkbox(call, control);
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, on) && script_print_control_checkbox(keyword, on != 0);
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, on))
+            return false;
+        set_printable_colors_only(on != 0);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {printable_colors_command};
+
+} // namespace
+
+void set_printable_colors_only(bool on)
+{
+    static std::unique_ptr<SeparationTablesInUse> tables;
+    if (on != printable_colours_shown()) {
+        tables = on ? std::make_unique<SeparationTablesInUse>() : nullptr;
+        if (on && !*tables) { // the painter has been told
+            tables = nullptr;
+            return;
+        }
+        printable_colours_shown() = on;
+        hand_colors_to_brush();
+    }
+    SetObjectsState(object, on, false);
+    record_control_short(control, on);
+}
