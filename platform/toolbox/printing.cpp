@@ -211,19 +211,38 @@ bool PrStlDialog(THPrint handle)
     return true;
 }
 
+namespace
+{
+int16_t number_in(DialogPtr dialog, int16_t item, int16_t least, int16_t most)
+{
+    uint8_t text[256];
+    int32_t number = least;
+    GetDialogItemText(dialog_item(dialog, item)->handle, text);
+    StringToNum(text, &number);
+    return int16_t(std::clamp<int32_t>(number, least, most));
+}
+} // namespace
+
 bool PrJobDialog(THPrint handle)
 {
-    constexpr int16_t copies_item = kFirstChoice, file_item = copies_item + 1;
-    const DialogPtr dialog = open_print_dialog("Print", 122,
-                                               {{{19, 96, 35, 140}, editText, std::to_string((*handle)->copies), 0},
-                                                {{46, 16, 64, 264}, ctrlItem + chkCtrl, "Save the pages as a file", 0},
-                                                {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}},
-                                               "Print");
+    constexpr int16_t copies_item = kFirstChoice, file_item = copies_item + 1, first_page_item = file_item + 2,
+                      last_page_item = first_page_item + 1;
+    PrintRecord chosen = **handle;
+    const bool has_range = chosen.lastPage > chosen.firstPage;
+    std::vector<DialogItemTemplate> items = {{{19, 96, 35, 140}, editText, std::to_string(chosen.copies), 0},
+                                             {{46, 16, 64, 264}, ctrlItem + chkCtrl, "Save the pages as a file", 0},
+                                             {{19, 16, 35, 90}, statText + itemDisable, "Copies:", 0}};
+    if (has_range)
+        items.insert(items.end(), {{{79, 96, 95, 140}, editText, std::to_string(chosen.firstPage), 0},
+                                   {{79, 174, 95, 218}, editText, std::to_string(chosen.lastPage), 0},
+                                   {{79, 16, 95, 90}, statText + itemDisable, "Pages:", 0},
+                                   {{79, 150, 95, 170}, statText + itemDisable, "to", 0}});
+    const DialogPtr dialog = open_print_dialog("Print", has_range ? 155 : 122, std::move(items), "Print");
     if (!dialog)
         return false;
     const ControlHandle to_file = dialog_item(dialog, file_item)->Control();
     const bool has_printer = has_printing_program();
-    SetControlValue(to_file, !has_printer || (*handle)->toFile);
+    SetControlValue(to_file, !has_printer || chosen.toFile);
     HiliteControl(to_file, has_printer ? 0 : 255);
     int16_t item = 0;
     MacShowWindow(dialog);
@@ -232,17 +251,17 @@ bool PrJobDialog(THPrint handle)
         if (item == file_item)
             SetControlValue(to_file, !GetControlValue(to_file));
     }
-    const int16_t wants_file = GetControlValue(to_file);
-    uint8_t text[256];
-    int32_t copies = 1;
-    GetDialogItemText(dialog_item(dialog, copies_item)->handle, text);
-    StringToNum(text, &copies);
+    chosen.toFile = GetControlValue(to_file);
+    chosen.copies = number_in(dialog, copies_item, 1, 99);
+    if (has_range) {
+        const int16_t last = chosen.lastPage;
+        chosen.firstPage = number_in(dialog, first_page_item, chosen.firstPage, last);
+        chosen.lastPage = number_in(dialog, last_page_item, chosen.firstPage, last);
+    }
     DisposeDialog(dialog);
-    if (item != kOk)
-        return false;
-    (*handle)->copies = int16_t(std::clamp(copies, 1, 99));
-    (*handle)->toFile = wants_file;
-    return true;
+    if (item == kOk)
+        **handle = chosen;
+    return item == kOk;
 }
 
 // The job

@@ -41,7 +41,7 @@ void PrSetError(Err error);
 void PrintDefault(THPrint record);
 bool PrValidate(THPrint record);  // true when something had to be changed
 bool PrStlDialog(THPrint record); // paper and orientation; false on Cancel
-bool PrJobDialog(THPrint record); // copies, and whether into a file
+bool PrJobDialog(THPrint record); // copies, which of several pages, and whether into a file
 
 // The port is current and belongs to the job.
 TPPrPort PrOpenDoc(THPrint record);

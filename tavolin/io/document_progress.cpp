@@ -23,3 +23,8 @@ bool document_progress::ShowPlace(int64_t done)
 {
     return progress_update(float(std::min(done, total_)) / float(total_), false);
 }
+
+bool document_progress::AdvanceUnlessStopped()
+{
+    return !progress_update(float(std::min(++done_, total_)) / float(total_), true);
+}

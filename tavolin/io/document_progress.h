@@ -13,6 +13,7 @@ public:
 
     bool ShowPlace(int64_t done); // true: the user wants to stop
     void Advance() { ShowPlace(++done_); }
+    bool AdvanceUnlessStopped(); // false: by the user
 
 private:
     int64_t total_;

@@ -16,6 +16,7 @@ void DocumentSaveFormat::SetType(file_type_id type)
     format = type;
     gif.reset();
     jpeg.reset();
+    eps.reset();
 }
 
 TNxStringUTF8 DocumentSaveFormat::GetExtension() const

@@ -4,6 +4,7 @@
 #include "tavolin/io/file_types.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/jpeg_codec.h"
+#include "tavolin/io/print/eps_options.h"
 
 #include <cstdint>
 #include <map>
@@ -25,6 +26,7 @@ struct DocumentSaveFormat {
     // What the user chose when the document was last saved. Save does the same again; a type that is set anew asks.
     std::optional<gif_export_options> gif;
     std::optional<jpeg_settings> jpeg;
+    std::optional<eps_export_options> eps;
 
     // Blocks of the document's native file, by type, that nothing here shows or changes. Saving puts them back.
     std::map<uint32_t, std::vector<uint8_t>> carried_blocks;

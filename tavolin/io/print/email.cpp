@@ -78,18 +78,23 @@ private:
 };
 
 // The program may read the copy when it likes, so that stays until this one ends.
-bool save_copy_and_mail(canvas& document, const TNxStringUTF8& name, file_type_id type)
+bool save_copy_and_mail(canvas& document, const TNxStringUTF8& name, const Attachment& attachment)
 {
     const TNxStringUTF8 folder = make_temp_folder_path();
     if (folder.Length() == 0)
         return false;
     const document_identity own(document);
+    const DocumentSaveFormat own_format = save_format_of(document);
     const bool follows_last_format = document.follow_last_format;
     document.SetFolder(folder);
     document.SetFileName(name);
-    save_format_of(document).SetType(type);
+    DocumentSaveFormat& format = save_format_of(document);
+    format.SetType(attachment.type);
+    format.jpeg = jpeg_options();
+    format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
     const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == 0;
     own.GiveTo(document);
+    format = own_format;
     document.follow_last_format = follows_last_format;
     return saved && compose_mail(name, {}, {folder + name});
 }
@@ -109,13 +114,9 @@ void send_picture_by_email(canvas& document)
             return;
     }
     last = attachment;
-    const float previous_quality = jpeg_options().quality;
-    if (attachment.type == file_type_id::jpeg)
-        jpeg_options().quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
     const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
-    if (!save_copy_and_mail(document, name, attachment.type))
+    if (!save_copy_and_mail(document, name, attachment))
         message_box_by_key("Email Not Sent");
-    jpeg_options().quality = previous_quality;
 }
 
 void send_current_picture_by_email()

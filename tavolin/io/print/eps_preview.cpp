@@ -71,12 +71,11 @@ bool write_eps_preview(std::ostream& stream, canvas& document, const preview_siz
     document_progress progress(progress_title, size.height);
     stream << make_head(size);
     std::vector<char> bytes(size_t(size.width) * samples);
-    int64_t done = 0;
     const bool complete = resample_document(document, size.height, size.width, {}, [&](const uint32_t* row) {
         for (size_t i = 0; i < bytes.size(); i++)
             bytes[i] = char(row[i / samples] >> (16 - 8 * (i % samples)));
         stream.write(bytes.data(), std::streamsize(bytes.size()));
-        return !progress.ShowPlace(++done);
+        return progress.AdvanceUnlessStopped();
     });
     return complete && stream;
 }

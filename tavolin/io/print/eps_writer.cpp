@@ -1,6 +1,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"
@@ -12,6 +13,7 @@
 #include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/print/eps_preview.h"
 #include "tavolin/io/print/postscript.h"
+#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>
@@ -22,6 +24,7 @@ namespace
 
 constexpr int16_t title_plates = 79, title_composite = 212;
 constexpr int16_t message_not_saved = 20;
+constexpr int16_t not_begun = 1, cancelled = 3, failed = -1;
 constexpr int plate_count = 4;
 constexpr std::array<const char*, plate_count> ink_names = {"Black", "Yellow", "Magenta", "Cyan"};
 
@@ -34,8 +37,8 @@ struct plate_file {
 class eps_writer
 {
 public:
-    eps_writer(std::ostream& main, canvas& document, const TNxStringUTF8& name)
-        : main_(main), document_(document), name_(name)
+    eps_writer(std::ostream& main, canvas& document, const TNxStringUTF8& name, const eps_export_options& options)
+        : main_(main), document_(document), name_(name), options_(options)
     {
         const double points = 72 / double(document.resolution > 0 ? document.resolution : 72);
         box_width_ = std::max(int(document.width * points + 0.5), 1);
@@ -48,11 +51,10 @@ public:
     // 0, or what the dispatcher of writers is told.
     int16_t Write()
     {
-        constexpr int16_t not_begun = 1, failed = -1;
         if (!MakePlates())
             return not_begun;
         if (!WriteMainFile(WritePlates()))
-            return failed;
+            return progress_was_cancelled() ? cancelled : failed;
         for (plate_file& plate : plates_)
             if (!plate.file->Commit()) {
                 show_alert_message(message_not_saved);
@@ -143,14 +145,13 @@ private:
         }
         std::vector<uint32_t> inks(size_t(document_.width), 0);
         std::vector<uint8_t> bytes(inks.size());
-        int64_t done = 0;
         const auto write_row = [&](const uint32_t* row) {
             rgb_to_cmyk_run({row, inks.size()}, inks.data());
             for (size_t i = 0; i < plates_.size(); i++) {
                 std::ranges::transform(inks, bytes.begin(), [i](uint32_t ink) { return uint8_t(ink >> 8 * i); });
                 AddRow(plates_[i].file->stream(), bytes);
             }
-            return !progress.ShowPlace(++done);
+            return progress.AdvanceUnlessStopped();
         };
         const bool complete = resample_document(document_, document_.height, document_.width, Look(), write_row);
         for (plate_file& plate : plates_)
@@ -167,7 +168,6 @@ private:
         BeginImage(main_, image);
         std::vector<uint32_t> inks(size_t(composite_width_), 0);
         std::vector<uint8_t> bytes;
-        int64_t done = 0;
         const auto write_row = [&](const uint32_t* row) {
             bytes.clear();
             if (in_colour) {
@@ -178,7 +178,7 @@ private:
             } else
                 std::transform(row, row + composite_width_, std::back_inserter(bytes), ps_grey);
             AddRow(main_, bytes);
-            return !progress.ShowPlace(++done);
+            return progress.AdvanceUnlessStopped();
         };
         const bool complete = resample_document(document_, composite_height_, composite_width_, Look(), write_row);
         EndImage(main_);
@@ -219,7 +219,7 @@ private:
     std::ostream& main_;
     canvas& document_;
     const TNxStringUTF8 name_;
-    const eps_export_options options_ = eps_options();
+    const eps_export_options& options_;
     int box_width_, box_height_;
     int composite_width_, composite_height_;
     std::array<plate_file, plate_count> plates_;
@@ -230,14 +230,17 @@ private:
 
 int16_t write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
-    constexpr int16_t not_begun = 1;
-    if (options.ask && !eps_options_dialog())
-        return not_begun;
+    std::optional<eps_export_options>& chosen = save_format_of(document).eps;
+    if (options.ask && !chosen) {
+        if (!eps_options_dialog())
+            return cancelled;
+        chosen = eps_options();
+    }
     const SeparationTablesInUse tables;
     if (!tables)
         return not_begun;
-    const int16_t result = eps_writer(stream, document, options.own_name).Write();
-    if (result < 0 && !stream)
+    const int16_t result = eps_writer(stream, document, options.own_name, chosen.value_or(eps_options())).Write();
+    if (result == failed && !stream)
         show_alert_message(message_not_saved);
     return result;
 }

@@ -93,13 +93,14 @@ private:
     std::string Colour(uint32_t colour) const
     {
         char words[80];
-        if (scale_.plate < 0) {
+        if (scale_.plate == page_plate::colours) {
             std::snprintf(words, sizeof words, "%f %f %f rgb", (colour >> 16 & 0xFF) / 255.0,
                           (colour >> 8 & 0xFF) / 255.0, (colour & 0xFF) / 255.0);
             return words;
         }
-        uint8_t ink = 0;
-        rgb_to_separation_plate({&colour, 1}, &ink, scale_.plate);
+        uint8_t ink = uint8_t(255 - ps_grey(colour));
+        if (scale_.plate != page_plate::greys)
+            rgb_to_separation_plate({&colour, 1}, &ink, scale_.plate);
         std::snprintf(words, sizeof words, "%f setgray", (255 - ink) / 255.0);
         return words;
     }

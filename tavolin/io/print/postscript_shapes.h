@@ -6,10 +6,15 @@ struct cruiser;
 
 // Shapes as PostScript: closed or open outlines that are filled and stroked, in the order in which they lie.
 
-// Units of the page for each pixel, and the ink that the page is for: 0 cyan to 3 black, -1 for all colours.
+// What a page shows: its colours, greys, or the amounts of one ink from 0, cyan, to 3, black.
+namespace page_plate
+{
+inline constexpr int greys = -2, colours = -1;
+}
+
 struct VectorScale {
-    double across, down;
-    int plate = -1;
+    double across, down; // units of the page for each pixel
+    int plate = page_plate::colours;
 };
 
 // What the rest needs in front of it.

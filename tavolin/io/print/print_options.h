@@ -19,7 +19,8 @@ struct PrintScreen {
 struct PrintOptions {
     PrintMode mode = PrintMode::Picture;
     bool fits_page = false;
-    bool grey = false;                                                              // pixels without their colours
+    bool grey = false;                   // pixels without their colours
+    int first_plate = 0, last_plate = 3; // of separations: cyan, magenta, yellow, black
     std::array<PrintScreen, 4> screens = {{{60, 15}, {60, 75}, {60, 0}, {60, 45}}}; // cyan to black
 };
 PrintOptions& print_options();

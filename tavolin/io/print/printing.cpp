@@ -36,7 +36,6 @@ constexpr int16_t message_cannot_begin = 88, message_failed = 89, message_marks_
                   message_needs_postscript = 599;
 constexpr int16_t title_printing = 90, untitled = 6;
 constexpr std::array<int16_t, 4> titles_of_plates = {71, 72, 92, 93};
-constexpr int all_colours = -1;
 
 // Paper and resolution, kept while the program runs.
 THPrint print_record()
@@ -93,17 +92,18 @@ public:
         if (!port_)
             return;
         if (options_.mode == PrintMode::Separations)
-            for (int plate = 0; plate < 4 && PrError() == 0; plate++)
+            for (int plate = options_.first_plate; plate <= options_.last_plate && PrError() == 0; plate++)
                 PrintPage(titles_of_plates[size_t(plate)], plate);
         else
-            PrintPage(title_printing, all_colours);
+            PrintPage(title_printing,
+                      options_.mode == PrintMode::PostScriptGrey ? page_plate::greys : page_plate::colours);
         PrCloseDoc(port_);
     }
 
 private:
     void PrintPage(int16_t title, int plate)
     {
-        const bool is_first = plate <= 0;
+        const bool is_first = plate <= options_.first_plate;
         if (is_first && !MayPrint(fit_on_page(picture_, place_, record_)))
             return PrSetError(kPrintingStopped);
         const busy_cursor busy;
@@ -190,8 +190,11 @@ private:
         if (vectors > 0)
             WriteShapes(page, plate);
         page.Write("grestore\n");
-        if (plate >= 0)
-            page.Write(separation_marks(place_, record_, plate, NameOf(document_)));
+        if (plate < 0)
+            return;
+        if (record_.horizontalResolution != 72)
+            page.Write("currentfont " + std::to_string(record_.horizontalResolution / 72.0) + " scalefont setfont\r");
+        page.Write(separation_marks(place_, record_, plate, NameOf(document_)));
     }
 
     int FromBottom() const { return record_.page.bottom - place_.bottom(); }
@@ -209,7 +212,7 @@ private:
                 bytes.resize(width);
                 rgb_to_separation_plate({row, width}, bytes.data(), plate);
                 std::ranges::transform(bytes, bytes.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
-            } else if (options_.mode == PrintMode::PostScriptGrey) {
+            } else if (plate == page_plate::greys) {
                 std::transform(row, row + width, std::back_inserter(bytes), ps_grey);
             } else
                 for (size_t h = 0; h < width; h++)
@@ -296,8 +299,17 @@ void print_current_picture()
         return;
     const ModalMenuBar no_menus;
     choose_resolution(double(document->resolution));
-    if (PrJobDialog(print_record()))
-        print_document(*document, print_options());
+    PrintRecord& pages = **print_record();
+    pages.firstPage = 1;
+    pages.lastPage = print_options().mode == PrintMode::Separations ? 4 : 1;
+    if (!PrJobDialog(print_record()))
+        return;
+    PrintOptions options = print_options();
+    if (options.mode == PrintMode::Separations) {
+        options.first_plate = (*print_record())->firstPage - 1;
+        options.last_plate = (*print_record())->lastPage - 1;
+    }
+    print_document(*document, options);
 }
 
 bool print_document(canvas& document, const PrintOptions& options)

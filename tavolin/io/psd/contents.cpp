@@ -367,7 +367,8 @@ psd_contents read_psd_contents(psd_input& file)
     contents.width = file.Get<uint32_t>();
     contents.depth = file.Get<uint16_t>();
     contents.colours = psd_colours(file.Get<uint16_t>());
-    if (contents.channels < contents.ColourChannels() || contents.channels > most_channels)
+    const bool has_channels = contents.channels >= contents.ColourChannels() && contents.channels <= most_channels;
+    if (!has_channels || std::max(contents.height, contents.width) > longest_psd_side)
         throw psd_problem();
     file.Skip(file.Get<uint32_t>()); // tables of modes that are not read
 

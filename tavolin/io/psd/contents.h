@@ -9,6 +9,9 @@
 
 // What a PSD file holds, and where its pixels lie; nothing of it is drawn yet.
 
+// Of pictures and layers, however large the program's own may be.
+inline constexpr int64_t longest_psd_side = 300000;
+
 enum class psd_colours : uint16_t { grey = 1, rgb = 3, cmyk = 4, multichannel = 7 };
 
 struct psd_area {

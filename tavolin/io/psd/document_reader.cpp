@@ -51,8 +51,7 @@ Rect area_in_reach(const psd_area& area, const canvas& document)
 
 void check_area(const psd_area& area)
 {
-    constexpr int64_t longest_side = 300000;
-    if (area.height() > longest_side || area.width() > longest_side)
+    if (area.height() > longest_psd_side || area.width() > longest_psd_side)
         throw psd_problem();
 }
 

@@ -65,10 +65,11 @@ struct Printing : PrintTest {
     }
     ~Printing() override { setenv("PATH", path.c_str(), 1); }
 
-    std::string Print(PrintMode mode)
+    std::string Print(PrintMode mode, int last_plate = 3)
     {
         PrintOptions options;
         options.mode = mode;
+        options.last_plate = last_plate;
         EXPECT_TRUE(print_document(*document, options));
         return read_file(folder / "printed");
     }
@@ -147,6 +148,7 @@ TEST_F(Printing, SendsPixelsOrPostScript)
     const std::string plates = Print(PrintMode::Separations);
     EXPECT_NE(plates.find("%%Pages: 4"), std::string::npos);
     EXPECT_NE(plates.find("(Magenta)"), std::string::npos);
+    EXPECT_NE(Print(PrintMode::Separations, 1).find("%%Pages: 2"), std::string::npos);
 }
 
 TEST_F(Printing, RefusesWhatIsLargerThanThePage)
