@@ -45,10 +45,7 @@ void import_from_file()
     choice.title = menu_text(L"Import");
     if (!choose_file_to_open(choice, dialog_location("WorkspaceArchives")))
         return;
-    if (const std::optional<std::wstring> name = import_workspace(choice.folder + choice.name))
-        switch_and_tell(*name);
-    else
-        message_box_by_key("Workspace Not Imported");
+    open_workspace_archive(choice.folder + choice.name);
 }
 
 void export_to_file()
@@ -71,6 +68,16 @@ constexpr WorkspaceCommand commands[] = {
     {L"New", new_workspace}, {L"Import", import_from_file}, {L"Export", export_to_file}};
 
 } // namespace
+
+bool open_workspace_archive(const std::wstring& path)
+{
+    const std::optional<std::wstring> name = import_workspace(path);
+    if (name)
+        switch_and_tell(*name);
+    else
+        message_box_by_key("Workspace Not Imported");
+    return name.has_value();
+}
 
 void build_workspace_menu()
 {

@@ -1,6 +1,7 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/colour/mixer_files.h"
+#include "tavolin/commands/workspace_menu.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
@@ -41,6 +42,7 @@ constexpr struct {
     {'NOZL', open_or_tell<use_library_of<MaterialKind::Nozzles>>},
     {'MSWT', open_or_tell<ReadMixerColorsFile>},
     {'SCRT', open_or_tell<ReadMixerPadFile>},
+    {'PWS ', open_workspace_archive},
 };
 
 } // namespace

@@ -1,0 +1,81 @@
+#include "dialog_fixture.h"
+
+#include "tavolin/app/dialogs/dialog_placing.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/image_maps.h"
+#include "tavolin/io/formats/jpeg_options.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+namespace
+{
+
+struct ExportDialogs : DocumentTest, ShippedDialogs {
+    ~ExportDialogs() override
+    {
+        chosen_image_maps() = {};
+        set_current_document(nullptr);
+    }
+
+    // Once the dialog waits: clicks on items, and a key that ends it.
+    void Answer(std::vector<int16_t> items, int key)
+    {
+        screen.WhenWaiting([this, items, key, answered = false]() mutable {
+            if (std::exchange(answered, true))
+                return false;
+            const Point origin = window_global_origin(FrontWindow());
+            for (const int16_t item : items) {
+                Rect place = {};
+                GetDialogItem(FrontWindow(), item, nullptr, nullptr, &place);
+                screen.Click(origin.h + place.left + 8, origin.v + (place.top + place.bottom) / 2);
+            }
+            screen.TypeKey(key);
+            return true;
+        });
+    }
+};
+
+TEST_F(ExportDialogs, ChooseHowAGifIsWritten)
+{
+    gif_export_options options;
+    options.transparent = true; // nothing is selected
+    Answer({10, 13, 14, 18, 21}, VK_RETURN);
+    ASSERT_TRUE(gif_options_dialog(*document, options));
+    EXPECT_EQ(options.bits, 8);
+    EXPECT_TRUE(options.dither);
+    EXPECT_TRUE(options.interlaced);
+    EXPECT_FALSE(options.transparent);
+    EXPECT_TRUE(chosen_image_maps().client_side);
+
+    Answer({4}, VK_ESCAPE);
+    EXPECT_FALSE(gif_options_dialog(*document, options));
+    EXPECT_EQ(options.bits, 8);
+}
+
+TEST_F(ExportDialogs, WaitForTheTimeOfFrames)
+{
+    gif_export_options options;
+    options.loop_count = 4;
+    screen.TypeKey(VK_BACK);
+    screen.TypeKey(VK_RETURN);
+    screen.TypeKey(VK_RETURN); // answers the message
+    screen.TypeText(L"15");
+    screen.TypeKey(VK_RETURN);
+    ASSERT_TRUE(gif_animation_options_dialog(*document, options));
+    EXPECT_EQ(options.timing.delay, 15);
+    EXPECT_EQ(options.loop_count, 0); // without repeating
+}
+
+TEST_F(ExportDialogs, ChooseHowAJpegIsWritten)
+{
+    jpeg_settings settings;
+    Answer({4, 9}, VK_RETURN);
+    ASSERT_TRUE(jpeg_options_dialog(*document, settings));
+    EXPECT_NEAR(settings.quality, 0.8f, 0.0001f);
+    EXPECT_TRUE(settings.progressive);
+
+    Answer({6}, VK_ESCAPE);
+    EXPECT_FALSE(jpeg_options_dialog(*document, settings));
+    EXPECT_NEAR(settings.quality, 0.8f, 0.0001f);
+}
+
+} // namespace
