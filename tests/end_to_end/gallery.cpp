@@ -21,6 +21,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/ruler_guides.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/point_commands.h"
@@ -119,6 +121,9 @@ constexpr Opening openings[] = {
          std::wstring selected;
          profile_mismatch_dialog(L"Harbour at night.jpg", L"Wide Colours", L"sRGB built-in", selected);
      }},
+    {"GifOptions", [](canvas& document) { gif_options_dialog(document, gif_options()); }},
+    {"GifAnimationOptions", [](canvas& document) { gif_animation_options_dialog(document, gif_options()); }},
+    {"JpegOptions", [](canvas& document) { jpeg_options_dialog(document, jpeg_options()); }},
     {"PlacedProfile", [](canvas&) { place_profile_mismatch_dialog(L"Wide Colours", L"sRGB built-in"); }},
 };
 
