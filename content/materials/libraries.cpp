@@ -1,7 +1,9 @@
-// Libraries of pictures: nozzles for the image hose, and some that start empty, for the painter to fill.
+// Libraries of pictures: patterns, nozzles for the image hose, and one that starts empty, for the painter to fill.
 
 #include "content/materials/nozzle_pictures.h"
+#include "content/materials/pattern_pictures.h"
 #include "riplib/rip.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/materials/library_items.h"
 
@@ -10,6 +12,18 @@
 
 namespace
 {
+
+bool write_patterns(const std::wstring& path)
+{
+    const std::shared_ptr<AttrLibrary> library =
+        AttrLibrary::Create(path, AttrLibrary::pattern_type) ? AttrLibrary::Open(path) : nullptr;
+    return library && std::ranges::all_of(shipped_patterns, [&](const PatternPicture& pattern) {
+               TilePainter tile(pattern.width, pattern.height);
+               pattern.paint(tile);
+               const owned_cruiser<layer> saved(layer_of(tile.Picture()));
+               return saved && save_library_item(*library, *saved, pattern.name);
+           });
+}
 
 bool write_nozzles(const std::wstring& path)
 {
@@ -33,10 +47,10 @@ int main(int, char** arguments)
     std::filesystem::create_directories(files / "Patterns");
     std::filesystem::create_directories(files / "Nozzles");
     std::filesystem::remove(files / "Nozzles" / "Nozzles.nozzles");
+    std::filesystem::remove(files / "Patterns" / "Patterns.patterns");
     RIP_instance().init();
     return AttrLibrary::Create((files / "Images.portfolio").wstring(), AttrLibrary::portfolio_type) &&
-                   AttrLibrary::Create((files / "Patterns" / "Patterns.patterns").wstring(),
-                                       AttrLibrary::pattern_type) &&
+                   write_patterns((files / "Patterns" / "Patterns.patterns").wstring()) &&
                    write_nozzles((files / "Nozzles" / "Nozzles.nozzles").wstring())
                ? 0
                : 1;

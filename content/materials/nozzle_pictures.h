@@ -9,6 +9,24 @@
 #include "tavolin/document/new_layers.h"
 
 #include <random>
+#include <vector>
+
+inline layer* layer_of(const NativeBitmap& picture)
+{
+    const int width = picture.Width(), height = picture.Height();
+    std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    read_straight(picture, pixels.data(), width);
+    layer* const made = new_layer(height, width, clear_pixel);
+    if (made)
+        made->bounds = {0, 0, int16_t(height), int16_t(width)};
+    for (int v = 0; made && v < height; ++v) {
+        uint32_t* const row = &pixels[size_t(v) * size_t(width)];
+        for (int h = 0; h < width; ++h)
+            row[h] ^= 0xFF000000; // from opacity to transparency
+        made->pixels->pb_put(v, 0, width, row);
+    }
+    return made;
+}
 
 // What the image hose sprays: rows of small things, each a little different. Drawn around the middle of its cell, which
 // reaches from -1 to 1.
@@ -25,8 +43,7 @@ struct NozzlePictures {
 
     layer* Paint() const
     {
-        const int width = columns * side, height = rows * side;
-        NativeBitmap sheet(width, height);
+        NativeBitmap sheet(columns * side, rows * side);
         Graphics graphics(sheet);
         std::mt19937 random(7);
         for (int i = 0; i < columns * rows; ++i) {
@@ -36,18 +53,7 @@ struct NozzlePictures {
             draw(graphics, random);
             graphics.Restore();
         }
-        std::vector<uint32_t> pixels(size_t(width) * size_t(height));
-        read_straight(sheet, pixels.data(), width);
-        layer* const made = new_layer(height, width, clear_pixel);
-        if (made)
-            made->bounds = {0, 0, int16_t(height), int16_t(width)};
-        for (int v = 0; made && v < height; ++v) {
-            uint32_t* const row = &pixels[size_t(v) * size_t(width)];
-            for (int h = 0; h < width; ++h)
-                row[h] ^= 0xFF000000; // from opacity to transparency
-            made->pixels->pb_put(v, 0, width, row);
-        }
-        return made;
+        return layer_of(sheet);
     }
 };
 

@@ -1,9 +1,8 @@
 // The shipped weaves.
 
+#include "content/materials/library_sources.h"
 #include "tavolin/materials/weave.h"
 
-#include <filesystem>
-#include <fstream>
 #include <string>
 
 namespace
@@ -61,20 +60,11 @@ Draft draft_of(const Weave& weave)
 
 int main(int, char** arguments)
 {
-    const std::filesystem::path folder = arguments[1];
-    std::ofstream records(folder / "weaves.xml");
-    records << "<resources file=\"Weaves.WEV\">\n";
-    int id = 128;
+    LibrarySources library(arguments[1], "Weaves.WEV", "WEAV");
     for (const Weave& weave : shipped_weaves) {
         if (!Cloth::Weave(draft_of(weave)))
             return 1;
-        const std::string file = "weave" + std::to_string(id) + ".bin";
-        const std::vector<uint8_t> record = write_weaving_draft(draft_of(weave));
-        std::ofstream(folder / file, std::ios::binary)
-            .write(reinterpret_cast<const char*>(record.data()), std::streamsize(record.size()));
-        records << "<data type=\"WEAV\" id=\"" << id++ << "\" name=\"" << weave.name << "\" file=\"" << file
-                << "\"/>\n";
+        library.Add(weave.name, write_weaving_draft(draft_of(weave)));
     }
-    records << "</resources>\n";
-    return records.flush() ? 0 : 1;
+    return library.Finish() ? 0 : 1;
 }

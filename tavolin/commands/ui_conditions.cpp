@@ -366,6 +366,10 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Layers);
     case kPapersPaletteShown:
         return is_palette_shown(ClassicPalette::Papers);
+    case kGradientsPaletteShown:
+        return is_palette_shown(ClassicPalette::Gradients);
+    case kPatternsPaletteShown:
+        return is_palette_shown(ClassicPalette::Patterns);
     case kWeavesPaletteShown:
         return is_palette_shown(ClassicPalette::Weaves);
     case kColourSetPaletteShown:

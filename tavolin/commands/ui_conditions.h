@@ -151,6 +151,8 @@ enum UiCondition : int16_t {
     kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,
+    kGradientsPaletteShown = 155,
+    kPatternsPaletteShown = 156,
     kWeavesPaletteShown = 157,
     kTextPaletteShown = 160,
     kSelectionsPaletteShown = 159,

@@ -3,6 +3,7 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/regions.h"
+#include "tavolin/app/dialogs/dialog_placing.h"
 #include "tavolin/app/dialogs/effect_preview.h"
 #include "tavolin/app/dialogs/mouse_waits.h"
 #include "tavolin/app/localization/string_lists.h"
@@ -12,6 +13,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/interface/palette_item.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/views/port_scope.h"
 
@@ -293,6 +295,22 @@ void EffectDialog::AddNumber(int16_t item, int16_t& number, int16_t least, int16
     m_controls[item] = {{}, typed, show, check};
 }
 
+void EffectDialog::AddPaletteItem(int16_t item, std::unique_ptr<PaletteItem> shown)
+{
+    const Rect place = PlaceOf(item);
+    shown->SetPlace({place.left, place.top, place.right, place.bottom});
+    const std::shared_ptr<PaletteItem> control = std::move(shown);
+    AddOwnItem(item, {.draw = [control](Graphics& graphics, const Rect&) { control->Draw(graphics); },
+                      .press =
+                          [this, item, control](Point press) {
+                              EventRecord event = {};
+                              event.where = press;
+                              control->Click(event);
+                              DrawOwnItem(item);
+                              return true;
+                          }});
+}
+
 void EffectDialog::AddButton(int16_t item, std::function<void()> pressed)
 {
     m_controls[item] = {{},
@@ -321,6 +339,13 @@ void EffectDialog::DrawOwnItem(int16_t item)
 {
     const PortScope port(Dialog());
     DrawItem(item);
+}
+
+void EffectDialog::RemoveControl(int16_t item)
+{
+    m_controls.erase(item);
+    if (IsOpen())
+        inval_window_rect(Dialog(), PlaceOf(item));
 }
 
 void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use)

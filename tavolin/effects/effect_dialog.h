@@ -12,6 +12,7 @@
 #include <string>
 
 class Graphics;
+class PaletteItem;
 
 // The dialog of an effect: it shows on a part of the picture what the effect would do, and does so again whenever a
 // setting changes. Each Add… gives an item of the dialog its meaning and binds it to a setting.
@@ -49,6 +50,7 @@ public:
     void AddCheckBox(int16_t item, int16_t& flag);                              // 0 or 1
     void AddRadios(int16_t first_item, int count, int16_t& choice);             // from 0
     void AddNumber(int16_t item, int16_t& number, int16_t least, int16_t most); // an edit item
+    void AddPaletteItem(int16_t item, std::unique_ptr<PaletteItem> shown);      // a control of palettes, on a user item
     void AddButton(int16_t item, std::function<void()> pressed);                // any other item
 
     // A user item of the effect's own. Places are those of the dialog.
@@ -60,6 +62,7 @@ public:
     void AddOwnItem(int16_t item, OwnItem own);
     void DrawOwnItem(int16_t item);
     Rect PlaceOf(int16_t item) const;
+    void RemoveControl(int16_t item); // for another in its place
 
     // The painter may click and drag in the document, where the cursor tells it: gets each place, in the picture's
     // coordinates.

@@ -24,7 +24,9 @@
 #include "tavolin/interface/toolbox.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_window.h"
+#include "tavolin/materials/gradients_palette.h"
 #include "tavolin/materials/papers_palette.h"
+#include "tavolin/materials/patterns_palette.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/text/text_palette.h"
@@ -54,8 +56,10 @@ struct Palettes {
     MixerPalette mixer;
     ColourSetPalette colour_set;
     MovieWindow movie; // shown with every movie
+    GradientsPalette gradients;
+    PatternsPalette patterns;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[14] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[16] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -68,7 +72,9 @@ struct Palettes {
                                                 {"selections-palette-shown", false, true},
                                                 {"channels-palette-shown", false, true},
                                                 {"mixer-palette-shown", false, true},
-                                                {"color-set-palette-shown", false, true}};
+                                                {"color-set-palette-shown", false, true},
+                                                {"gradients-palette-shown", false, true},
+                                                {"patterns-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -77,7 +83,7 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
-    ClassicPalette::Mixer,   ClassicPalette::ColourSet};
+    ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -106,6 +112,10 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->mixer;
     case ClassicPalette::ColourSet:
         return palettes->colour_set;
+    case ClassicPalette::Gradients:
+        return palettes->gradients;
+    case ClassicPalette::Patterns:
+        return palettes->patterns;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -204,6 +214,10 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
     if (palettes->papers.IsShown())
         column.push_back({&palettes->papers, PapersPalette::Height()});
+    if (palettes->gradients.IsShown())
+        column.push_back({&palettes->gradients, GradientsPalette::Height()});
+    if (palettes->patterns.IsShown())
+        column.push_back({&palettes->patterns, PatternsPalette::Height()});
     if (palettes->weaves.IsShown())
         column.push_back({&palettes->weaves, WeavesPalette::Height()});
     if (palettes->text.IsShown())
@@ -234,14 +248,21 @@ RECT dock_palettes(const RECT& inside)
 
 void tell_what_is_shown()
 {
-    constexpr std::pair<ClassicPalette, int16_t> states[] = {
-        {ClassicPalette::Toolbox, kToolboxShown},           {ClassicPalette::BrushSelector, kBrushSelectorShown},
-        {ClassicPalette::Colors, kColoursPaletteShown},     {ClassicPalette::Layers, kLayersPaletteShown},
-        {ClassicPalette::Papers, kPapersPaletteShown},      {ClassicPalette::Tracker, kTrackerPaletteShown},
-        {ClassicPalette::Info, kInfoPaletteShown},          {ClassicPalette::Weaves, kWeavesPaletteShown},
-        {ClassicPalette::Text, kTextPaletteShown},          {ClassicPalette::Selections, kSelectionsPaletteShown},
-        {ClassicPalette::Channels, kChannelsPaletteShown},  {ClassicPalette::Mixer, kMixerPaletteShown},
-        {ClassicPalette::ColourSet, kColourSetPaletteShown}};
+    constexpr std::pair<ClassicPalette, int16_t> states[] = {{ClassicPalette::Toolbox, kToolboxShown},
+                                                             {ClassicPalette::BrushSelector, kBrushSelectorShown},
+                                                             {ClassicPalette::Colors, kColoursPaletteShown},
+                                                             {ClassicPalette::Layers, kLayersPaletteShown},
+                                                             {ClassicPalette::Papers, kPapersPaletteShown},
+                                                             {ClassicPalette::Tracker, kTrackerPaletteShown},
+                                                             {ClassicPalette::Info, kInfoPaletteShown},
+                                                             {ClassicPalette::Weaves, kWeavesPaletteShown},
+                                                             {ClassicPalette::Text, kTextPaletteShown},
+                                                             {ClassicPalette::Selections, kSelectionsPaletteShown},
+                                                             {ClassicPalette::Channels, kChannelsPaletteShown},
+                                                             {ClassicPalette::Mixer, kMixerPaletteShown},
+                                                             {ClassicPalette::ColourSet, kColourSetPaletteShown},
+                                                             {ClassicPalette::Gradients, kGradientsPaletteShown},
+                                                             {ClassicPalette::Patterns, kPatternsPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

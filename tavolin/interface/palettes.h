@@ -23,6 +23,8 @@ enum class ClassicPalette : uint8_t {
     Channels,
     Mixer,
     ColourSet,
+    Gradients,
+    Patterns,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

@@ -14,9 +14,10 @@
 #include "tavolin/interface/property_bar.h"
 #include "tavolin/interface/shape_items.h"
 #include "tavolin/interface/slider_item.h"
-#include "tavolin/materials/weaves_palette.h"
-#include "tavolin/selection/colour_fill.h"
+#include "tavolin/materials/fill_source.h"
+#include "tavolin/materials/material_selectors.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/text/text_controls.h"
@@ -163,6 +164,21 @@ void change_bucket(Value BucketOptions::*option, Value value)
     set_bucket_options(options);
 }
 
+std::unique_ptr<PaletteItem> make_fill_choice()
+{
+    std::vector<ChoiceItem::Choice> sources;
+    for (const auto& [source, name] : {std::pair{FillSource::Colour, L"Colour"},
+                                       {FillSource::Gradation, L"Gradient"},
+                                       {FillSource::CloneSource, L"Pattern"},
+                                       {FillSource::Weave, L"Weave"}})
+        sources.push_back({int16_t(source), bar_text(name)});
+    return std::make_unique<ChoiceItem>(
+        bar_text(L"Fill"), std::move(sources),
+        ChoiceItem::Source{[] { return int16_t(fill_source()); },
+                           [](int16_t value) { choose_fill_source(FillSource(value)); }},
+        kFillSource);
+}
+
 template <bool WandOptions::*option>
 ChoiceItem::Source wand_source()
 {
@@ -252,7 +268,7 @@ bool shows_brush_controls(int16_t section)
 std::vector<PropertyItem> make_property_items()
 {
     using enum PropertySection;
-    constexpr int slider = 130, choice = 130, mode_choice = 240;
+    constexpr int slider = 130, short_slider = 95, choice = 130, mode_choice = 240;
     std::vector<PropertyItem> items;
     const auto add = [&](std::unique_ptr<PaletteItem> item, int width, std::vector<PropertySection> sections) {
         items.push_back({std::move(item), width, std::move(sections)});
@@ -293,30 +309,22 @@ std::vector<PropertyItem> make_property_items()
             std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
             wand_source<&WandOptions::contiguous>(), kContiguous),
         choice, {MagicWand});
-    add(std::make_unique<ChoiceItem>(
-            bar_text(L"Fill"),
-            std::vector<ChoiceItem::Choice>{{int16_t(FillSource::Colour), bar_text(L"Colour")},
-                                            {int16_t(FillSource::CloneSource), bar_text(L"Clone")},
-                                            {int16_t(FillSource::Weave), bar_text(L"Weave")}},
-            ChoiceItem::Source{[] { return int16_t(bucket_options().source); },
-                               [](int16_t value) { change_bucket(&BucketOptions::source, FillSource(value)); }},
-            kFillSource),
-        choice + 30, {PaintBucket});
-    add(make_weave_selector(), choice, {PaintBucket});
+    add(make_fill_choice(), 220, {PaintBucket});
+    add(make_fill_selector(), choice + 50, {PaintBucket});
     add(std::make_unique<LevelSlider>(
             L"Tolerance", kFillTolerance, [] { return bucket_options().tolerance; },
             [](int value) { change_bucket(&BucketOptions::tolerance, value); }),
-        slider, {PaintBucket});
+        short_slider, {PaintBucket});
     add(std::make_unique<LevelSlider>(
             L"Feather", kFillFeather, [] { return bucket_options().feather; },
             [](int value) { change_bucket(&BucketOptions::feather, value); }),
-        slider, {PaintBucket});
+        short_slider, {PaintBucket});
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Edges"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
             ChoiceItem::Source{[] { return int16_t(bucket_options().smooth_edges); },
                                [](int16_t value) { change_bucket(&BucketOptions::smooth_edges, value != 0); }},
             kFillEdges),
-        choice, {PaintBucket});
+        110, {PaintBucket});
     add(std::make_unique<ChoiceItem>(bar_text(L"Ratio"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Free")}, {1, bar_text(L"Fixed")}},
                                      ChoiceItem::Source{[] { return int16_t(crop_ratio().locked); },

@@ -1,9 +1,40 @@
 #pragma once
 
+#include "bristlon/host/picture.h"
 #include "platform/toolbox/types.h"
 
+#include <string>
+#include <vector>
+
+struct canvas;
 struct picture;
 
-// The pattern that fills and cloning use; null when there is none.
-picture* get_current_pattern();
+// The pattern that fills and cloning brushes paint with: an item of the pattern libraries, whose picture repeats in all
+// directions. Choosing one makes it the clone source. Scripts know of every choice and change.
+
+picture* get_current_pattern();            // null: none was chosen yet
+const std::string& current_pattern_name(); // as the library has it
+
+std::vector<std::string> pattern_names(); // those of the painter's own library first
+bool select_pattern(const std::string& name, bool keep_clone_source = false); // false: no library has it
+bool ensure_pattern();                                                        // the one in use, else the first
+void forget_pattern();                                                        // when the program ends
+
+// How the tiles lie: at another size than the library has them, and each row or column of them moved on by a part of a
+// tile. While a control is dragged nothing is recorded; it calls the last two in the end.
 Fixed get_pattern_scale();
+Fixed get_pattern_offset_fraction();
+WrapKind current_pattern_type();
+void set_pattern_scale(Fixed scale);
+void set_pattern_offset(Fixed fraction);
+void set_pattern_type(WrapKind type); // records the change
+void record_pattern_scale();
+void record_pattern_options();
+
+// A picture whose tiles are moved on by a part of their width or height.
+void set_wrap_shift(picture& pattern, WrapKind type, Fixed fraction);
+
+void make_clone_source(picture& source);
+
+// The document that shows the tile of the current pattern, to be painted on.
+void check_out_pattern_command();

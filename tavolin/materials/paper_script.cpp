@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/fixed.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -13,52 +14,20 @@
 namespace
 {
 
-constexpr uint16_t texture_opcode = 8, grain_position_opcode = 86;
+constexpr uint16_t grain_position_opcode = 86;
 constexpr int16_t farthest_grain = 30000;
 
-// --- texture "LIBRARY" "PAPER"
-
-ScriptRecordHeader texture_header(const std::string& library, const std::string& paper)
-{
-    return {texture_opcode, 0, 8 + pstring_size(library) + pstring_size(paper)};
-}
-
-bool play_texture(const ScriptCall& call)
-{
-    std::string library, paper;
-    if (!session_get_text(*call.session, library) || !session_get_text(*call.session, paper))
-        return false;
-    if (paper == get_current_paper().name)
-        return true;
-    const std::vector<std::string> papers = paper_names();
-    return std::ranges::find(papers, paper) != papers.end() ? select_paper(paper)
-                                                            : confirm_missing_library_item(LibraryKind::Papers, paper);
-}
+constexpr LibraryItemCommand texture = {"texture", 8};
 
 bool texture_command(const ScriptCall& call)
 {
-    std::string library, paper;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("texture", texture_command);
-        register_script_opcode(texture_opcode, texture_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(library) || !call.text->ReadName(paper) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, texture_header(library, paper));
-        session_put_text(*call.session, library);
-        session_put_text(*call.session, paper);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, library) && session_get_text(*call.session, paper) &&
-               script_print_line("texture \"" + library + "\" \"" + paper + "\"");
-    case ScriptMode::PlayBack:
-        return play_texture(call);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_library_item_command(call, texture, texture_command, [](const LibraryItemNames& names) {
+        if (names.item == get_current_paper().name)
+            return true;
+        return std::ranges::count(paper_names(), names.item) > 0
+                   ? select_paper(names.item)
+                   : confirm_missing_library_item(LibraryKind::Papers, names.item);
+    });
 }
 
 // --- grain_position oper N row N column N: where the paper begins
@@ -215,12 +184,7 @@ const ScriptCommands commands = {texture_command,    grain_position_command, con
 
 void record_paper_selection()
 {
-    if (!is_script_recording())
-        return;
-    const std::string library = paper_library_name(), paper = get_current_paper().name;
-    record_script_header(texture_header(library, paper));
-    record_script_text(library);
-    record_script_text(paper);
+    record_library_item(texture, {paper_library_name(), get_current_paper().name});
 }
 
 void record_paper_control(PaperControl control)

@@ -3,20 +3,19 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library.h"
-#include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
 namespace
 {
 
-constexpr uint16_t place_opcode = 233, body_opcode = 236, library_opcode = 238;
+constexpr uint16_t place_opcode = 233, library_opcode = 238;
 
 std::string library_name()
 {
@@ -88,96 +87,25 @@ bool place_command(const ScriptCall& call)
     return false;
 }
 
-// --- path_body "LIBRARY" "NAME" size N, and its bytes: a path that the library may lack
+// --- A path that the library may lack
 
-struct BodyRecord {
-    std::string library, name;
-    std::vector<uint8_t> bytes; // with high bytes first
-
-    int32_t NamesSize() const { return pstring_size(library) + pstring_size(name); }
-    ScriptRecordHeader Header() const { return {body_opcode, 0, NamesSize() + int32_t(bytes.size()) + 10}; }
-
-    bool Read(ScriptSession& session, const ScriptRecordHeader& header)
-    {
-        int16_t names = 0;
-        if (!session_get_short(session, names) || !session_get_text(session, library) ||
-            !session_get_text(session, name))
-            return false;
-        const int32_t size = header.length - NamesSize() - 10;
-        if (names != NamesSize() || size < 0 || size > largest)
-            return false;
-        bytes.resize(size_t(size));
-        for (int32_t at = 0; at < size; at += piece)
-            if (!session_get_bytes(session, &bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes))
-                return false;
-        return true;
-    }
-
-    void Write(ScriptSession& session)
-    {
-        session_put_header(session, Header());
-        session_put_short(session, int16_t(NamesSize()));
-        session_put_text(session, library);
-        session_put_text(session, name);
-        const int32_t size = int32_t(bytes.size());
-        for (int32_t at = 0; at < size; at += piece)
-            session_put_bytes(session, &bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes);
-    }
-
-    static constexpr int32_t largest = 1000000, piece = 32000;
-};
-
-bool parse_body(const ScriptCall& call, BodyRecord& record)
-{
-    ScriptTextCursor& text = *call.text;
-    int32_t size = 0;
-    if (!text.ReadName(record.library) || !text.ReadName(record.name) ||
-        !text.ReadLong("size", size, 0, BodyRecord::largest) || !text.ExpectEnd())
-        return false;
-    if (!script_read_hex_data(text, size_t(size), record.bytes))
-        return false;
-    record.Write(*call.session);
-    return true;
-}
-
-bool print_body(const BodyRecord& record)
-{
-    script_print_line("path_body \"" + record.library + "\" \"" + record.name + "\" size " +
-                      std::to_string(record.bytes.size()));
-    script_print_hex_data(record.bytes);
-    return true;
-}
+constexpr LibraryItemCommand path_body = {"path_body", 236};
 
 // Into the open library, unless it has a path of that name.
-bool play_body(const BodyRecord& record)
+bool play_body(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
 {
-    if (!library_path_record(record.name).empty())
+    if (!library_path_record(names.item).empty())
         return true;
     std::vector<uint32_t> words;
-    for (size_t i = 0; i + 4 <= record.bytes.size(); i += 4)
-        words.push_back(uint32_t(record.bytes[i]) << 24 | uint32_t(record.bytes[i + 1]) << 16 |
-                        uint32_t(record.bytes[i + 2]) << 8 | record.bytes[i + 3]);
-    return add_library_path(record.name, words);
+    for (size_t i = 0; i + 4 <= bytes.size(); i += 4)
+        words.push_back(uint32_t(bytes[i]) << 24 | uint32_t(bytes[i + 1]) << 16 | uint32_t(bytes[i + 2]) << 8 |
+                        bytes[i + 3]);
+    return add_library_path(names.item, words);
 }
 
 bool body_command(const ScriptCall& call)
 {
-    BodyRecord record;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("path_body", body_command);
-        register_script_opcode(body_opcode, body_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        return parse_body(call, record);
-    case ScriptMode::PrintText:
-        return record.Read(*call.session, call.header) && print_body(record);
-    case ScriptMode::PlayBack:
-        return record.Read(*call.session, call.header) && play_body(record);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_library_body_command(call, path_body, body_command, play_body);
 }
 
 // --- path_library_change "LIBRARY": another file beside the open one
@@ -233,19 +161,11 @@ void record_path_body(const std::string& name)
 {
     if (!is_script_recording())
         return;
-    BodyRecord record = {library_name(), name, {}};
+    std::vector<uint8_t> bytes;
     for (const uint32_t word : library_path_record(name))
         for (const int shift : {24, 16, 8, 0})
-            record.bytes.push_back(uint8_t(word >> shift));
-    if (record.bytes.size() > size_t(BodyRecord::largest))
-        return;
-    record_script_header(record.Header());
-    record_script_short(int16_t(record.NamesSize()));
-    record_script_text(record.library);
-    record_script_text(name);
-    for (size_t at = 0; at < record.bytes.size(); at += BodyRecord::piece)
-        record_script_bytes(&record.bytes[at], int32_t(std::min(size_t(BodyRecord::piece), record.bytes.size() - at)),
-                            ScriptValueType::Bytes);
+            bytes.push_back(uint8_t(word >> shift));
+    record_library_body(path_body, {library_name(), name}, bytes);
 }
 
 void record_path_library_change()

@@ -10,6 +10,8 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
@@ -32,6 +34,7 @@ bool open_content_libraries()
     load_current_grid();
     use_last_libraries(MaterialKind::Patterns);
     use_last_libraries(MaterialKind::Nozzles);
+    open_last_gradient_library();
     open_last_weave_library();
     open_last_path_library();
     open_current_color_set();
@@ -59,6 +62,7 @@ void close_workspace_contents()
     save_grain_states();
     forget_grain_states();
     save_current_grid();
+    forget_pattern();
     close_material_libraries();
     save_picker_colors();
     save_undo_max_level();

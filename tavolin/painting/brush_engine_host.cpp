@@ -23,7 +23,7 @@
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/materials/gradation_ramp.h"
+#include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/engine_pictures.h"
 #include "tavolin/painting/engine_state.h"

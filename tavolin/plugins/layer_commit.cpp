@@ -6,7 +6,9 @@
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/toolbox/alert_silence.h"
 #include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_conversion.h"
 #include "tavolin/plugins/plugin_layers.h"
 
@@ -86,6 +88,16 @@ bool confirm_commit_dynamic_layer(cruiser* object)
         asks = answer.ask_again;
     }
     return commit_dynamic_layer(object);
+}
+
+picture* committed_picture(canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    if (!current)
+        return &document;
+    if (current->type == CruiserType::Group || !confirm_commit_dynamic_layer(current))
+        return nullptr;
+    return as_painted_layer(document.current_layer);
 }
 
 bool confirm_collapse()

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/types.h"
 
+struct canvas;
 struct cruiser;
 struct cruiser_plugin;
 struct picture;
@@ -15,6 +16,10 @@ void refresh_plugin_layers(picture* document, const Rect& area);
 
 // Asks before a layer loses what its plug-in or reference keeps for it, and does so. False: the user refused.
 bool confirm_commit_dynamic_layer(cruiser* object);
+
+// The current layer so, or without one the document. Null: it has no pixels, or the painter keeps it as it is.
+picture* committed_picture(canvas& document);
+
 bool confirm_collapse(); // the same for layers that are joined with others
 
 // When a plug-in layer ends: gives back its use of the plug-in.

@@ -6,11 +6,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <numbers>
 
 namespace
 {
 
 using Kind = ScriptSetting::Kind;
+
+constexpr double one_degree = 65536 * std::numbers::pi / 180;
 
 template <class Value>
 Value& value_of(const ScriptSetting& setting)
@@ -78,6 +81,8 @@ bool parse_real(ScriptTextCursor& text, const ScriptSetting& setting)
         return false;
     if (setting.kind == Kind::Single)
         value_of<float>(setting) = float(number);
+    else if (setting.kind == Kind::Angle)
+        value_of<Fixed>(setting) = Fixed(std::lround(number * one_degree));
     else
         value_of<double>(setting) = number;
     return true;
@@ -120,6 +125,8 @@ std::string printed(const ScriptSetting& setting)
         return lead + ' ' + std::to_string(value_of<int32_t>(setting));
     case Kind::Fixed:
         return lead + ' ' + formatted(setting.format, value_of<Fixed>(setting) / 65536.0);
+    case Kind::Angle:
+        return lead + ' ' + formatted(setting.format, value_of<Fixed>(setting) / one_degree);
     case Kind::Single:
         return lead + ' ' + formatted(setting.format, double(value_of<float>(setting)));
     case Kind::Double:
@@ -190,6 +197,11 @@ ScriptSetting long_setting(const char* keyword, int32_t& value, SettingLimits li
 ScriptSetting fixed_setting(const char* keyword, Fixed& value, SettingLimits limits, const char* format)
 {
     return {keyword, Kind::Fixed, &value, limits, format};
+}
+
+ScriptSetting angle_setting(const char* keyword, Fixed& value, SettingLimits limits, const char* format)
+{
+    return {keyword, Kind::Angle, &value, limits, format};
 }
 
 ScriptSetting single_setting(const char* keyword, float& value, SettingLimits limits, const char* format)

@@ -43,7 +43,7 @@ struct SettingLimits {
 };
 
 struct ScriptSetting {
-    enum class Kind { Short, Long, Fixed, Single, Double, Colour, Word };
+    enum class Kind { Short, Long, Fixed, Angle, Single, Double, Colour, Word };
 
     std::string keyword;
     Kind kind;
@@ -61,6 +61,8 @@ ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits l
 ScriptSetting long_setting(const char* keyword, int32_t& value, SettingLimits limits = {});
 ScriptSetting fixed_setting(const char* keyword, Fixed& value, SettingLimits limits = {},
                             const char* format = "%8.5f"); // 16.16
+ScriptSetting angle_setting(const char* keyword, Fixed& value, SettingLimits limits = {},
+                            const char* format = "%7.2f"); // 16.16 radians, as text in degrees
 ScriptSetting single_setting(const char* keyword, float& value, SettingLimits limits = {},
                              const char* format = "%8.5f");
 ScriptSetting double_setting(const char* keyword, double& value, SettingLimits limits = {},

@@ -10,6 +10,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/colour_blending.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/computed_masks.h"
 #include "tavolin/selection/mask_colour.h"
@@ -242,7 +243,7 @@ void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inv
     static ColourRange last_range;
     static bool last_inverted = false;
     canvas* const document = current_document();
-    picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    picture* const source = document ? committed_picture(*document) : nullptr;
     if (!source)
         return;
     ColourRange range = last_range;
@@ -263,7 +264,7 @@ void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inv
 void select_colour_range(const ColourRange& range, bool inverted)
 {
     canvas* const document = current_document();
-    const picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    const picture* const source = document ? committed_picture(*document) : nullptr;
     if (source && compute_selection(*document, *source, int16_t(range_opcode), values_of(range, inverted)))
         record_range(false, range, inverted);
 }
@@ -271,7 +272,7 @@ void select_colour_range(const ColourRange& range, bool inverted)
 void mask_colour_range(const ColourRange& range, bool inverted)
 {
     canvas* const document = current_document();
-    const picture* const source = document ? source_of_computed_mask(*document) : nullptr;
+    const picture* const source = document ? committed_picture(*document) : nullptr;
     if (source &&
         compute_channel(*document, *source, int16_t(range_opcode), ChannelTarget::New, values_of(range, inverted)))
         record_range(true, range, inverted);

@@ -6,12 +6,10 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_steps.h"
@@ -103,16 +101,6 @@ void keep_protected(const canvas& document, int row, int column, const std::vect
 }
 
 } // namespace
-
-picture* source_of_computed_mask(canvas& document)
-{
-    cruiser* const current = document.current_layer;
-    if (!current)
-        return &document;
-    if (current->type == CruiserType::Group || !confirm_commit_dynamic_layer(current))
-        return nullptr;
-    return as_painted_layer(document.current_layer);
-}
 
 bool compute_selection(canvas& document, const picture& source, int16_t name_id, const ComputeValues& compute)
 {

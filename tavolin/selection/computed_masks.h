@@ -17,9 +17,6 @@ struct ComputedRun {
 };
 using ComputeValues = std::function<void(const ComputedRun& run)>;
 
-// Null: the current layer has no pixels, or the painter keeps it as it is.
-picture* source_of_computed_mask(canvas& document);
-
 // Each makes one undo step; that of a new channel is named so. False: nothing has changed, perhaps because the painter
 // stopped it.
 bool compute_selection(canvas& document, const picture& source, int16_t name_id, const ComputeValues& compute);

@@ -1,67 +1,62 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
+#include "tavolin/selection/fill_target.h"
 
-#include <cstdint>
+#include <array>
 #include <functional>
 #include <vector>
 
-struct canvas;
+class FillPaint;
 
+// Which pixels a fill takes in, beginning with the one that was clicked.
 struct FillRange {
-    int tolerance = 0;
-    int feather = 0;
+    int tolerance = 0; // how far a colour may differ from the clicked one
+    int feather = 0;   // and how much further with less and less paint
     bool smooth_edges = false;
+
+    // In place of all that: what is protected by more than the threshold, or as transparent. The paint darkens towards
+    // the lines that end it.
+    bool between_lines = false;
+    int line_threshold = 0; // 0 to 255
 };
 
-// What is filled: colours of a picture, 0xTTRRGGBB, or the values of a mask as greys.
-class FillTarget
-{
-public:
-    virtual ~FillTarget() = default;
-    virtual Rect Place() const = 0; // in the document
-    virtual bool HasTransparency() const { return false; }
-    virtual void Read(int row, int column, int count, uint32_t* pixels) const = 0; // places of its own
-    virtual void Write(int row, int column, int count, const uint32_t* pixels) const = 0;
-};
-
-// The pixels of a target that a fill reaches from a point, and how much paint each of them takes. Places are
-// the target's own; rows are read when they are needed.
+// The pixels of a target that a fill reaches from a point, and how much paint each of them takes. Places are the
+// target's own; rows are read when they are needed.
 class FillArea
 {
 public:
-    FillArea(const canvas& document, const FillTarget& target, const Rect& limit, const FillRange& range);
+    FillArea(FillTarget& target, const Rect& limit, const FillRange& range);
 
-    void FindFrom(Point seed);
+    void FindFrom(Point seed);                      // Escape stops it; what was found counts
     const Rect& Bounds() const { return m_bounds; } // of what Paint will change
 
-    // Gives the paint for a run of pixels, 0x00RRGGBB.
-    using Source = std::function<void(int row, int column, int count, uint32_t* pixels)>;
-    void Paint(const Source& source);
+    void Paint(FillPaint& paint);
 
 private:
+    // Filling goes up and down a little at a time, so that few rows have to be at hand.
     struct Row {
+        int y = -1;
         std::vector<uint32_t> pixels;
-        std::vector<uint32_t> mask; // of the selection, if there is one
-        std::vector<uint8_t> marked;
     };
+    static constexpr size_t rows_at_hand = 64;
 
-    Row& RowAt(int y);
+    const std::vector<uint32_t>& PixelsOf(int y);
+    std::vector<uint8_t>& MarksOf(int y);
     bool Inside(int x, int y);
     void Mark(int x1, int x2, int y);
+    void TellExtent(FillPaint& paint);
     int DistanceOf(uint32_t pixel) const;
     std::vector<uint8_t> GrownRow(int y);
     int Coverage(uint32_t pixel, bool at_edge) const; // 0 to 256
     uint32_t Painted(uint32_t pixel, uint32_t paint, int coverage) const;
 
-    const canvas& m_document;
-    const FillTarget& m_target;
+    FillTarget& m_target;
     const Rect m_place;
     const int m_width;
-    const bool m_selected;
     const Rect m_limit;
     const FillRange m_range;
-    std::vector<Row> m_rows;
+    std::array<Row, rows_at_hand> m_rows;
+    std::vector<std::vector<uint8_t>> m_marks;
     uint32_t m_seed = 0;
     Rect m_bounds = {};
 };

@@ -10,6 +10,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/materials/paper_grain.h"
+#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/computed_masks.h"
 #include "tavolin/shapes/frisket.h"
@@ -220,7 +221,7 @@ void ask_and_generate(int16_t title, void (*generate)(MaskSource source, bool in
 void generate_mask(MaskSource source, bool inverted)
 {
     canvas* const document = current_document();
-    const picture* const computed_from = document ? source_of_computed_mask(*document) : nullptr;
+    const picture* const computed_from = document ? committed_picture(*document) : nullptr;
     if (computed_from && compute_channel(*document, *computed_from, int16_t(generate_opcode),
                                          ChannelTarget::CurrentOrNew, values_from(source, inverted)))
         record_generate(true, source, inverted);
@@ -229,7 +230,7 @@ void generate_mask(MaskSource source, bool inverted)
 void generate_selection(MaskSource source, bool inverted)
 {
     canvas* const document = current_document();
-    const picture* const computed_from = document ? source_of_computed_mask(*document) : nullptr;
+    const picture* const computed_from = document ? committed_picture(*document) : nullptr;
     if (computed_from &&
         compute_selection(*document, *computed_from, int16_t(generate_opcode), values_from(source, inverted)))
         record_generate(false, source, inverted);

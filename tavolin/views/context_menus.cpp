@@ -10,9 +10,10 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/selection/colour_fill.h"
+#include "tavolin/materials/fill_source.h"
 #include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/layer_picking.h"
+#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -117,13 +118,14 @@ void remove_last_point(canvas& document)
 template <FillSource source>
 void fill_with(const DocMouseEvent&)
 {
-    BucketOptions options = bucket_options();
-    options.source = source;
-    set_bucket_options(options);
+    choose_fill_source(source);
 }
 
-const ToolMenuItems bucket_items = {{"ToolMenus|Fill_With_Color", fill_with<FillSource::Colour>},
-                                    {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>}};
+const ToolMenuItems bucket_items = {
+    {"ToolMenus|Fill_With_Color", fill_with<FillSource::Colour>},
+    {"ToolMenus|Fill_With_Gradient", fill_with<FillSource::Gradation>},
+    {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>},
+    {"ToolMenus|Bucket_Options", [](const DocMouseEvent&) { bucket_options_dialog(); }}};
 
 bool has_crop_rect(const canvas& document)
 {

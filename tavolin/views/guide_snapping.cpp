@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/views/document_mouse_event.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -54,6 +55,12 @@ Point snap_point_to_guides(canvas* document, Point window_point)
     const bool across = snap_coordinate(document->guides.vertical, zoom, place.x);
     const bool down = snap_coordinate(document->guides.horizontal, zoom, place.y);
     return across || down ? document->PictureFixedToWindowPoint(place) : window_point;
+}
+
+Point snapped_picture_point(const DocMouseEvent& event)
+{
+    const Point in_window = event.WindowPoint(), snapped = snap_point_to_guides(event.picture, in_window);
+    return snapped == in_window ? event.PicturePoint() : event.picture->WindowToPicturePoint(snapped);
 }
 
 Point snap_moving_bounds_to_guides(const canvas& document, Point pointer, const Rect& bounds, Point offset)

@@ -4,6 +4,7 @@
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/palettes.h"
+#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/views/current_tool.h"
@@ -83,6 +84,7 @@ constexpr DoubleClick double_clicks[] = {
     {ToolKind::Magnifier, "onMagnifyDoubleClick", show_actual_size},
     {ToolKind::Hand, "onPanDoubleClick", show_whole_picture},
     {ToolKind::RotatePage, "onRotateDoubleClick", turn_back},
+    {ToolKind::PaintBucket, "onBucketDoubleClick", bucket_options_dialog},
 };
 
 class DoubleClickResponder : public DataBinding::EventResponder

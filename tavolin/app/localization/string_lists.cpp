@@ -52,3 +52,10 @@ bool get_ind_string(PascalBuffer text, int16_t list, int16_t item)
     wstring_to_pstring(wide, text);
     return found;
 }
+
+std::string indexed_text(int16_t list, int16_t item)
+{
+    TNxStringUTF8 text;
+    get_ind_string_utf8(text, list, item);
+    return text.GetUTF8();
+}

@@ -12,3 +12,5 @@ bool get_ind_string(PascalBuffer text, int16_t list, int16_t item);
 bool get_ind_string_w(std::wstring& text, int16_t list, int16_t item);
 bool get_ind_string_utf8(TNxStringUTF8& text, int16_t list, int16_t item);
 bool has_ind_string(int16_t list, int16_t item);
+
+std::string indexed_text(int16_t list, int16_t item); // UTF-8

@@ -6,11 +6,13 @@
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/colour_overlay.h"
 #include "tavolin/effects/correct_colours.h"
+#include "tavolin/effects/custom_tile.h"
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/match_palette.h"
 #include "tavolin/effects/negative.h"
 #include "tavolin/effects/spot_colour.h"
 #include "tavolin/io/print/printable_colours.h"
+#include "tavolin/selection/fill_selection.h"
 
 namespace
 {
@@ -22,7 +24,8 @@ constexpr CommandLook pixel_effect =
 
 constexpr CommandTableRow rows[] = {
     {"MenuEffects|2nd_Last_Effect", 2, run<repeat_second_last_effect>, always.adjusted(adjust_second_last_effect)},
-    {"MenuEffects|Fill", 134, not_yet, when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), !kTransformTool)},
+    {"MenuEffects|Fill", 134, effect<fill_selection_command>,
+     when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), !kTransformTool)},
     {"MenuEffects|Last_Effect", 177, run<repeat_last_effect>, always.adjusted(adjust_last_effect)},
 
     {"MenuTonalControl|Adj_Sel_Colors", 13, effect<adjust_selected_colors_command>, colour_effect},
@@ -66,7 +69,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuEsoterica|Auto_Veldrin", 27, not_yet,
      when(kCanPaint, unless(kChannelIsTarget), !kHasCurrentLayer, kBrushClones, !kDynamicBrush, !kTransformTool)},
     {"MenuEsoterica|Blobs", 30, not_yet, colour_effect},
-    {"MenuEsoterica|Custom_Tile", 87, not_yet,
+    {"MenuEsoterica|Custom_Tile", 87, effect<custom_tile_command>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
     {"MenuEsoterica|Grid_Paper", 150, not_yet, colour_effect},
     {"MenuEsoterica|Growth", 153, not_yet, colour_effect},

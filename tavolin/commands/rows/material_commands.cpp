@@ -1,9 +1,14 @@
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/effects/express_in_image.h"
 #include "tavolin/interface/info_palette.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_editor.h"
+#include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/path_library.h"
+#include "tavolin/materials/pattern_capture.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weave_library.h"
 
@@ -17,24 +22,24 @@ constexpr CommandTableRow rows[] = {
     {"MenuPapersPal|Make_Paper"},
     {"MenuPapersPal|Paper_Mover"},
 
-    {"MenuPatternPal|Add_Image_To_Library", 7, not_yet, when(kDocumentIsPattern)},
-    {"MenuPatternPal|Capture_Pattern", 48, not_yet, when(kDocumentOpen)},
-    {"MenuPatternPal|Check_Out_Pattern", 52, not_yet, when(!kAlternateView)},
-    {"MenuPatternPal|Define_Pattern", 96, not_yet, when(kDocumentOpen)},
+    {"MenuPatternPal|Add_Image_To_Library", 7, run<add_document_to_patterns_command>, when(kDocumentIsPattern)},
+    {"MenuPatternPal|Capture_Pattern", 48, run<capture_pattern_command>, when(kDocumentOpen)},
+    {"MenuPatternPal|Check_Out_Pattern", 52, run<check_out_pattern_command>, when(!kAlternateView)},
+    {"MenuPatternPal|Define_Pattern", 96, run<toggle_pattern_command>, when(kDocumentOpen).checked(kDefinesPattern)},
     {"MenuPatternPal|Make_Fractal_Pattern", 185, not_yet, when(!kAlternateView)},
 
-    {"MenuGradientsPal|Capture_Gradient", 47, not_yet,
+    {"MenuGradientsPal|Capture_Gradient", 47, run<capture_gradient_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuGradientsPal|Edit_Gradient", 123},
-    {"MenuGradientsPal|Express_in_Image", 129, not_yet,
+    {"MenuGradientsPal|Edit_Gradient", 123, run<edit_gradient_command>},
+    {"MenuGradientsPal|Express_in_Image", 129, run<express_in_image_command>,
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
     {"MenuGradientsPal|Gradient_Mover", 148},
-    {"MenuGradientsPal|Open_Grad_Library", 226},
+    {"MenuGradientsPal|Open_Grad_Library", 226, run<run_open_gradient_library>},
     {"MenuGradientsPal|Open_Images_Library"},
     {"MenuGradientsPal|Open_Paper_Library", no_number, run<run_open_paper_library>},
     {"MenuGradientsPal|Open_Pattern_Lib", no_number, run<open_other_library, MaterialKind::Patterns>},
     {"MenuGradientsPal|Open_Selections_Lib", 709, run<open_path_library_command>},
-    {"MenuGradientsPal|Save_Gradient", 286},
+    {"MenuGradientsPal|Save_Gradient", 286, run<save_gradient_command>},
 
     {"MenuWeavePal|Save_Weave", 294, run<save_weave_command>, when(kWeaveLoaded)},
 

@@ -4,6 +4,7 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
+#include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
@@ -103,7 +104,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|InvokeCurrentPlugin", 173, not_yet,
      when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
     {"MenuUnknown|OpenBrushLooksLibrary", 223},
-    {"MenuUnknown|OpenDefaultGradLibrary", 231},
+    {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library_command>},
     {"MenuUnknown|OpenDefaultLooksLibrary", 230},
     {"MenuUnknown|OpenDefaultNozzleLibrary", no_number, run<open_default_libraries, MaterialKind::Nozzles>},
     {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},

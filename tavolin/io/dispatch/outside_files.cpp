@@ -5,6 +5,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
+#include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
@@ -36,6 +37,7 @@ constexpr struct {
 } owners[] = {
     {'QWPP', use_paper_library},
     {'QWPF', open_chosen_path_library},
+    {'QWGZ', use_gradient_library},
     {'QWWZ', use_weave_library},
     {'QWPB', open_old_brush_library},
     {'PATL', open_or_tell<use_library_of<MaterialKind::Patterns>>},

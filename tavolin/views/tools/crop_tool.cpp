@@ -107,13 +107,6 @@ bool leave_selection_and_layer(canvas& document)
     return true;
 }
 
-// With a guide nearby, there.
-Point snapped_place(const DocMouseEvent& event)
-{
-    const Point in_window = event.WindowPoint(), snapped = snap_point_to_guides(event.picture, in_window);
-    return snapped == in_window ? event.PicturePoint() : event.picture->WindowToPicturePoint(snapped);
-}
-
 bool clicks_layer(const DocMouseEvent& event)
 {
     const uint32_t keys = event.ToolModifiers();
@@ -224,7 +217,7 @@ void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
     m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
     m_moved = part != RectPart::Outside;
     if (!m_moved) {
-        m_anchor = snapped_place(event);
+        m_anchor = snapped_picture_point(event);
         change_crop_rect(document, {});
     }
     m_dragged = &document;
@@ -257,7 +250,7 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
 
 void CCropTool::Drag(const DocMouseEvent& event)
 {
-    const Point place = snapped_place(event);
+    const Point place = snapped_picture_point(event);
     m_moved = m_moved || place != m_anchor;
     if (m_moved)
         change_crop_rect(*m_dragged, Dragged(*m_dragged, place, event.modifiers & shiftKey));

@@ -6,8 +6,9 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/selection/colour_fill.h"
+#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/guide_snapping.h"
 
 #include <cstdlib>
 
@@ -74,7 +75,7 @@ void CFillTool::MouseDown(const DocMouseEvent& event)
     } else if (paint_target_locked()) {
         show_alert_message(no_paint_target);
     } else {
-        m_click = event.PicturePoint();
+        m_click = snapped_picture_point(event);
         m_limit.Begin(*event.editArea);
         painted = true;
     }
@@ -84,7 +85,7 @@ void CFillTool::MouseMove(const DocMouseEvent& event)
 {
     if (!m_limit.Area() || event.editArea != m_limit.Area())
         return;
-    const Point point = event.PicturePoint();
+    const Point point = snapped_picture_point(event);
     const int half_width = std::abs(point.h - m_click.h), half_height = std::abs(point.v - m_click.v);
     m_limit.Move({to_short(m_click.v - half_height), to_short(m_click.h - half_width),
                   to_short(m_click.v + half_height), to_short(m_click.h + half_width)});
@@ -95,7 +96,7 @@ void CFillTool::MouseUp(const DocMouseEvent& event)
     painted = false;
     if (DbryEditArea* const area = m_limit.Area()) {
         const std::optional<Rect> limit = m_limit.End();
-        fill_like_colour(area->GetPicture(), m_click, limit);
+        fill_from_point(area->GetPicture(), m_click, limit);
     }
     CTool::MouseUp(event);
 }

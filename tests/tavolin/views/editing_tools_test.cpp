@@ -13,9 +13,9 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/channels.h"
-#include "tavolin/selection/colour_fill.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -275,7 +275,7 @@ TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
     TNxStringUTF8 name = channel->name;
     select_channel_item(document, new_channel_item(document, nullptr, ChannelKind::DocumentChannel, name, channel));
     set_selected_color_rgb(0x808080);
-    fill_like_colour(document, {100, 100}, Rect{50, 50, 150, 150});
+    fill_from_point(document, {100, 100}, Rect{50, 50, 150, 150});
     const auto value = [&](int row, int column) {
         uint8_t at = 0;
         channel_get_mask_packed(channel, row, column, 1, &at);

@@ -1,0 +1,243 @@
+#include "tavolin/materials/current_pattern.h"
+
+#include "bristlon/store/clone.h"
+#include "platform/toolbox/fixed.h"
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/document_menus.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/mip.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/resampling.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/fill_source.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/pattern_script.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/tracing_paper.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum PatternObject : int16_t {
+    kSelector = 144,
+    kOffset = 269,
+    kPreview = 270,
+    kScale = 272,
+    kType = 273,
+};
+constexpr Fixed one = 0x10000;
+constexpr int largest_side = 8191;
+
+struct Pattern {
+    owned_cruiser<layer> picture;
+    std::string name;
+    Fixed scale = one;
+    Fixed offset = 0; // part of a tile
+};
+
+Pattern& pattern()
+{
+    static Pattern current;
+    return current;
+}
+
+int16_t scaled_side(int side, Fixed scale)
+{
+    return int16_t(std::clamp((int64_t(side) * scale + one / 2) >> 16, int64_t(1), int64_t(largest_side)));
+}
+
+bool resample(const picture& from, const picture& to)
+{
+    database_row_cursor source = {.database = from.pixels, .height = from.height, .width = from.width};
+    database_row_cursor made = {.database = to.pixels, .height = to.height, .width = to.width};
+    const resample_job job = {from.height, from.width, to.height, to.width};
+    return resample_rows(
+               job, [&](uint32_t* row) { read_database_row(source, row); },
+               [&](const uint32_t* row) { return write_database_row(made, row), true; }) == ResampleResult::Done;
+}
+
+owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
+{
+    owned_cruiser<layer> made(
+        new_layer(scaled_side(original.height, scale), scaled_side(original.width, scale), clear_pixel));
+    if (!made || !resample(original, *made))
+        return nullptr;
+    made->name = original.name;
+    made->wrap_on = true;
+    made->wrap_kind = original.wrap_kind;
+    made->wrap_shift = to_short(FixMul(original.wrap_shift, scale));
+    made->wrap_value3 = to_short(FixMul(original.wrap_value3, scale));
+    made->wrap_value4 = to_short(FixMul(original.wrap_value4, scale));
+    attach_reduced_copies(*made, false, 1, 1);
+    return made;
+}
+
+owned_cruiser<layer> load_pattern(const std::string& name, Fixed scale)
+{
+    const library_item_place item = find_material_item(MaterialKind::Patterns, name);
+    cruiser* const loaded = item.library ? load_library_item(*item.library, item.name) : nullptr;
+    owned_cruiser<layer> tile(dynamic_cast<layer*>(loaded));
+    if (loaded && !tile)
+        release_cruiser(loaded);
+    return tile && scale != one ? scaled_copy(*tile, scale) : std::move(tile);
+}
+
+Fixed fraction_of(const picture& tile)
+{
+    switch (tile.wrap_kind) {
+    case WrapKind::ShiftedRows:
+        return FixRatio(tile.wrap_shift, std::max<int16_t>(tile.width, 1));
+    case WrapKind::ShiftedColumns:
+        return FixRatio(tile.wrap_shift, std::max<int16_t>(tile.height, 1));
+    case WrapKind::Plain:
+        break;
+    }
+    return 0;
+}
+
+// The old one goes when nothing points to it any more.
+void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
+{
+    const bool was_source = clone_points().clone_source == get_current_pattern();
+    const owned_cruiser<layer> old = std::exchange(pattern().picture, std::move(picture));
+    if (!keep_clone_source || was_source)
+        make_clone_source(*pattern().picture);
+    for (const int16_t object : {kSelector, kOffset, kPreview, kScale, kType})
+        RedrawObjects(object, false);
+    update_last_effect_items();
+}
+
+void show_changed_pattern()
+{
+    refigure_clone_mapping();
+    for (const int16_t object : {kOffset, kPreview, kType})
+        RedrawObjects(object, false);
+}
+
+} // namespace
+
+picture* get_current_pattern()
+{
+    return pattern().picture.get();
+}
+
+const std::string& current_pattern_name()
+{
+    return pattern().name;
+}
+
+std::vector<std::string> pattern_names()
+{
+    std::vector<std::string> names;
+    for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
+        names.push_back(item.name);
+    return names;
+}
+
+bool select_pattern(const std::string& name, bool keep_clone_source)
+{
+    owned_cruiser<layer> tile = load_pattern(name, one);
+    if (!tile)
+        return false;
+    pattern().name = name;
+    pattern().scale = one;
+    pattern().offset = fraction_of(*tile);
+    use_pattern(std::move(tile), keep_clone_source);
+    set_fill_source(FillSource::CloneSource);
+    record_pattern_change();
+    return true;
+}
+
+bool ensure_pattern()
+{
+    return get_current_pattern() ||
+           std::ranges::any_of(pattern_names(), [](const std::string& name) { return select_pattern(name); });
+}
+
+void forget_pattern()
+{
+    forget_clone_source(get_current_pattern());
+    pattern() = {};
+}
+
+Fixed get_pattern_scale()
+{
+    return pattern().scale;
+}
+
+Fixed get_pattern_offset_fraction()
+{
+    return pattern().offset;
+}
+
+WrapKind current_pattern_type()
+{
+    return get_current_pattern() ? get_current_pattern()->wrap_kind : WrapKind::Plain;
+}
+
+void set_pattern_scale(Fixed scale)
+{
+    owned_cruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().name, scale) : nullptr;
+    if (!tile)
+        return;
+    set_wrap_shift(*tile, current_pattern_type(), pattern().offset);
+    pattern().scale = scale;
+    use_pattern(std::move(tile), true);
+}
+
+void set_wrap_shift(picture& tile, WrapKind type, Fixed fraction)
+{
+    const int length = type == WrapKind::ShiftedRows ? tile.width : type == WrapKind::ShiftedColumns ? tile.height : 0;
+    tile.wrap_kind = type;
+    tile.wrap_shift = to_short((int64_t(fraction) * length + one / 2) >> 16);
+}
+
+void set_pattern_offset(Fixed fraction)
+{
+    pattern().offset = std::clamp(fraction, 0, one);
+    if (picture* const tile = get_current_pattern())
+        set_wrap_shift(*tile, tile->wrap_kind, pattern().offset);
+    show_changed_pattern();
+}
+
+void set_pattern_type(WrapKind type)
+{
+    picture* const tile = get_current_pattern();
+    if (!tile)
+        return;
+    if (type == WrapKind::Plain)
+        pattern().offset = 0;
+    set_wrap_shift(*tile, type, pattern().offset);
+    show_changed_pattern();
+    record_pattern_options();
+}
+
+void make_clone_source(picture& source)
+{
+    if (tracing_paper_on())
+        toggle_tracing_paper(false);
+    source.wrap_on = true;
+    clone_points().clone_source = &source;
+    reset_clone_points();
+    rebuild_window_menu();
+}
+
+void check_out_pattern_command()
+{
+    const library_item_place item = find_material_item(MaterialKind::Patterns, pattern().name);
+    canvas* const tile = item.library ? load_library_item_as_document(*item.library, item.name) : nullptr;
+    if (!tile || !open_document_window(tile))
+        return;
+    make_clone_source(*tile);
+    record_pattern_check_out();
+}

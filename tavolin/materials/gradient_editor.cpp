@@ -1,0 +1,308 @@
+#include "tavolin/materials/gradient_editor.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/port_graphics.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/mouse_waits.h"
+#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/gradient_edit.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+// Where things lie in the field of the dialog: handles of segments, the colours, markers of points.
+struct Strip {
+    explicit Strip(const Rect& field)
+        : left(field.left + side), right(field.right - side - 1), top(field.top + above), bottom(field.bottom - below)
+    {
+    }
+
+    static constexpr int side = 8, above = 16, below = 14, reach = 6;
+
+    int ColumnAt(Fixed position) const { return left + int((int64_t(position) * (right - left) + one / 2) >> 16); }
+    Fixed PositionAt(int column) const
+    {
+        return Fixed(int64_t(std::clamp(column, left, right) - left) * one / (right - left));
+    }
+    Fixed Step() const { return one / (right - left); }
+
+    bool HoldsColours(Point place) const
+    {
+        return place.v >= top && place.v < bottom && place.h >= left && place.h <= right;
+    }
+    bool HitsPoint(Point place, Fixed position) const
+    {
+        return place.v >= bottom && std::abs(place.h - ColumnAt(position)) <= reach;
+    }
+    bool HitsSegment(Point place, Fixed middle) const
+    {
+        return place.v < top && std::abs(place.h - ColumnAt(middle)) <= reach;
+    }
+
+    const int left, right, top, bottom; // of the colours; the right column is one of them
+};
+
+Fixed middle_of(const Gradation& gradation, size_t segment)
+{
+    const Fixed from = gradation.points[segment].position, to = gradation.points[segment + 1].position;
+    return from + Fixed(int64_t(to - from) * gradation.segments[segment].midpoint / one);
+}
+
+class GradientEditor : public CDialogHandler
+{
+public:
+    GradientEditor() : CDialogHandler({.dialog = 32}), m_edit(current_gradation())
+    {
+        if (!IsOpen())
+            return;
+        InstallUserItem(kField);
+        InstallUserItem(kColour);
+        constexpr int16_t slider_titles = 2, softness = 100, blend_menu = 176;
+        m_slider =
+            std::make_unique<DialogSlider>(Dialog(), kSoftness, DialogSlider::Range{0, one, one / 256}, m_softness,
+                                           slider_text_percent, indexed_text(slider_titles, softness));
+        m_slider->changed = [this] {
+            m_edit.SetSlope(3 * (one - m_softness));
+            ShowChange();
+        };
+        m_blends = std::make_unique<PopupControl>(Dialog(), kBlend, blend_menu, m_blend);
+        SetControlValue(kLinear, m_edit.IsLinear());
+        ShowSelection();
+    }
+
+private:
+    enum Item : int16_t { kField = 3, kSoftness = 4, kBlend = 6, kLinear = 7, kColour = 8 };
+
+    Rect PlaceOf(int16_t item) const
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+        return place;
+    }
+
+    // --- Drawing
+
+    void DrawItem(int16_t item) override { item == kField ? DrawField() : DrawColour(); }
+
+    void DrawField()
+    {
+        const Rect place = PlaceOf(kField);
+        NativeBitmap picture(rect_width(place), rect_height(place));
+        Graphics graphics(picture);
+        graphics.Clear(theme::face);
+        const Strip strip({0, 0, to_short(rect_height(place)), to_short(rect_width(place))});
+        for (int column = strip.left; column <= strip.right; ++column) {
+            const uint32_t colour = m_edit.Result().PlainColourAt(strip.PositionAt(column)) | 0xFF000000;
+            graphics.FillRect({column, strip.top, column + 1, strip.bottom}, colour);
+        }
+        graphics.FrameRect({strip.left - 1, strip.top - 1, strip.right + 2, strip.bottom + 1}, theme::border);
+        DrawSegments(graphics, strip);
+        DrawPoints(graphics, strip);
+        PortGraphics(*Dialog()).DrawBitmap(picture, float(place.left), float(place.top));
+    }
+
+    void DrawSegments(Graphics& graphics, const Strip& strip) const
+    {
+        for (size_t i = 0; i < m_edit.Result().segments.size(); ++i) {
+            const auto x = float(strip.ColumnAt(middle_of(m_edit.Result(), i))) + 0.5f, y = float(strip.top) - 8;
+            const bool selected = m_edit.SelectedSegment() == int(i);
+            const Path handle = Path().Ellipse({x - 4, y - 4, 8, 8});
+            graphics.FillPath(handle, selected ? theme::accent : theme::button);
+            graphics.StrokePath(handle, {theme::border, 1, false, {}});
+        }
+    }
+
+    // A house whose roof points at its colour, which it also shows.
+    void DrawPoints(Graphics& graphics, const Strip& strip) const
+    {
+        for (size_t i = 0; i < m_edit.Result().points.size(); ++i) {
+            const GradationPoint& point = m_edit.Result().points[i];
+            const auto x = float(strip.ColumnAt(point.position)) + 0.5f, y = float(strip.bottom) + 1;
+            const bool selected = m_edit.SelectedPoint() == int(i);
+            const Path marker = Path()
+                                    .MoveTo(x, y)
+                                    .LineTo(x + 5, y + 5)
+                                    .LineTo(x + 5, y + 12)
+                                    .LineTo(x - 5, y + 12)
+                                    .LineTo(x - 5, y + 5)
+                                    .Close();
+            graphics.FillPath(marker, point.colour | 0xFF000000);
+            graphics.StrokePath(marker, {selected ? theme::accent : theme::border, selected ? 2.0f : 1.0f, false, {}});
+        }
+    }
+
+    void DrawColour()
+    {
+        const Rect place = PlaceOf(kColour);
+        const RECT box = {place.left, place.top, place.right, place.bottom};
+        PortGraphics graphics(*Dialog());
+        graphics.FillRect(box, m_edit.SelectedPoint() ? SelectedColour() | 0xFF000000 : theme::face);
+        graphics.FrameRect(box, theme::border);
+    }
+
+    uint32_t SelectedColour() const { return m_edit.Result().points[size_t(*m_edit.SelectedPoint())].colour; }
+
+    // --- What changes
+
+    void ShowChange()
+    {
+        set_current_gradation(m_edit.Result());
+        DrawField();
+        DrawColour();
+    }
+
+    void ShowSelection()
+    {
+        const std::optional<int> point = m_edit.SelectedPoint(), segment = m_edit.SelectedSegment();
+        if (point)
+            m_slider->SetValue(one - m_edit.Result().points[size_t(*point)].slope / 3);
+        m_slider->Enable(point && !m_edit.IsLinear());
+        if (segment)
+            m_blend = int16_t(m_edit.Result().segments[size_t(*segment)].blend);
+        m_blends->Enable(segment.has_value());
+        m_blends->Refresh();
+        DrawField();
+        DrawColour();
+    }
+
+    void ChooseColour()
+    {
+        uint32_t chosen = 0;
+        if (!m_edit.SelectedPoint() || !pick_color_dialog(SelectedColour(), chosen))
+            return;
+        m_edit.SetColour(chosen);
+        ShowChange();
+    }
+
+    void DragPoint(Point place)
+    {
+        const Strip strip(PlaceOf(kField));
+        while (wait_click_or_drag(place) == MouseWait::Moved) {
+            m_edit.MovePoint(strip.PositionAt(place.h));
+            ShowChange();
+        }
+    }
+
+    void ClickField(Point place, const EventRecord& event)
+    {
+        const Strip strip(PlaceOf(kField));
+        const Gradation& shown = m_edit.Result();
+        // Inner points come first: the outer ones cannot move out of their way.
+        std::vector<int> points;
+        for (int i = 1; i + 1 < m_edit.PointCount(); ++i)
+            points.push_back(i);
+        points.push_back(0);
+        points.push_back(m_edit.PointCount() - 1);
+        for (const int i : points)
+            if (strip.HitsPoint(place, shown.points[size_t(i)].position)) {
+                const bool again = m_edit.SelectedPoint() == i && event.when - m_last_click < GetDblTime();
+                m_last_click = event.when;
+                m_edit.SelectPoint(i);
+                ShowSelection();
+                again ? ChooseColour() : DragPoint(place);
+                return;
+            }
+        for (size_t i = 0; i < shown.segments.size(); ++i)
+            if (strip.HitsSegment(place, middle_of(shown, i))) {
+                m_edit.SelectSegment(int(i));
+                ShowSelection();
+                return;
+            }
+        const bool takes_main = event.modifiers & optionKey;
+        if (strip.HoldsColours(place) &&
+            m_edit.AddPoint(strip.PositionAt(place.h),
+                            takes_main ? std::optional(current_colors().main.rgb) : std::nullopt)) {
+            ShowSelection();
+            ShowChange();
+            DragPoint(place);
+        }
+    }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        if (item == kField)
+            ClickField(place, event);
+        if (item == kSoftness)
+            m_slider->TrackClick(place);
+        if (item == kColour)
+            ChooseColour();
+        if (item == kBlend && m_blends->TrackClick()) {
+            m_edit.SetBlend(GradationBlend(m_blend));
+            ShowChange();
+        }
+        if (item == kLinear) {
+            m_edit.SetLinear(!m_edit.IsLinear());
+            SetControlValue(kLinear, m_edit.IsLinear());
+            ShowSelection();
+            ShowChange();
+        }
+        return Request::GoOn;
+    }
+
+    bool FilterKey(uint8_t character, const EventRecord&) override
+    {
+        const Fixed step = Strip(PlaceOf(kField)).Step();
+        const auto move = [&](Fixed by) {
+            if (const std::optional<int> point = m_edit.SelectedPoint())
+                m_edit.MovePoint(m_edit.Result().points[size_t(*point)].position + by);
+        };
+        switch (character) {
+        case kHomeCharacter:
+            m_edit.SelectPoint(0);
+            break;
+        case kEndCharacter:
+            m_edit.SelectPoint(m_edit.PointCount() - 1);
+            break;
+        case kBackspaceCharacter:
+        case kDeleteCharacter:
+            m_edit.DeletePoint();
+            break;
+        case kTabCharacter:
+            m_edit.SelectNextPoint();
+            break;
+        case kLeftArrowCharacter:
+            move(-step);
+            break;
+        case kRightArrowCharacter:
+            move(step);
+            break;
+        default:
+            return false;
+        }
+        ShowSelection();
+        ShowChange();
+        return true;
+    }
+
+    GradientEdit m_edit;
+    Fixed m_softness = one;
+    int16_t m_blend = 1;
+    uint32_t m_last_click = 0;
+    std::unique_ptr<DialogSlider> m_slider;
+    std::unique_ptr<PopupControl> m_blends;
+};
+
+} // namespace
+
+void edit_gradient_command()
+{
+    const Gradation before = current_gradation();
+    GradientEditor editor;
+    if (editor.IsOpen() && !editor.RunModal())
+        set_current_gradation(before);
+}

@@ -1,0 +1,283 @@
+#include "tavolin/materials/gradient_library.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/fill_source.h"
+#include "tavolin/materials/library_item_script.h"
+#include "tavolin/materials/resource_library.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct Gradients {
+    ResourceLibrary library{LibraryKind::Gradients, ContentName::GradientLibrary, "UserLibraries/grad_file"};
+    std::string name; // of the current gradient
+};
+
+Gradients& gradients()
+{
+    static Gradients all;
+    return all;
+}
+
+bool select_first_gradient()
+{
+    const std::vector<std::string> names = gradient_names();
+    return !names.empty() && select_gradation(names.front());
+}
+
+template <class Value>
+void change(Value Gradation::*part, Value value)
+{
+    Gradation gradation = current_gradation();
+    gradation.*part = value;
+    set_current_gradation(gradation);
+    set_fill_source(FillSource::Gradation);
+}
+
+// Nothing: the painter keeps what has that name.
+std::optional<std::string> ask_for_name(const std::string& proposal)
+{
+    const std::optional<std::string> name = name_entry_dialog(proposal, NameKind::Short);
+    const bool free = !name || std::ranges::count(gradient_names(), *name) == 0;
+    return free || message_box_by_key("Replace Gradient", MessageBoxType::NoYes) == 2 ? name : std::nullopt;
+}
+
+bool store_gradation(const std::string& name, const Gradation& gradation)
+{
+    return gradients().library.Write(name, write_gradation(gradation)) && select_gradation(name);
+}
+
+// Of the document, along the longer side of what is selected.
+std::vector<uint32_t> colours_along(canvas& document)
+{
+    get_operation_target(&document, true);
+    const Rect area = document.op_rect;
+    const int width = rect_width(area), height = rect_height(area);
+    std::vector<uint32_t> colours(size_t(std::max({width, height, 0})));
+    if (width > height)
+        document.pixels->pb_get(area.top, area.left, width, colours.data());
+    else
+        for (int i = 0; i < height; ++i)
+            document.pixels->pb_get(area.top + i, area.left, 1, &colours[size_t(i)]);
+    std::ranges::transform(colours, colours.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+    return colours;
+}
+
+bool capture_gradation(const std::string& name)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    Gradation gradation = current_gradation();
+    gradation.of_current_colours = false;
+    gradation.points.clear();
+    gradation.segments.clear();
+    gradation.colours = colours_along(*document);
+    return !gradation.colours.empty() && store_gradation(name, gradation);
+}
+
+// --- Scripts
+
+constexpr LibraryItemCommand selecting = {"gradation", 107};
+
+bool gradation_command(const ScriptCall& call)
+{
+    return run_library_item_command(call, selecting, gradation_command, [](const LibraryItemNames& names) {
+        gradients().library.OpenNamed(names.library); // if it is there; the present one may have the item, too
+        return select_gradation(names.item) || confirm_missing_library_item(LibraryKind::Gradients, names.item);
+    });
+}
+
+// The record of a gradient that the library may lack.
+constexpr LibraryItemCommand carrying = {"gradation_body", 166};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command,
+                                    [](const LibraryItemNames& names, const std::vector<uint8_t>& body) {
+                                        const ResourceLibrary& library = gradients().library;
+                                        if (library.Read(names.item).empty() && read_gradation(body))
+                                            library.Write(names.item, body);
+                                        return true;
+                                    });
+}
+
+constexpr SettingsCommand options = {"gradation_options", 121, ScriptNeeds::Nothing};
+
+struct Options {
+    int16_t type = 0, order = 0;
+    Fixed angle = 0, spirality = 0;
+
+    std::vector<ScriptSetting> Settings()
+    {
+        return {short_setting("type", type, {0, 255}), short_setting("order", order, {0, 255}),
+                angle_setting("angle", angle, {0, 360}), fixed_setting("spirality", spirality, {-10, 10}, "%6.3f")};
+    }
+};
+
+void play_options(const Options& played)
+{
+    Gradation gradation = current_gradation();
+    gradation.type = GradationType(played.type >= 0 && played.type <= 3 ? played.type : 0);
+    gradation.order = GradationOrder(played.order >= 0 && played.order <= 5 ? played.order : 0);
+    gradation.angle = std::clamp(played.angle, 0, Gradation::full_turn);
+    gradation.spirality = played.spirality;
+    set_current_gradation(gradation);
+    record_gradation_options();
+}
+
+bool options_command(const ScriptCall& call)
+{
+    Options played;
+    return run_settings_command(call, options, options_command, played.Settings(), [&] { play_options(played); });
+}
+
+constexpr uint16_t capture_opcode = 120;
+
+bool capture_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("capture_gradation", capture_command);
+        register_script_opcode(capture_opcode, capture_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, capture_opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_line("capture_gradation \"" + name + "\"");
+    case ScriptMode::PlayBack:
+        if (!session_get_text(*call.session, name))
+            return false;
+        if (capture_gradation(name))
+            record_script_pstring(capture_opcode, name);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {gradation_command, body_command, options_command, capture_command};
+
+} // namespace
+
+bool open_last_gradient_library()
+{
+    gradients().name.clear();
+    const bool any = gradients().library.OpenLast() && select_first_gradient();
+    set_fill_source(FillSource::Colour);
+    return any;
+}
+
+bool run_open_gradient_library()
+{
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Gradients);
+    return path && use_gradient_library(*path);
+}
+
+bool use_gradient_library(const std::wstring& path)
+{
+    return gradients().library.Open(path) && select_first_gradient();
+}
+
+void open_default_gradient_library_command()
+{
+    if (message_box_by_key("Default Gradients", MessageBoxType::NoYes) == 2 && gradients().library.OpenDefault())
+        select_first_gradient();
+}
+
+std::vector<std::string> gradient_names()
+{
+    return gradients().library.ItemNames();
+}
+
+std::optional<Gradation> load_gradation(const std::string& name)
+{
+    return read_gradation(gradients().library.Read(name));
+}
+
+bool select_gradation(const std::string& name)
+{
+    const std::optional<Gradation> gradation = load_gradation(name);
+    if (!gradation)
+        return false;
+    gradients().name = name;
+    set_current_gradation(*gradation);
+    set_fill_source(FillSource::Gradation);
+    record_library_item(selecting, {gradients().library.Name(), name});
+    return true;
+}
+
+const std::string& current_gradation_name()
+{
+    return gradients().name;
+}
+
+void reload_current_gradation()
+{
+    if (const std::optional<Gradation> gradation = load_gradation(gradients().name))
+        set_current_gradation(*gradation);
+}
+
+void set_gradation_type(GradationType type)
+{
+    change(&Gradation::type, type);
+    record_gradation_options();
+}
+
+void set_gradation_order(GradationOrder order)
+{
+    change(&Gradation::order, order);
+    record_gradation_options();
+}
+
+void turn_gradation(Fixed angle)
+{
+    change(&Gradation::angle, angle);
+}
+
+void wind_gradation(Fixed spirality)
+{
+    change(&Gradation::spirality, spirality);
+}
+
+void record_gradation_options()
+{
+    const Gradation& now = current_gradation();
+    record_settings(options, Options{int16_t(now.type), int16_t(now.order), now.angle, now.spirality}.Settings());
+}
+
+void record_current_gradation()
+{
+    record_library_item(selecting, {gradients().library.Name(), gradients().name});
+    record_gradation_options();
+}
+
+void save_gradient_command()
+{
+    if (const std::optional<std::string> name = ask_for_name(gradients().name))
+        store_gradation(*name, current_gradation());
+}
+
+void capture_gradient_command()
+{
+    const std::wstring proposal = StringTable::Instance().Lookup(L"Gradients Palette", L"Captured Gradient");
+    const std::optional<std::string> name = ask_for_name(w_to_utf8(proposal));
+    if (name && capture_gradation(*name))
+        record_script_pstring(capture_opcode, *name);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "tavolin/materials/gradation.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// The gradients that a painter chooses from: records of one resource file. Choosing or changing one makes fills pour
+// it. Scripts know of every choice and change.
+
+bool open_last_gradient_library(); // start-up step; its first gradient becomes the current one
+bool run_open_gradient_library();  // asks which
+bool use_gradient_library(const std::wstring& path);
+void open_default_gradient_library_command();
+
+std::vector<std::string> gradient_names(); // in the order of the library
+std::optional<Gradation> load_gradation(const std::string& name);
+bool select_gradation(const std::string& name); // false: the library does not have it, or it is damaged
+const std::string& current_gradation_name();
+void reload_current_gradation(); // as the library has it; what it does not have stays as it is
+
+// How the current one lies. While a control is dragged nothing is recorded; it calls `record_gradation_options` in the
+// end.
+void set_gradation_type(GradationType type);
+void set_gradation_order(GradationOrder order);
+void turn_gradation(Fixed angle);
+void wind_gradation(Fixed spirality);
+void record_gradation_options();
+void record_current_gradation(); // which it is, and how it lies: for the beginning of a script
+
+// Each asks for a name. The colours of a captured one are those along the longer side of the selection.
+void save_gradient_command();
+void capture_gradient_command();

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The gradient in use, and how it lies: turned by the ring, in one of four ways, in one of six orders.
+class GradientsPalette : public PaletteWindow
+{
+public:
+    GradientsPalette();
+
+    static int Height();
+    MenuHandle Menu() const override;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* selector;
+    PaletteItem* menu_button;
+    PaletteItem* ring;
+    PaletteItem* types;
+    PaletteItem* orders;
+};

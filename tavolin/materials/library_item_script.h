@@ -1,0 +1,33 @@
+#pragma once
+
+#include "tavolin/scripts/script_commands.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+// Script commands that choose an item of a library: a word, the name of the library's file, that of the item.
+struct LibraryItemCommand {
+    const char* keyword;
+    uint16_t opcode;
+};
+
+struct LibraryItemNames {
+    std::string library, item;
+};
+
+// In all its modes.
+bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,
+                              const std::function<bool(const LibraryItemNames& names)>& play_back);
+
+void record_library_item(const LibraryItemCommand& command, const LibraryItemNames& names);
+void session_put_library_item(ScriptSession& session, const LibraryItemCommand& command, const LibraryItemNames& names);
+
+// And those that carry an item with them, for libraries that lack it: its bytes follow in lines of their own.
+using PlayLibraryBody = std::function<bool(const LibraryItemNames& names, const std::vector<uint8_t>& body)>;
+bool run_library_body_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,
+                              const PlayLibraryBody& play_back);
+
+void record_library_body(const LibraryItemCommand& command, const LibraryItemNames& names,
+                         const std::vector<uint8_t>& body); // too large ones are left out

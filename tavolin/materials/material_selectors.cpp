@@ -1,0 +1,268 @@
+#include "tavolin/materials/material_selectors.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/fill_source.h"
+#include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/weave_library.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t pattern_object = 144, gradient_object = 139, fill_object = 365;
+constexpr int picture_side = 30, sample_width = 150;
+
+std::wstring selector_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Material Selectors", key);
+}
+
+// A kind of material: what is in use, and what there is.
+class Materials
+{
+public:
+    virtual ~Materials() = default;
+    virtual std::wstring HelpText() const = 0;
+    virtual CellInfo Current() const = 0;
+    virtual std::vector<CellInfo> All() const = 0;
+    virtual void Choose(const std::string& name) const = 0;
+};
+
+// --- Gradients
+
+CellInfo gradient_cell(const std::string& name, const Gradation& gradation)
+{
+    return {name, utf8_to_wide(name), gradation_picture(gradation, picture_side, picture_side),
+            gradation_picture(gradation, sample_width, picture_side)};
+}
+
+// The colours that the painter has now.
+Gradation shown_gradation(Gradation gradation)
+{
+    if (gradation.of_current_colours)
+        gradation.colours = {current_colors().additional.rgb, current_colors().main.rgb};
+    return gradation;
+}
+
+class Gradients : public Materials
+{
+public:
+    std::wstring HelpText() const override { return selector_text(L"Gradient"); }
+    CellInfo Current() const override { return gradient_cell(current_gradation_name(), current_gradation()); }
+    std::vector<CellInfo> All() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : gradient_names())
+            if (const std::optional<Gradation> gradation = load_gradation(name))
+                cells.push_back(gradient_cell(name, shown_gradation(*gradation)));
+        return cells;
+    }
+    void Choose(const std::string& name) const override { select_gradation(name); }
+};
+
+// --- Patterns
+
+std::shared_ptr<const NativeBitmap> preview_of(const library_item_place& item)
+{
+    const std::vector<uint32_t> preview = get_item_preview(*item.library, item.name);
+    if (preview.empty())
+        return nullptr;
+    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
+    for (int v = 0; v < picture_side; ++v)
+        std::transform(&preview[size_t((v + 1) * item_preview_side + 1)],
+                       &preview[size_t((v + 1) * item_preview_side + 1 + picture_side)], picture->Row(v),
+                       [](uint32_t pixel) { return pixel | 0xFF000000; });
+    return picture;
+}
+
+class Patterns : public Materials
+{
+public:
+    std::wstring HelpText() const override { return selector_text(L"Pattern"); }
+
+    CellInfo Current() const override
+    {
+        const picture* const source = clone_points().clone_source;
+        if (source && source->is_canvas) {
+            const std::wstring name = static_cast<const canvas*>(source)->file_name;
+            return {{}, name, nullptr, nullptr};
+        }
+        if (current_pattern_name().empty())
+            return {{}, selector_text(L"No Pattern"), nullptr, nullptr};
+        return CellOf(find_material_item(MaterialKind::Patterns, current_pattern_name()));
+    }
+
+    std::vector<CellInfo> All() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
+            cells.push_back(CellOf(item));
+        return cells;
+    }
+
+    void Choose(const std::string& name) const override { select_pattern(name); }
+
+private:
+    static CellInfo CellOf(const library_item_place& item)
+    {
+        const std::wstring label = utf8_to_wide(item.name);
+        return {item.name, label, item.library ? preview_of(item) : nullptr, nullptr};
+    }
+};
+
+// --- Weaves
+
+std::shared_ptr<const NativeBitmap> picture_of(const Cloth& cloth, int width)
+{
+    auto picture = std::make_shared<NativeBitmap>(width, picture_side);
+    for (int v = 0; v < picture_side; ++v) {
+        uint32_t* const row = picture->Row(v);
+        cloth.GetRun(v, 0, width, row);
+        std::for_each_n(row, width, [](uint32_t& pixel) { pixel |= 0xFF000000; });
+    }
+    return picture;
+}
+
+class Weaves : public Materials
+{
+public:
+    std::wstring HelpText() const override { return selector_text(L"Weave"); }
+    CellInfo Current() const override { return CellOf(current_weave()); }
+    std::vector<CellInfo> All() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : weave_names())
+            cells.push_back(CellOf(name));
+        return cells;
+    }
+    void Choose(const std::string& name) const override
+    {
+        select_weave(name);
+        set_fill_source(FillSource::Weave);
+    }
+
+private:
+    static CellInfo CellOf(const std::string& name)
+    {
+        CellInfo cell = {name, utf8_to_wide(name), nullptr, nullptr};
+        const std::optional<WeavingDraft> draft = load_weaving_draft(name);
+        if (const std::optional<Cloth> cloth = draft ? Cloth::Weave(*draft) : std::nullopt) {
+            cell.picture = picture_of(*cloth, picture_side);
+            cell.sample = picture_of(*cloth, sample_width);
+        }
+        return cell;
+    }
+};
+
+// --- The main colour: there is no list, but a dialog.
+
+class Colour : public Materials
+{
+public:
+    std::wstring HelpText() const override { return selector_text(L"Color"); }
+    CellInfo Current() const override
+    {
+        auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
+        for (int v = 0; v < picture_side; ++v)
+            std::fill_n(picture->Row(v), picture_side, current_colors().main.rgb | 0xFF000000);
+        return {{}, selector_text(L"Main Color"), picture, nullptr};
+    }
+    std::vector<CellInfo> All() const override { return {}; }
+    void Choose(const std::string&) const override {}
+};
+
+const Materials& materials_of(FillSource source)
+{
+    static const Colour colour;
+    static const Gradients gradients;
+    static const Patterns patterns;
+    static const Weaves weaves;
+    switch (source) {
+    case FillSource::Gradation:
+        return gradients;
+    case FillSource::CloneSource:
+        return patterns;
+    case FillSource::Weave:
+        return weaves;
+    case FillSource::Colour:
+        break;
+    }
+    return colour;
+}
+
+class MaterialSelector : public CDropDownListControl
+{
+public:
+    MaterialSelector(int16_t object_id, FillSource source) : CDropDownListControl(object_id), m_source(source) {}
+    std::wstring HelpText() const override { return Shown().HelpText(); }
+
+protected:
+    CellInfo CurrentCell() const override { return Shown().Current(); }
+    std::vector<CellInfo> Cells() const override { return Shown().All(); }
+    void SelectionChanged(const CellInfo& chosen) override { Shown().Choose(chosen.name); }
+
+    virtual const Materials& Shown() const { return materials_of(m_source); }
+
+private:
+    const FillSource m_source;
+};
+
+class FillSelector : public MaterialSelector
+{
+public:
+    FillSelector()
+        : MaterialSelector(fill_object, FillSource::Colour), m_listener(listen_to_colors([this] {
+              if (fill_source() == FillSource::Colour || current_gradation().of_current_colours)
+                  Redraw(false);
+          }))
+    {
+    }
+    ~FillSelector() override { stop_listening_to_colors(m_listener); }
+
+    void Click(const EventRecord& event) override
+    {
+        if (fill_source() == FillSource::Colour)
+            choose_main_color();
+        else
+            MaterialSelector::Click(event);
+    }
+
+private:
+    const Materials& Shown() const override { return materials_of(fill_source()); }
+
+    const int m_listener;
+};
+
+} // namespace
+
+std::unique_ptr<PaletteItem> make_gradient_selector()
+{
+    return std::make_unique<MaterialSelector>(gradient_object, FillSource::Gradation);
+}
+
+std::unique_ptr<PaletteItem> make_pattern_selector()
+{
+    return std::make_unique<MaterialSelector>(pattern_object, FillSource::CloneSource);
+}
+
+std::unique_ptr<PaletteItem> make_weave_selector()
+{
+    return std::make_unique<MaterialSelector>(fill_object, FillSource::Weave);
+}
+
+std::unique_ptr<PaletteItem> make_fill_selector()
+{
+    return std::make_unique<FillSelector>();
+}

@@ -1,0 +1,390 @@
+#include "tavolin/materials/pattern_capture.h"
+
+#include "bristlon/shared/pixels.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/text.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/dialogs/mouse_waits.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/resampling.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/pattern_tile.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdio>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+constexpr size_t longest_name = 31;
+constexpr int16_t messages = 1, untitled = 6;
+enum PatternMessage : int16_t { kNoMemory = 249, kNameTooLong = 335, kLibraryIsReadOnly = 563 };
+
+struct PatternSettings {
+    WrapKind kind = WrapKind::Plain;
+    Fixed offset = 0; // part of a tile
+    std::string name;
+};
+
+std::string default_name()
+{
+    return indexed_text(messages, untitled);
+}
+
+AttrLibrary* library_for_patterns()
+{
+    AttrLibrary* const library = material_libraries(MaterialKind::Patterns).user.get();
+    if (library && library->IsReadOnly()) {
+        show_alert_message(kLibraryIsReadOnly);
+        return nullptr;
+    }
+    return library;
+}
+
+// What is selected, of the current layer or of all that is seen.
+owned_cruiser<layer> capture_tile(canvas& document)
+{
+    picture* const source = committed_picture(document);
+    if (!source)
+        return nullptr;
+    const operation_target found = get_operation_target(&document);
+    const Rect area = found.layer_target ? document.op_rect_layer : document.op_rect;
+    if (is_empty_rect(area))
+        return nullptr;
+    const int width = rect_width(area);
+    owned_cruiser<layer> tile(new_layer(rect_height(area), width, clear_pixel));
+    if (!tile) {
+        show_alert_message(kNoMemory);
+        return nullptr;
+    }
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    for (int v = area.top; v < area.bottom; ++v) {
+        if (source->is_canvas) {
+            composite_row(&document, v, area.left, width, row.data());
+            std::ranges::for_each(row, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+        } else {
+            source->pixels->pb_get(v, area.left, width, row.data());
+        }
+        tile->pixels->pb_put(v - area.top, 0, width, row.data());
+    }
+    return tile;
+}
+
+PatternTile reduced(const picture& tile, int side)
+{
+    const int longer = std::max(tile.width, tile.height);
+    const auto scaled = [&](int length) { return std::max((length * side + longer / 2) / longer, 1); };
+    PatternTile small;
+    small.width = scaled(tile.width);
+    small.height = scaled(tile.height);
+    database_row_cursor source = {.database = tile.pixels, .height = tile.height, .width = tile.width};
+    resample_rows(
+        {tile.height, tile.width, small.height, small.width}, [&](uint32_t* row) { read_database_row(source, row); },
+        [&](const uint32_t* row) {
+            small.pixels.insert(small.pixels.end(), row, row + small.width);
+            return true;
+        });
+    small.pixels.resize(size_t(small.width * small.height));
+    return small;
+}
+
+// --- The dialog
+
+class CaptureDialog : public CDialogHandler
+{
+public:
+    CaptureDialog(const picture& tile, PatternSettings& settings)
+        : CDialogHandler({.dialog = 39}), m_settings(settings), m_tile(reduced(tile, tile_side))
+    {
+        if (!IsOpen())
+            return;
+        InstallUserItem(kPreview);
+        SetItemText(kName, PascalName(settings.name).text);
+        SelectDialogItemText(Dialog(), kName, 0, 32767);
+        constexpr int16_t slider_titles = 2, offset = 101;
+        m_offset =
+            std::make_unique<DialogSlider>(Dialog(), kOffset, DialogSlider::Range{0, one, one / 256}, m_settings.offset,
+                                           slider_text_percent, indexed_text(slider_titles, offset));
+        m_offset->changed = [this] { ShowTiles(); };
+        ShowKind();
+    }
+
+private:
+    static constexpr int tile_side = 48;
+    enum Item : int16_t { kPreview = 3, kPlain = 4, kShiftedRows = 5, kShiftedColumns = 6, kOffset = 7, kName = 8 };
+
+    void ShowKind()
+    {
+        for (const int16_t item : {kPlain, kShiftedRows, kShiftedColumns})
+            SetControlValue(item, item - kPlain + 1 == int16_t(m_settings.kind));
+        m_offset->Enable(m_settings.kind != WrapKind::Plain);
+    }
+
+    void ShowTiles()
+    {
+        const int length = m_settings.kind == WrapKind::ShiftedRows ? m_tile.width : m_tile.height;
+        m_tile.kind = m_settings.kind;
+        m_tile.shift = (length * m_settings.offset + one / 2) >> 16;
+        Rect place = {};
+        GetDialogItem(Dialog(), kPreview, nullptr, nullptr, &place);
+        NativeBitmap picture(rect_width(place), rect_height(place));
+        for (int v = 0; v < picture.Height(); ++v) {
+            uint32_t* const row = picture.Row(v);
+            m_tile.GetRun(v - m_scrolled.v, -m_scrolled.h, picture.Width(), row);
+            std::for_each_n(row, picture.Width(), [](uint32_t& pixel) { pixel = opaque_over_white(pixel); });
+        }
+        PortGraphics graphics(*Dialog());
+        graphics.DrawBitmap(picture, float(place.left), float(place.top));
+        graphics.FrameRect({place.left, place.top, place.right, place.bottom}, theme::border);
+    }
+
+    static uint32_t opaque_over_white(uint32_t pixel)
+    {
+        const OverWhite seen = split_pixel_over_white(pixel);
+        return pack_pixel(255, seen.red, seen.green, seen.blue);
+    }
+
+    void DrawItem(int16_t) override { ShowTiles(); }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        if (item == kPreview)
+            DragTiles(place);
+        if (item == kOffset)
+            m_offset->TrackClick(place);
+        if (item >= kPlain && item <= kShiftedColumns) {
+            m_settings.kind = WrapKind(item - kPlain + 1);
+            ShowKind();
+            ShowTiles();
+        }
+        return Request::GoOn;
+    }
+
+    void DragTiles(Point place)
+    {
+        Point before = place;
+        while (wait_click_or_drag(place) == MouseWait::Moved) {
+            m_scrolled = {to_short(m_scrolled.v + place.v - before.v), to_short(m_scrolled.h + place.h - before.h)};
+            before = place;
+            ShowTiles();
+        }
+    }
+
+    bool Accept() override
+    {
+        uint8_t name[256];
+        GetItemText(kName, name);
+        m_settings.name = pstring_to_string(name);
+        if (utf8_to_wide(m_settings.name).size() <= longest_name)
+            return !m_settings.name.empty();
+        show_alert_message(kNameTooLong);
+        return false;
+    }
+
+    PatternSettings& m_settings;
+    PatternTile m_tile;
+    Point m_scrolled = {};
+    std::unique_ptr<DialogSlider> m_offset;
+};
+
+// --- Scripts
+
+constexpr uint16_t capture_opcode = 128;
+
+ScriptRecordHeader capture_header(const std::string& name)
+{
+    return {capture_opcode, 0, 14 + pstring_size(name)};
+}
+
+void record_capture(const PatternSettings& settings)
+{
+    record_script_header(capture_header(settings.name));
+    record_script_short(int16_t(int16_t(settings.kind) - 1));
+    record_script_long(std::bit_cast<int32_t>(float(settings.offset) / one));
+    record_script_text(settings.name);
+}
+
+bool store_pattern(AttrLibrary& library, layer& tile, const PatternSettings& settings)
+{
+    tile.name = TNxStringUTF8(utf8_to_wide(settings.name));
+    tile.wrap_on = true;
+    set_wrap_shift(tile, settings.kind, settings.offset);
+    if (!save_library_item(library, tile, settings.name))
+        return false;
+    const ScriptRecordingPause pause; // capturing says it all
+    select_pattern(settings.name);
+    return true;
+}
+
+bool may_replace(const AttrLibrary& library, const std::string& name)
+{
+    return !library_item_exists(library, name) || message_box_by_key("Replace Pattern", MessageBoxType::NoYes) == 2;
+}
+
+void play_capture(PatternSettings settings)
+{
+    canvas* const document = current_document();
+    AttrLibrary* const library = document ? library_for_patterns() : nullptr;
+    const owned_cruiser<layer> tile = library ? capture_tile(*document) : nullptr;
+    if (tile && store_pattern(*library, *tile, settings))
+        record_capture(settings);
+}
+
+bool read_capture(const ScriptCall& call, PatternSettings& settings)
+{
+    settings = {.name = default_name()};
+    if (call.header.length <= 8)
+        return true;
+    int16_t kind = 0;
+    int32_t bits = 0;
+    if (!session_get_short(*call.session, kind) || !session_get_long(*call.session, bits) ||
+        !session_get_text(*call.session, settings.name))
+        return false;
+    const auto offset = std::bit_cast<float>(bits);
+    if (!std::isfinite(offset))
+        return false;
+    settings.kind = WrapKind(std::clamp<int>(kind, 0, 2) + 1);
+    settings.offset = Fixed(std::clamp(offset, 0.0f, 1.0f) * one);
+    return true;
+}
+
+bool parse_capture(const ScriptCall& call)
+{
+    if (call.text->AtEnd()) {
+        session_put_opcode(*call.session, capture_opcode);
+        return true;
+    }
+    int16_t kind = 0;
+    double offset = 0;
+    std::string name;
+    if (!call.text->ReadShort("wrap_around", kind, 0, 2) || !call.text->ReadDouble("half_drop_offset", offset, 0, 1) ||
+        !call.text->ExpectKeyword("name") || !call.text->ReadName(name) || !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, capture_header(name));
+    session_put_short(*call.session, kind);
+    session_put_long(*call.session, std::bit_cast<int32_t>(float(offset)));
+    session_put_text(*call.session, name);
+    return true;
+}
+
+bool print_capture(const ScriptCall& call, const PatternSettings& settings)
+{
+    if (call.header.length <= 8)
+        return script_print_line("capture_pattern");
+    char numbers[80];
+    std::snprintf(numbers, sizeof numbers, "capture_pattern wrap_around %d half_drop_offset %8.4f name \"",
+                  int(settings.kind) - 1, settings.offset / double(one));
+    return script_print_line(numbers + settings.name + "\"");
+}
+
+bool capture_command(const ScriptCall& call)
+{
+    PatternSettings settings;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("capture_pattern", capture_command);
+        register_script_opcode(capture_opcode, capture_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_capture(call);
+    case ScriptMode::PrintText:
+        return read_capture(call, settings) && print_capture(call, settings);
+    case ScriptMode::PlayBack:
+        if (!read_capture(call, settings))
+            return false;
+        play_capture(settings);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+constexpr BareScriptCommand defining = {"define_pattern", 129, ScriptNeeds::Picture};
+constexpr BareScriptCommand toggling = {"toggle_pattern", 289, ScriptNeeds::Picture};
+
+void define_pattern(const BareScriptCommand& record)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    document->wrap_kind = WrapKind::Plain;
+    make_clone_source(*document);
+    record_script_opcode(record.opcode);
+}
+
+bool define_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, defining, define_command, [] { define_pattern(defining); });
+}
+
+bool toggle_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, toggling, toggle_command, toggle_pattern_command);
+}
+
+const ScriptCommands commands = {capture_command, define_command, toggle_command};
+
+} // namespace
+
+void capture_pattern_command()
+{
+    static PatternSettings last;
+    canvas* const document = current_document();
+    AttrLibrary* const library = document ? library_for_patterns() : nullptr;
+    const owned_cruiser<layer> tile = library ? capture_tile(*document) : nullptr;
+    if (!tile)
+        return;
+    PatternSettings settings = last;
+    settings.name = default_name();
+    CaptureDialog dialog(*tile, settings);
+    if (!dialog.IsOpen() || !dialog.RunModal() || !may_replace(*library, settings.name))
+        return;
+    last = settings;
+    if (store_pattern(*library, *tile, settings))
+        record_capture(settings);
+}
+
+void toggle_pattern_command()
+{
+    canvas* const document = current_document();
+    if (document && document->wrap_on)
+        document->wrap_on = false;
+    else
+        define_pattern(toggling);
+}
+
+void add_document_to_patterns_command()
+{
+    canvas* const document = current_document();
+    AttrLibrary* const library = document ? library_for_patterns() : nullptr;
+    const std::optional<std::string> name =
+        library ? name_entry_dialog(document->name.GetUTF8(), NameKind::Short) : std::nullopt;
+    if (name && may_replace(*library, *name) && save_library_item(*library, *document, *name))
+        select_pattern(*name);
+}

@@ -1,0 +1,121 @@
+#include "tavolin/materials/pattern_script.h"
+
+#include "platform/toolbox/fixed.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/picture.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/library_item_script.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr LibraryItemCommand changing = {"pattern_change", 163};
+
+// A movie that is made again keeps the document that it clones from.
+bool keeps_clone_source(const ScriptCall& call)
+{
+    const picture* const source = clone_points().clone_source;
+    return call.node && call.node->mode == PlaybackMode::MovieFrames && source && source->is_canvas;
+}
+
+bool change_command(const ScriptCall& call)
+{
+    return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
+        const picture* const source = clone_points().clone_source;
+        const bool in_use = names.item == current_pattern_name() && source && !source->is_canvas;
+        return in_use || select_pattern(names.item, keeps_clone_source(call)) ||
+               confirm_missing_library_item(LibraryKind::Patterns, names.item);
+    });
+}
+
+constexpr BareScriptCommand checking_out = {"check_out_pattern", 302};
+
+bool check_out_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, checking_out, check_out_command, check_out_pattern_command);
+}
+
+constexpr SettingsCommand options = {"pattern_options", 253, ScriptNeeds::Nothing};
+
+std::vector<ScriptSetting> settings_of(int16_t& type, Fixed& offset)
+{
+    return {short_setting("pattern_type", type, {0, 2}), fixed_setting("offset", offset, {0, 1}, "%5.3f")};
+}
+
+bool options_command(const ScriptCall& call)
+{
+    int16_t type = 0;
+    Fixed offset = 0;
+    return run_settings_command(call, options, options_command, settings_of(type, offset), [&] {
+        set_pattern_offset(offset);
+        set_pattern_type(WrapKind(std::clamp<int>(type, 0, 2) + 1));
+    });
+}
+
+constexpr uint16_t scale_control = 76;
+
+bool scale_command(const ScriptCall& call)
+{
+    constexpr char keyword[] = "pattern_scale_slider";
+    constexpr Fixed least = 0x4000, greatest = 0x40000;
+    int32_t value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(keyword, scale_command);
+        register_script_control(scale_control, scale_command, true);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_value(call, scale_control, ControlForm::Percent);
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, value) &&
+               script_print_control_value(keyword, value, ControlForm::Percent);
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, value))
+            return false;
+        if (call.node && call.node->mapping.active)
+            value = FixMul(value, call.node->mapping.scale_h);
+        set_pattern_scale(std::clamp(value, least, greatest));
+        record_pattern_scale();
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {change_command, check_out_command, options_command, scale_command};
+
+} // namespace
+
+void record_pattern_change()
+{
+    record_library_item(changing,
+                        {wide_to_utf8(material_libraries(MaterialKind::Patterns).name), current_pattern_name()});
+}
+
+void record_pattern_check_out()
+{
+    record_script_opcode(checking_out.opcode);
+}
+
+void record_pattern_scale()
+{
+    record_control_long(scale_control, get_pattern_scale());
+}
+
+void record_pattern_options()
+{
+    if (!get_current_pattern())
+        return;
+    auto type = int16_t(int16_t(current_pattern_type()) - 1);
+    Fixed offset = get_pattern_offset_fraction();
+    record_settings(options, settings_of(type, offset));
+}

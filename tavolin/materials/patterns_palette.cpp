@@ -1,0 +1,158 @@
+#include "tavolin/materials/patterns_palette.h"
+
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "platform/drawing/theme.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/document/picture.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/material_selectors.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum PatternObject : int16_t { kOffset = 269, kPreview = 270, kScale = 272, kType = 273 };
+
+constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28, preview_height = 96;
+
+std::wstring pattern_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Patterns Palette", key);
+}
+
+// As it fills a document; the painter moves it about.
+class PatternPreview : public PaletteItem
+{
+public:
+    PatternPreview() : PaletteItem(kPreview) {}
+    std::wstring HelpText() const override { return pattern_text(L"Preview"); }
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const int width = place.right - place.left, height = place.bottom - place.top;
+        NativeBitmap picture(width, height);
+        const bool any = clone_points().clone_source != nullptr;
+        for (int v = 0; v < height; ++v) {
+            uint32_t* const row = picture.Row(v);
+            if (any)
+                clone_get(to_short(v + m_moved.v), m_moved.h, int16_t(width), row);
+            std::transform(row, row + width, row,
+                           [any](uint32_t pixel) { return any ? 0xFF000000 | pixel : theme::trough; });
+        }
+        graphics.DrawBitmap(picture, float(place.left), float(place.top));
+        graphics.FrameRect(place, theme::border);
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        Point before = event.where, mouse = before;
+        while (follow_mouse(mouse)) {
+            m_moved = {to_short(m_moved.v + before.v - mouse.v), to_short(m_moved.h + before.h - mouse.h)};
+            before = mouse;
+            Redraw(true);
+        }
+    }
+
+private:
+    Point m_moved = {};
+};
+
+class ScaleSlider : public SliderItem
+{
+public:
+    ScaleSlider() : SliderItem(pattern_text(L"Scale"), kScale) {}
+
+protected:
+    float Position() const override { return float(std::log2(get_pattern_scale() / 65536.0) + 2) / 4; }
+    std::wstring ValueText() const override
+    {
+        return std::to_wstring(std::lround(get_pattern_scale() / 655.36)) + L"%";
+    }
+    void MoveTo(float position) override
+    {
+        const double scale = std::round(std::exp2(position * 4 - 2) * 100) / 100; // a quarter to four times
+        set_pattern_scale(Fixed(scale * 65536 + 0.5));
+    }
+    void Finish() override { record_pattern_scale(); }
+};
+
+class OffsetSlider : public SliderItem
+{
+public:
+    OffsetSlider() : SliderItem(pattern_text(L"Offset"), kOffset) {}
+
+protected:
+    float Position() const override { return float(get_pattern_offset_fraction()) / 65536; }
+    std::wstring ValueText() const override
+    {
+        return std::to_wstring(std::lround(get_pattern_offset_fraction() / 655.36)) + L"%";
+    }
+    void MoveTo(float position) override { set_pattern_offset(Fixed(std::round(position * 100) * 655.36 + 0.5)); }
+    void Finish() override { record_pattern_options(); }
+};
+
+std::unique_ptr<PaletteItem> make_type_choice()
+{
+    return std::make_unique<ChoiceItem>(
+        pattern_text(L"Tiles"),
+        std::vector<ChoiceItem::Choice>{{int16_t(WrapKind::Plain), pattern_text(L"Straight")},
+                                        {int16_t(WrapKind::ShiftedRows), pattern_text(L"Rows")},
+                                        {int16_t(WrapKind::ShiftedColumns), pattern_text(L"Columns")}},
+        ChoiceItem::Source{[] { return int16_t(current_pattern_type()); },
+                           [](int16_t value) { set_pattern_type(WrapKind(value)); }},
+        kType);
+}
+
+} // namespace
+
+PatternsPalette::PatternsPalette()
+    : selector(Add(make_pattern_selector())),
+      menu_button(Add(std::make_unique<PaletteMenuButton>(pattern_text(L"Menu")))),
+      preview(Add(std::make_unique<PatternPreview>())),
+      type(Add(make_type_choice())),
+      scale(Add(std::make_unique<ScaleSlider>())),
+      offset(Add(std::make_unique<OffsetSlider>()))
+{
+}
+
+int PatternsPalette::Height()
+{
+    return theme::scaled(2 * margin + selector_height + preview_height + 2 * slider_height + 3 * gap);
+}
+
+MenuHandle PatternsPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 181;
+    return get_palette_menu(palette_kind);
+}
+
+void PatternsPalette::Layout(int width, int)
+{
+    const int edge = theme::scaled(margin), button = theme::scaled(button_size), between = theme::scaled(gap);
+    const int right = width - edge, middle = width / 2;
+    int top = edge, bottom = edge + theme::scaled(selector_height);
+    selector->SetPlace({edge, top, right - button - between, bottom});
+    menu_button->SetPlace({right - button, top, right, bottom});
+
+    const auto next_row = [&](int height) {
+        top = bottom + between;
+        bottom = top + theme::scaled(height);
+    };
+    next_row(preview_height);
+    preview->SetPlace({edge, top, right, bottom});
+    next_row(slider_height);
+    type->SetPlace({edge, top, right, bottom});
+    next_row(slider_height);
+    scale->SetPlace({edge, top, middle - between / 2, bottom});
+    offset->SetPlace({middle + between / 2, top, right, bottom});
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "tavolin/interface/palette_window.h"
+
+// The pattern in use, and how its tiles lie.
+class PatternsPalette : public PaletteWindow
+{
+public:
+    PatternsPalette();
+
+    static int Height();
+    MenuHandle Menu() const override;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    PaletteItem* selector;
+    PaletteItem* menu_button;
+    PaletteItem* preview;
+    PaletteItem* type;
+    PaletteItem* scale;
+    PaletteItem* offset;
+};

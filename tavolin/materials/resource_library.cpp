@@ -1,0 +1,144 @@
+#include "tavolin/materials/resource_library.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/app/toolbox/resource_records.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr int16_t cannot_be_opened = 14, no_room = 246; // messages
+
+} // namespace
+
+int16_t ResourceLibrary::File() const
+{
+    return m_opened != -1 ? m_opened : GetContentsManager().Record(m_content).GetRefNum();
+}
+
+void ResourceLibrary::CloseOpened()
+{
+    if (m_opened != -1)
+        CloseResFile(std::exchange(m_opened, int16_t(-1)));
+    m_path.clear();
+}
+
+bool ResourceLibrary::Use(const std::wstring& path)
+{
+    const int16_t file = open_res_file_for_change(path);
+    if (file == -1)
+        return false;
+    CloseOpened();
+    m_opened = file;
+    m_path = path;
+    return true;
+}
+
+bool ResourceLibrary::OpenLast()
+{
+    CloseOpened();
+    const std::optional<std::wstring> path = DataBinding::read_preference_text(m_preference);
+    return (path && !path->empty() && Use(*path)) || GetContentsManager().Record(m_content).Open() == 0;
+}
+
+bool ResourceLibrary::Open(const std::wstring& path)
+{
+    if (!Use(path)) {
+        stop_alert(cannot_be_opened);
+        return false;
+    }
+    DataBinding::write_preference_text(m_preference, path);
+    return true;
+}
+
+bool ResourceLibrary::OpenDefault()
+{
+    DauberyContents& copy = GetContentsManager().Record(m_content);
+    const std::wstring installed = copy.GetPath();
+    if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty())
+        return false;
+    copy.Close();
+    std::error_code error;
+    if (!installed.empty())
+        fs::remove(to_path(installed), error);
+    if (copy.Open() != 0)
+        return false;
+    CloseOpened();
+    DataBinding::write_preference_text(m_preference, {});
+    return true;
+}
+
+std::string ResourceLibrary::Name() const
+{
+    return wide_to_utf8(m_path.empty() ? ContentsManager::GetContentName(m_content)
+                                       : to_wide(to_path(m_path).filename()));
+}
+
+bool ResourceLibrary::OpenNamed(const std::string& file_name)
+{
+    if (file_name == Name())
+        return true;
+    const std::wstring name = utf8_to_wide(file_name);
+    const fs::path folder =
+        m_path.empty() ? to_path(GetContentsManager().GetFolderPath(FolderKind::User)) : to_path(m_path).parent_path();
+    return is_plain_name(name) && Use(to_wide(folder / to_path(name)));
+}
+
+std::vector<std::string> ResourceLibrary::ItemNames() const
+{
+    std::vector<std::string> names;
+    if (File() == -1)
+        return names;
+    const ResFileScope library(File());
+    for (int16_t i = 1; i <= CountResources(ItemType()); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(ItemType(), i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    return names;
+}
+
+std::vector<uint8_t> ResourceLibrary::Read(const std::string& item) const
+{
+    if (File() == -1)
+        return {};
+    const ResFileScope library(File());
+    const Handle record = Get1NamedResource(ItemType(), PascalName(item).text);
+    return record && *record ? std::vector<uint8_t>(*record, *record + GetHandleSize(record)) : std::vector<uint8_t>();
+}
+
+bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> record) const
+{
+    if (File() == -1)
+        return false;
+    const ResFileScope library(File());
+    std::vector<uint8_t> native(record.begin(), record.end());
+    swap_resource_bytes(ByteOrderChange::ToNative, ItemType(), int32_t(native.size()), native.data());
+    const PascalName name(item);
+    Handle stored = Get1NamedResource(ItemType(), name.text);
+    const bool exists = stored != nullptr;
+    if (exists)
+        SetHandleSize(stored, int64_t(native.size()));
+    else
+        stored = NewHandle(int64_t(native.size()));
+    if (!stored || GetHandleSize(stored) != int64_t(native.size())) {
+        show_alert_message(no_room);
+        return false;
+    }
+    std::ranges::copy(native, *stored);
+    if (!exists)
+        AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
+    ChangedResource(stored);
+    UpdateResFile(File());
+    return true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_kinds.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+// A library whose items are the named records of one resource file: the painter's copy of the shipped one, until
+// another is opened. It comes back at the next start.
+class ResourceLibrary
+{
+public:
+    ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
+        : m_kind(kind), m_content(content), m_preference(preference)
+    {
+    }
+
+    bool OpenLast();
+    bool Open(const std::wstring& path); // false after a message, and the one of before stays
+    bool OpenDefault();                  // as it is shipped: what the painter changed in the copy is gone
+
+    std::string Name() const;                     // of the file, as scripts tell it
+    bool OpenNamed(const std::string& file_name); // beside the present one, for scripts; true also for the present one
+    std::vector<std::string> ItemNames() const;
+    std::vector<uint8_t> Read(const std::string& item) const;                   // empty: there is none
+    bool Write(const std::string& item, std::span<const uint8_t> record) const; // in the place of one of that name
+
+private:
+    int16_t File() const;
+    OSType ItemType() const { return library_kind(m_kind).item; }
+    void CloseOpened();
+    bool Use(const std::wstring& path);
+
+    const LibraryKind m_kind;
+    const ContentName m_content;
+    const char* const m_preference; // the path of the opened one; empty for the copy
+    int16_t m_opened = -1;
+    std::wstring m_path;
+};

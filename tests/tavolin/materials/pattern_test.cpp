@@ -1,0 +1,82 @@
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/fill_source.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/selection/selection_shapes.h"
+
+namespace
+{
+
+struct Patterns : Contents {
+    void SetUp() override
+    {
+        Contents::SetUp();
+        session_init();
+        fs::create_directories(Shipped("Patterns"));
+        const std::wstring path = (Shipped("Patterns") / "Patterns.patterns").wstring();
+        ASSERT_TRUE(AttrLibrary::Create(path, AttrLibrary::pattern_type));
+        Owned<layer> tile(new_layer(100, 300, 0x00336699));
+        tile->bounds = {0, 0, 100, 300};
+        set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x4000);
+        ASSERT_TRUE(save_library_item(*AttrLibrary::Open(path), *tile, "Stone"));
+        ASSERT_TRUE(use_default_libraries(MaterialKind::Patterns));
+    }
+    void TearDown() override
+    {
+        forget_pattern();
+        close_material_libraries();
+        set_fill_source(FillSource::Colour);
+        Contents::TearDown();
+    }
+};
+
+} // namespace
+
+TEST_F(Patterns, BecomeTheCloneSourceAndKeepTheirShiftAtEverySize)
+{
+    EXPECT_FALSE(select_pattern("Wood"));
+    ASSERT_TRUE(select_pattern("Stone"));
+    EXPECT_EQ(clone_points().clone_source, get_current_pattern());
+    EXPECT_EQ(fill_source(), FillSource::CloneSource);
+    EXPECT_EQ(get_pattern_offset_fraction(), 0x4000);
+
+    set_pattern_scale(0x20000);
+    const picture& larger = *get_current_pattern();
+    EXPECT_EQ(clone_points().clone_source, &larger);
+    EXPECT_EQ(larger.width, 600);
+    EXPECT_EQ(larger.wrap_shift, 150);
+    EXPECT_EQ(larger.pixels->GetPixel(150, 450) & 0xFFFFFF, 0x336699u);
+    set_pattern_type(WrapKind::ShiftedColumns);
+    EXPECT_EQ(larger.wrap_shift, 50);
+    set_pattern_type(WrapKind::Plain);
+    EXPECT_EQ(get_pattern_offset_fraction(), 0);
+}
+
+TEST_F(Patterns, AreCapturedFromTheSelection)
+{
+    const Owned<canvas> document(new_document(400, 600, "", 0x00FFFFFF, false));
+    set_current_document(document.get());
+    const ShownPixels view(*document);
+    fill_picture_rect(document.get(), {100, 100, 140, 160}, 0x00FF0000, true, false);
+    select_rectangle(document.get(), {100, 100, 140, 220}, SelectionMode::Replace);
+    play_text("capture_pattern wrap_around 1 half_drop_offset 0.5 name \"Flag\"");
+    EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Flag", "Stone"}));
+    EXPECT_EQ(current_pattern_name(), "Flag");
+    const picture& flag = *get_current_pattern();
+    EXPECT_EQ(flag.width, 120);
+    EXPECT_EQ(flag.height, 40);
+    EXPECT_EQ(flag.wrap_shift, 60);
+    EXPECT_EQ(flag.pixels->GetPixel(20, 30), 0x00FF0000u);
+    EXPECT_EQ(flag.pixels->GetPixel(20, 90), 0x00FFFFFFu);
+
+    play_text("toggle_pattern");
+    EXPECT_EQ(clone_points().clone_source, document.get());
+    EXPECT_TRUE(document->wrap_on);
+    forget_clone_source(document.get());
+}
