@@ -73,6 +73,7 @@ owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
     if (!made || !resample(original, *made))
         return nullptr;
     made->name = original.name;
+    made->bounds = {0, 0, made->height, made->width};
     made->wrap_on = true;
     made->wrap_kind = original.wrap_kind;
     made->wrap_shift = to_short(FixMul(original.wrap_shift, scale));

@@ -67,7 +67,7 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     select_rectangle(document.get(), {100, 100, 140, 220}, SelectionMode::Replace);
     play_text("capture_pattern wrap_around 1 half_drop_offset 0.5 name \"Flag\"");
     EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Flag", "Stone"}));
-    EXPECT_EQ(current_pattern_name(), "Flag");
+    ASSERT_EQ(current_pattern_name(), "Flag");
     const picture& flag = *get_current_pattern();
     EXPECT_EQ(flag.width, 120);
     EXPECT_EQ(flag.height, 40);
