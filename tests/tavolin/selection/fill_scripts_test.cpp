@@ -36,8 +36,8 @@ TEST_F(FillScripts, ReadAsTheyAreWritten)
          "brick_width 12 brick_height 6 angle 45 scale 10.5 threshold 128",
          "custom_tile using 2 red1 17 green1 34 blue1 51 use_grout 1 blur_radius 2 blur_passes 1 thickness 3 "
          "brick_width 12 brick_height 6 angle 45.0 scale 10.5 threshold 128"},
-        {"gradation_body \"Gradients.GRD\" \"Dawn\" size 3\n  hex_data  0A0B0C",
-         "gradation_body \"Gradients.GRD\" \"Dawn\" size 3\n  hex_data  0A0B0C"},
+        {"gradation_body \"Gradients.GRD\" \"Dawn\" size 4\n  hex_data  0A0B0C0D",
+         "gradation_body \"Gradients.GRD\" \"Dawn\" size 4\n  hex_data  0A0B0C0D"},
     };
     for (const auto& [written, printed] : texts)
         EXPECT_EQ(text_of(*script_of(written)), std::string(printed) + "\n");

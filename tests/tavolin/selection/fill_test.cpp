@@ -5,6 +5,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/scripts/undo_commands.h"
@@ -24,6 +25,7 @@ struct Filling : DocumentTest {
         set_fill_source(FillSource::Colour);
         set_fill_opacity(1);
         set_bucket_options({});
+        set_preserve_transparency(false);
     }
     ~Filling() override
     {

@@ -49,7 +49,7 @@ TEST_F(ToolsInWindow, SelectWhatTheyAreDrawnAround)
     EXPECT_EQ(Pixel(120, 40), 0xFFFFFFu) << "paint stays inside";
 }
 
-TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
+TEST_F(ToolsInWindow, FillWhatIsSelected)
 {
     Drag({100, 200}, {250, 200});
     new_tool(ToolKind::RectangularSelection);
@@ -58,7 +58,7 @@ TEST_F(ToolsInWindow, FillOnlyWhatIsSelectedAndConnected)
     new_tool(ToolKind::PaintBucket);
     Click({150, 150});
     EXPECT_EQ(Pixel(150, 200), 0xFF0000u);
-    EXPECT_EQ(Pixel(250, 200), 0xFFFFFFu) << "behind the line";
+    EXPECT_EQ(Pixel(250, 200), 0xFF0000u) << "behind the line, too";
     EXPECT_EQ(Pixel(90, 150), 0xFFFFFFu) << "outside of the selection";
     EXPECT_EQ(Shown(150, 200), 0xFF0000u);
     undo_last(false);
