@@ -23,7 +23,8 @@ BucketOptions options;
 // Lines are protected pixels of a selection, or those that a layer has.
 bool fills_between_lines(const canvas& document, const FillTarget& target)
 {
-    return options.between_lines && !target.IsMask() && (target.HasTransparency() || picture_has_selection(&document));
+    return options.between_lines && !target.IsMask() &&
+           (!target.Pixels().is_canvas || picture_has_selection(&document));
 }
 
 bool is_selected(const canvas& document, Point point)

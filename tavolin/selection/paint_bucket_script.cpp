@@ -206,7 +206,7 @@ bool threshold_command(const ScriptCall& call)
 // Told which colours a fill took in; it finds them itself.
 struct ColourLimits {
     static constexpr uint16_t opcode = 75;
-    static constexpr int32_t record_size = 277;
+    static constexpr int32_t record_size = 278; // with a byte that makes it even
     static constexpr const char* names[] = {"hue", "saturation", "value"};
 
     std::array<int16_t, 6> ends = {}; // least and most of each
@@ -260,6 +260,7 @@ bool colour_limits_command(const ScriptCall& call)
         session_put_bytes(*call.session, &wraps, 1, ScriptValueType::Bytes);
         const std::array<uint8_t, 256> hues = limits.Hues();
         session_put_bytes(*call.session, hues.data(), int32_t(hues.size()), ScriptValueType::Bytes);
+        session_put_bytes(*call.session, &wraps, 1, ScriptValueType::Bytes);
         return true;
     }
     case ScriptMode::PrintText: {
@@ -268,7 +269,7 @@ bool colour_limits_command(const ScriptCall& call)
             if (!session_get_short(*call.session, end))
                 return false;
         if (!session_get_bytes(*call.session, &wraps, 1, ScriptValueType::Bytes) ||
-            !session_get_bytes(*call.session, nullptr, 256, ScriptValueType::Bytes))
+            !session_get_bytes(*call.session, nullptr, 257, ScriptValueType::Bytes))
             return false;
         limits.wraps = wraps != 0;
         limits.Print();
