@@ -54,17 +54,24 @@ void fill_selection_at(canvas& document, FillTarget& target, Point point)
     record_bucket_click({to_short(point.v - target.Place().top), to_short(point.h - target.Place().left)}, {});
 }
 
-void fill_connected(FillTarget& target, Point seed, const std::optional<Rect>& limit, bool between_lines)
+// Layers hold pixels beyond the document, where nobody sees a fill go around what should stop it.
+Rect seen_part(const canvas& document, const FillTarget& target)
+{
+    return common_rect(target.Place(), {0, 0, document.height, document.width});
+}
+
+void fill_connected(const canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,
+                    bool between_lines)
 {
     std::optional<FillPaint> paint = FillPaint::Prepare(
         fill_source(), {to_short(seed.v + target.Place().top), to_short(seed.h + target.Place().left)});
     if (!paint || is_kept(target, seed))
         return;
-    const Rect whole = {0, 0, to_short(rect_height(target.Place())), to_short(rect_width(target.Place()))};
+    const Rect seen = moved_rect(seen_part(document, target), -target.Place().left, -target.Place().top);
     FillRange range = {options.tolerance, options.feather, options.smooth_edges};
     if (between_lines)
         range = {.between_lines = true, .line_threshold = options.line_threshold / 257};
-    FillArea area(target, limit ? common_rect(*limit, whole) : whole, range);
+    FillArea area(target, limit ? common_rect(*limit, seen) : seen, range);
     area.FindFrom(seed);
     if (is_empty_rect(area.Bounds()))
         return;
@@ -96,9 +103,11 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
     const std::unique_ptr<FillTarget> target = find_fill_target(*document);
     if (!target)
         return;
-    const Rect place = target->Place();
-    point.h = std::clamp(point.h, place.left, int16_t(place.right - 1));
-    point.v = std::clamp(point.v, place.top, int16_t(place.bottom - 1));
+    const Rect place = target->Place(), seen = seen_part(*document, *target);
+    if (seen.left >= seen.right || seen.top >= seen.bottom)
+        return;
+    point.h = std::clamp(point.h, seen.left, int16_t(seen.right - 1));
+    point.v = std::clamp(point.v, seen.top, int16_t(seen.bottom - 1));
     const busy_cursor busy;
     const bool between_lines = fills_between_lines(*document, *target);
     if (picture_has_selection(document) && !between_lines) {
@@ -106,6 +115,6 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
         return;
     }
     const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
-    fill_connected(*target, seed, limit ? std::optional(moved_rect(*limit, -place.left, -place.top)) : std::nullopt,
-                   between_lines);
+    fill_connected(*document, *target, seed,
+                   limit ? std::optional(moved_rect(*limit, -place.left, -place.top)) : std::nullopt, between_lines);
 }
