@@ -164,6 +164,8 @@ void convert_friskets_for_saving(ListLink& paths, canvas& document)
         if (!made)
             continue;
         made->flags &= ~(shape_flag::filled | shape_flag::stroked);
+        if (found[i]->name.Length() > 0)
+            made->name = found[i]->name;
         list_append(&document.members, made);
         list_remove(found[i]);
         frisket_dispose(found[i]);

@@ -15,12 +15,6 @@
 namespace
 {
 
-struct Attachment {
-    std::wstring name; // without an extension
-    file_type_id type = file_type_id::png;
-    int16_t quality = 5; // of JPEG pictures, the best being 1
-};
-
 // The name that a user typed, as that of a file in the folder where it is put.
 std::wstring plain_file_name(std::wstring name)
 {
@@ -33,7 +27,7 @@ std::wstring plain_file_name(std::wstring name)
 class EmailDialog : public CDialogHandler
 {
 public:
-    explicit EmailDialog(Attachment& attachment) : CDialogHandler({.dialog = dialog_id}), attachment_(attachment)
+    explicit EmailDialog(EmailAttachment& attachment) : CDialogHandler({.dialog = dialog_id}), attachment_(attachment)
     {
         if (!IsOpen())
             return;
@@ -73,16 +67,19 @@ private:
         return true;
     }
 
-    Attachment& attachment_;
+    EmailAttachment& attachment_;
     PopupControl quality_{Dialog(), kQuality, quality_menu, attachment_.quality};
 };
 
-// The program may read the copy when it likes, so that stays until this one ends.
-bool save_copy_and_mail(canvas& document, const TNxStringUTF8& name, const Attachment& attachment)
+} // namespace
+
+// The mail program may read the copy when it likes, so that stays until this one ends.
+bool mail_copy(canvas& document, const EmailAttachment& attachment)
 {
     const TNxStringUTF8 folder = make_temp_folder_path();
     if (folder.Length() == 0)
         return false;
+    const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
     const document_identity own(document);
     const DocumentSaveFormat own_format = save_format_of(document);
     const bool follows_last_format = document.follow_last_format;
@@ -99,13 +96,14 @@ bool save_copy_and_mail(canvas& document, const TNxStringUTF8& name, const Attac
     return saved && compose_mail(name, {}, {folder + name});
 }
 
-} // namespace
-
-void send_picture_by_email(canvas& document)
+void send_current_picture_by_email()
 {
-    static Attachment last;
-    Attachment attachment = last;
-    TNxStringUTF8 own_name = document.file_name.Length() > 0 ? document.file_name : document.name;
+    static EmailAttachment last;
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    EmailAttachment attachment = last;
+    TNxStringUTF8 own_name = document->file_name.Length() > 0 ? document->file_name : document->name;
     own_name.RemoveExtension();
     attachment.name = own_name;
     {
@@ -114,13 +112,6 @@ void send_picture_by_email(canvas& document)
             return;
     }
     last = attachment;
-    const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
-    if (!save_copy_and_mail(document, name, attachment))
+    if (!mail_copy(*document, attachment))
         message_box_by_key("Email Not Sent");
-}
-
-void send_current_picture_by_email()
-{
-    if (canvas* const document = current_document())
-        send_picture_by_email(*document);
 }

@@ -1,8 +1,22 @@
 #pragma once
 
+#include "tavolin/io/file_types.h"
+
+#include <string>
+
 struct canvas;
 
-// Hands a copy of a document to the user's mail program, as a picture in a new message. A dialog asks for its name and
-// type. The document itself stays as it is.
-void send_picture_by_email(canvas& document);
+// Pictures for the user's mail program.
+
+struct EmailAttachment {
+    std::wstring name; // without an extension
+    file_type_id type = file_type_id::png;
+    int16_t quality = 5; // of JPEG pictures; the best is 1
+};
+
+// Hands a copy of a document over as the attachment of a new message. The document itself stays as it is, and so do its
+// name and type. False: there is no mail program, or the copy could not be made.
+bool mail_copy(canvas& document, const EmailAttachment& attachment);
+
+// The current document, after a dialog. The user is told when it fails.
 void send_current_picture_by_email();

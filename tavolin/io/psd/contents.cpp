@@ -332,8 +332,7 @@ void read_layers(psd_input& file, psd_contents& contents)
             channel.position = place;
             place += channel.size;
         }
-    contents.is_see_through =
-        count < 0 || (count > 0 && contents.layers.front().Find(psd_channel_id::transparency) != nullptr);
+    contents.is_see_through = count < 0 || (count > 0 && !contents.layers.front().IsBackground());
 }
 
 } // namespace
@@ -342,6 +341,11 @@ const psd_channel* psd_layer::Find(int16_t id) const
 {
     const auto found = std::ranges::find(channels, id, &psd_channel::id);
     return found == channels.end() ? nullptr : &*found;
+}
+
+bool psd_layer::IsBackground() const
+{
+    return section == psd_section::none && !Find(psd_channel_id::transparency);
 }
 
 int psd_contents::ColourChannels() const

@@ -55,6 +55,7 @@ struct psd_layer {
     std::wstring name;
 
     const psd_channel* Find(int16_t id) const;
+    bool IsBackground() const; // when it is the lowest: it covers the whole picture
 };
 
 // How an alpha channel is shown.

@@ -165,8 +165,9 @@ private:
     void ReadLayers()
     {
         size_t first = 0;
-        if (!contents_.layers.empty() && !contents_.layers.front().Find(psd_channel_id::transparency)) {
+        if (!contents_.layers.empty() && contents_.layers.front().IsBackground()) {
             DrawLayer(contents_.layers.front(), *document_);
+            SetHidden(*document_, contents_.layers.front().hidden);
             is_drawn_ = true;
             first = 1;
         }

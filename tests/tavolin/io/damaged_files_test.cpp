@@ -13,16 +13,11 @@ TEST_F(DocumentTest, SurvivesDamagedFiles)
         decltype(&write_png_document) write;
         decltype(&read_png_document) read;
     } formats[] = {
-        {write_riff_document, read_riff_document},
-        {write_png_document, read_png_document},
-        {write_jpeg_document, read_jpeg_document},
-        {write_tiff_document, read_tiff_document},
-        {write_bmp_document, read_bmp_document},
-        {write_pcx_document, read_pcx_document},
-        {write_targa_document, read_targa_document},
-        {write_gif_document, read_gif_document},
-        {write_pict_document, read_pict_document},
-        {write_psd_document, read_psd_document},
+        {write_riff_document, read_riff_document},   {write_png_document, read_png_document},
+        {write_jpeg_document, read_jpeg_document},   {write_tiff_document, read_tiff_document},
+        {write_bmp_document, read_bmp_document},     {write_pcx_document, read_pcx_document},
+        {write_targa_document, read_targa_document}, {write_gif_document, read_gif_document},
+        {write_pict_document, read_pict_document},   {write_psd_document, read_psd_document},
     };
     std::mt19937 random(1);
     for (const auto& format : formats) {

@@ -66,6 +66,8 @@ TEST_F(FileScripts, ReadAsTheyAreWritten)
         {"open \"/a/Übung\"", "daubery5_open convert_paths 0 \"/a/Übung\"\n"},
         {"daubery5_open convert_paths 2 \"/a/b.rif\"", "daubery5_open convert_paths 2 \"/a/b.rif\"\n"},
         {"save_as \"/a/b.png\" type 3 flags 1", "save_as \"/a/b.png\" type 3 flags 1\n"},
+        {"save_as_eps \"/a/b.eps\" type 10 flags 1 flags2 65 spot_type 2",
+         "save_as_eps \"/a/b.eps\" type 10 flags 1 flags2 65 spot_type 2\n"},
         {"save", "save\n"},
         {"revert", "revert\n"},
         {"close", "close\n"},

@@ -187,6 +187,16 @@ TEST_F(EpsPictures, CanBePlainText)
     EXPECT_NE(plate.find('\n' + std::string(64, '0') + "\r\n"), std::string::npos);
 }
 
+TEST(EpsOptions, AreToldAsBits)
+{
+    eps_export_options options;
+    EXPECT_EQ(options.Flags(), 0x30);
+    options.TakeFlags(0x41);
+    EXPECT_TRUE(options.hexadecimal);
+    EXPECT_FALSE(options.composite);
+    EXPECT_EQ(options.Flags(), 0x41);
+}
+
 TEST(EpsPreview, IsReduced)
 {
     const preview_size size = eps_preview_size(360, 720);

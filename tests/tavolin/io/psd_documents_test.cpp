@@ -9,6 +9,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/shapes/frisket.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <random>
@@ -174,6 +175,19 @@ TEST_F(PsdDocuments, ComeBackWithLayersGroupsAndMasks)
     }
 }
 
+TEST_F(PsdDocuments, StaySeeThrough)
+{
+    document->flags |= cruiser_flag::hidden;
+    add_layer({50, 60, 150, 160}, 0x80336699);
+    const Owned<canvas> read = Open(Save());
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(read->IsHidden());
+    std::vector<uint32_t> row(600);
+    composite_row(read.get(), 100, 0, 600, row.data(), {.keep_transparency = true});
+    EXPECT_EQ(row[10] >> 24, 0xFFu);
+    EXPECT_EQ(row[100] >> 24, 0x80u);
+}
+
 TEST_F(PsdDocuments, KeepChannelsAndGuides)
 {
     mask_channel* const channel = new_mask_channel(document.get(), document.get(), L"Sky");
@@ -249,6 +263,24 @@ TEST_F(PsdDocuments, LayOutPathsInPartsOfThePicture)
     ASSERT_EQ(read.control_points.size(), 3u);
     for (size_t i = 0; i < 3; i++)
         EXPECT_EQ(read.control_points[i].anchor, path->control_points[i].anchor);
+}
+
+TEST_F(PsdDocuments, GivePathsAsShapes)
+{
+    frisket* const path = new frisket;
+    path->name = L"Curve";
+    path->points = {{0, 0}, {0x640000, 0}, {0x640000, 0x320000}, {0, 0}};
+    list_append(&document->friskets, path);
+    std::istringstream stream(Save());
+    const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
+    const Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));
+    stored_paths_answer() = before;
+    ASSERT_TRUE(read);
+    const auto members = Members(*read);
+    ASSERT_EQ(members.size(), 1u);
+    EXPECT_EQ(members[0]->type, CruiserType::Shape);
+    EXPECT_EQ(members[0]->name, L"Curve");
+    EXPECT_EQ(members[0]->bounds.right, 100);
 }
 
 TEST_F(PsdDocuments, MarkPathsInsideOthersAsHoles)
