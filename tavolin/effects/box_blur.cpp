@@ -3,6 +3,7 @@
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -105,4 +106,17 @@ void box_blur(byte_area& pixels, const Rect& area, Fixed radius)
     const Rect around = grown(area, sizes.reach);
     soften(pixels, around, sizes.first);
     soften(pixels, grown(around, sizes.first), sizes.second);
+}
+
+void box_filter_row(int width, std::span<const int32_t> source, std::span<int32_t> destination)
+{
+    const int length = int(source.size());
+    if (width < 1 || width > length)
+        return;
+    int64_t sum = std::accumulate(source.begin(), source.begin() + width - 1, int64_t(0));
+    for (int i = 0; i + width <= length; ++i) {
+        sum += source[size_t(i + width - 1)];
+        destination[size_t(i + width / 2)] = int32_t(sum / width);
+        sum -= source[size_t(i)];
+    }
 }

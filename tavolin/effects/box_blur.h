@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 // One byte for each pixel of a rectangle, row by row.
@@ -19,3 +20,6 @@ Rect box_blur_reach(const Rect& area, Fixed radius);
 
 // Softens what lies in and around `area`. Beyond the bounds everything is like the edge.
 void box_blur(byte_area& pixels, const Rect& area, Fixed radius);
+
+// The mean of `width` numbers around each place of a row where so many lie within it; other places stay as they are.
+void box_filter_row(int width, std::span<const int32_t> source, std::span<int32_t> destination);

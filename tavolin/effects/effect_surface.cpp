@@ -5,23 +5,45 @@
 #include <omp.h>
 
 #include <algorithm>
+#include <vector>
 
 namespace
 {
 
-// Few enough rows between two reports that the painter does not wait for an answer.
-constexpr int rows_at_once = 60;
+// Rows that are done between two reports: as many as the painter would hardly wait for.
+class RowsAtOnce
+{
+public:
+    int Count() const { return m_count; }
+    int Share() const { return std::max(1, m_count / (4 * omp_get_max_threads())); } // of a thread, at a time
+
+    void Next()
+    {
+        constexpr double patience = 0.03; // seconds
+        const double now = omp_get_wtime();
+        if (now - m_start < patience)
+            m_count *= 2;
+        m_start = now;
+    }
+
+private:
+    int m_count = 64;
+    double m_start = omp_get_wtime();
+};
 
 bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& work, bool reads)
 {
     const Rect& area = surface.Area();
     const size_t width = size_t(rect_width(area));
     std::vector<uint32_t> buffers(width * size_t(omp_get_max_threads()));
-    for (int top = area.top; top < area.bottom; top += rows_at_once) {
+    RowsAtOnce rows;
+    int bottom = area.top;
+    for (int top = area.top; top < area.bottom; top = bottom, rows.Next()) {
         if (!surface.Progress(float(top - area.top) / float(rect_height(area))))
             return false;
-        const int bottom = std::min<int>(top + rows_at_once, area.bottom);
-#pragma omp parallel for schedule(dynamic, 4)
+        bottom = std::min<int>(top + rows.Count(), area.bottom);
+        const int share = rows.Share();
+#pragma omp parallel for schedule(dynamic, share)
         for (int v = top; v < bottom; ++v) {
             const std::span<uint32_t> pixels(&buffers[width * size_t(omp_get_thread_num())], width);
             if (reads)
@@ -51,12 +73,12 @@ EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
 {
 }
 
-EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part)
-    : m_bounds(common_rect(part, surface.Whole())),
-      m_pixels(is_empty_rect(m_bounds) ? 0 : size_t(rect_width(m_bounds)) * size_t(rect_height(m_bounds)))
+// The threads that read the pixels are the first to touch their memory, which takes time.
+EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : m_bounds(common_rect(part, surface.Whole()))
 {
-    if (m_pixels.empty())
+    if (is_empty_rect(m_bounds))
         m_bounds = {};
+    m_pixels = std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)));
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
         surface.Read(v, m_bounds.left, {Row(v), size_t(Width())});

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <span>
-#include <vector>
 
 // Where an effect works: on the picture, or on the preview in its dialog. The effect cannot tell them apart.
 //
@@ -79,5 +79,5 @@ public:
 
 private:
     Rect m_bounds;
-    std::vector<uint32_t> m_pixels;
+    std::unique_ptr<uint32_t[]> m_pixels;
 };

@@ -6,18 +6,28 @@
 #include <bit>
 #include <cmath>
 
-FloatField::FloatField(const Rect& area, float value)
-    : m_area(is_empty_rect(area) ? Rect{} : area),
-      m_values(size_t(rect_width(m_area)) * size_t(rect_height(m_area)), value)
-{
-}
-
 template <class Work>
 void FloatField::ForEachRow(const Work& work) const
 {
 #pragma omp parallel for schedule(static)
     for (int v = m_area.top; v < m_area.bottom; ++v)
         work(v);
+}
+
+FloatField::Values FloatField::NewValues(const Rect& area)
+{
+    return std::make_unique_for_overwrite<float[]>(size_t(rect_width(area)) * size_t(rect_height(area)));
+}
+
+FloatField::FloatField(const Rect& area, float value)
+    : m_area(is_empty_rect(area) ? Rect{} : area), m_values(NewValues(m_area))
+{
+    ForEachRow([&](int v) { std::ranges::fill(Row(v), value); });
+}
+
+FloatField::FloatField(const FloatField& other) : m_area(other.m_area), m_values(NewValues(m_area))
+{
+    ForEachRow([&](int v) { std::ranges::copy(other.Row(v), Row(v).begin()); });
 }
 
 // Passes double their reach; a part of the last one makes up for what is missing. The reach of the widest pass stays
@@ -34,7 +44,7 @@ FloatField::Smoothing FloatField::SmoothingFor(float radius) const
 }
 
 // Weights 1, 2, 1 for pixels `step` apart, downwards and then across. The field goes that way by `amount`.
-void FloatField::SmoothPass(std::vector<float>& columns, int step, float amount)
+void FloatField::SmoothPass(float* columns, int step, float amount)
 {
     const size_t width = size_t(Width());
     ForEachRow([&](int v) {
@@ -62,11 +72,11 @@ void FloatField::SmoothPass(std::vector<float>& columns, int step, float amount)
 
 void FloatField::Smooth(const Smoothing& smoothing)
 {
-    std::vector<float> columns(m_values.size());
+    const Values columns = NewValues(m_area);
     for (int pass = 0; pass < smoothing.full_passes; ++pass)
-        SmoothPass(columns, 1 << pass, 1);
+        SmoothPass(columns.get(), 1 << pass, 1);
     if (smoothing.last_amount != 0)
-        SmoothPass(columns, 1 << smoothing.full_passes, float(smoothing.last_amount));
+        SmoothPass(columns.get(), 1 << smoothing.full_passes, float(smoothing.last_amount));
 }
 
 void FloatField::Blur(float radius)
@@ -78,12 +88,11 @@ void FloatField::RaiseLocalContrast(float radius, float amount)
 {
     if (radius == 0)
         return;
-    const std::vector<float> original = m_values;
+    const FloatField original = *this;
     Blur(radius);
     ForEachRow([&](int v) {
-        const float* from = &original[Place(v)];
-        for (float& value : Row(v))
-            value = *from++ + amount * (0.5f - value);
+        std::ranges::transform(original.Row(v), Row(v), Row(v).begin(),
+                               [amount](float before, float blurred) { return before + amount * (0.5f - blurred); });
     });
 }
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
-#include <vector>
 
 // One number for each pixel of a rectangle, from 0, black, to 1, white: what effects compute that look at shapes, not
 // at colours. Beyond the rectangle its outermost pixels go on. Everything runs on all threads.
@@ -14,6 +14,8 @@ class FloatField
 {
 public:
     explicit FloatField(const Rect& area, float value = 0);
+    FloatField(const FloatField& other);
+    FloatField(FloatField&&) = default;
 
     // From the colours of what an effect changes; `value_of(pixel)` gives the number.
     template <class Value>
@@ -47,7 +49,7 @@ private:
     };
     Smoothing SmoothingFor(float radius) const;
     void Smooth(const Smoothing& smoothing);
-    void SmoothPass(std::vector<float>& columns, int step, float amount);
+    void SmoothPass(float* columns, int step, float amount);
 
     template <class Change>
     void ChangeByNeighbours(const Change& change);
@@ -55,14 +57,19 @@ private:
     template <class Work>
     void ForEachRow(const Work& work) const;
 
+    // Threads fill it, which is faster than one that does so before them.
+    using Values = std::unique_ptr<float[]>;
+    static Values NewValues(const Rect& area);
+
     size_t Place(int v) const { return size_t(v - m_area.top) * size_t(Width()); }
 
     Rect m_area;
-    std::vector<float> m_values;
+    Values m_values;
 };
 
 template <class Value>
-FloatField::FloatField(const EffectSurface& surface, const Value& value_of) : FloatField(surface.Area())
+FloatField::FloatField(const EffectSurface& surface, const Value& value_of)
+    : m_area(surface.Area()), m_values(NewValues(m_area))
 {
     constexpr int part = 1024;
 #pragma omp parallel for schedule(dynamic, 16)

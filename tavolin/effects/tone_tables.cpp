@@ -34,6 +34,15 @@ ToneTables::ToneTables()
     green = blue = transparency = red;
 }
 
+ToneTable posterize_table(int levels)
+{
+    levels = std::clamp(levels, 2, 256);
+    ToneTable table;
+    for (int level = 0; level < 256; ++level)
+        table[size_t(level)] = uint8_t(level * levels / 256 * 255 / (levels - 1));
+    return table;
+}
+
 EffectWork map_tones(const ToneTables& tables)
 {
     return [&tables](EffectSurface& surface) {

@@ -19,6 +19,9 @@ struct ToneTables {
     friend bool operator==(const ToneTables&, const ToneTables&) = default;
 };
 
+// Leaves so many levels, from black to white; at least 2.
+ToneTable posterize_table(int levels);
+
 EffectWork map_tones(const ToneTables& tables);
 
 // While it lives, the current document shows what the effect would do; an edited channel is shown alone.

@@ -1,5 +1,7 @@
 #include "tavolin/effects/tone_curve.h"
 
+#include "tavolin/effects/box_blur.h"
+
 #include <gtest/gtest.h>
 
 TEST(ToneCurve, PassesThroughItsHandles)
@@ -48,4 +50,25 @@ TEST(ToneCurve, StretchesBetweenTheEndsOfAPicture)
     few[99] = 199;
     EXPECT_EQ(level_ends(few).darkest, 0) << "too few pixels to tell";
     EXPECT_EQ(level_ends(few).brightest, 255);
+}
+
+TEST(ToneTables, KeepAFewLevels)
+{
+    const ToneTable three = posterize_table(3);
+    EXPECT_EQ(three[85], 0);
+    EXPECT_EQ(three[86], 127);
+    EXPECT_EQ(three[255], 255);
+    EXPECT_EQ(posterize_table(0)[127], 0) << "scripts hold any numbers";
+    EXPECT_EQ(posterize_table(0)[128], 255);
+}
+
+TEST(BoxFilterRow, LeavesWhatHasTooFewNeighbours)
+{
+    const int32_t source[] = {2000000000, 2000000000, 2000000000, -3, 0};
+    int32_t means[] = {7, 7, 7, 7, 7};
+    box_filter_row(3, source, means);
+    EXPECT_EQ(means[0], 7);
+    EXPECT_EQ(means[1], 2000000000);
+    EXPECT_EQ(means[3], 666666665);
+    EXPECT_EQ(means[4], 7);
 }
