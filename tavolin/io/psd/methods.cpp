@@ -26,8 +26,7 @@ std::optional<int16_t> method_of_psd_key(uint32_t key)
 
 uint32_t psd_key_of_method(int method, bool is_water_color)
 {
-    constexpr int gel = 1;
-    if (method == gel && is_water_color)
+    if (method == dye_method && is_water_color)
         return 'mul ';
     const auto* const found = std::ranges::find(rows, method, &method_row::method);
     return found == std::end(rows) ? 0 : found->key;

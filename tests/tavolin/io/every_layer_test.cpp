@@ -314,17 +314,15 @@ TEST_F(EveryLayer, ComesBackBitByBit)
     }
 }
 
-// Layer by layer, without the others.
+// Layer by layer, on white: with paint below, other programs mix dye in their own way.
 TEST_F(EveryLayer, LooksTheSameInPsdDocuments)
 {
     Feature::Instance().Add("ft_PhotoShop_Group");
+    fill_picture_rect(document, document->bounds, 0x00FFFFFF, true, false);
     for (cruiser& shown : list_members<cruiser>(document->members)) {
         SCOPED_TRACE(shown.name.GetUTF8());
-        for (cruiser& object : list_members<cruiser>(document->members)) {
+        for (cruiser& object : list_members<cruiser>(document->members))
             object.flags |= cruiser_flag::hidden;
-            if (auto* const flowing = as_water_color(&object))
-                flowing->composite_method = 0; // other programs have no method for pigment
-        }
         shown.flags &= ~cruiser_flag::hidden;
         std::stringstream stream;
         ASSERT_EQ(write_psd_document(stream, *document, {}), 0);
