@@ -136,6 +136,15 @@ std::wstring first_numbered_name(const movie& saved)
     return name + std::wstring(std::to_wstring(saved.FrameCount()).size() - 1, L'0') + L'1';
 }
 
+// What the names of a sequence have before their number.
+std::wstring common_name(std::wstring name)
+{
+    name.resize(FrameNumber(name).start);
+    while (!name.empty() && (name.back() == L'_' || name.back() == L'-' || name.back() == L' '))
+        name.pop_back();
+    return name;
+}
+
 } // namespace
 
 int numbered_names_count(const std::wstring& first, const std::wstring& last)
@@ -183,7 +192,7 @@ bool open_numbered_files(const std::wstring& first_name, const std::wstring& las
         return false;
     }
     new_movie_file file;
-    if (!choose_new_movie_file(file, true))
+    if (!choose_new_movie_file(file, true, common_name(first_name)))
         return false;
     std::unique_ptr<FrameStack> frames;
     {
