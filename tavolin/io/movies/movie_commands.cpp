@@ -149,6 +149,23 @@ void insert_movie()
     insert_frames(*changed, position.Index(changed->FrameCount()), added);
 }
 
+void move_movie_frame(int from, int to)
+{
+    movie* const changed = store_current_movie();
+    if (!changed || from == to || !changed->HasFrame(from) || !changed->HasFrame(to))
+        return;
+    std::vector<FrameStack::Frame> frames = changed->frames->Frames();
+    const auto place = frames.begin();
+    if (from < to)
+        std::rotate(place + from, place + from + 1, place + to + 1);
+    else
+        std::rotate(place + to, place + from, place + from + 1);
+    if (!movie_rearrange_frames(*changed, frames))
+        return;
+    const auto current = std::ranges::find(frames, changed->current_frame, &FrameStack::Frame::index);
+    movie_show_frame(changed, int(current - frames.begin()));
+}
+
 void toggle_clear_new_frames()
 {
     if (movie* const shown = current_movie())

@@ -11,6 +11,7 @@ void add_movie_frames();
 void delete_movie_frames();
 void erase_movie_frames();
 void insert_movie();
+void move_movie_frame(int from, int to); // the place that it has afterwards
 void toggle_clear_new_frames();
 
 void apply_script_to_movie();

@@ -11,6 +11,7 @@
 #include "tavolin/interface/palettes.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
 
 #include <algorithm>
@@ -131,11 +132,14 @@ private:
     static constexpr Fixed least = 0x10000, greatest = 0x280000;
 };
 
-// A small picture of one frame with its number; the current one's is marked. A press makes it the current one.
+// A small picture of one frame with its number; the current one's is marked. A click makes it the current one, dragging
+// it to another one gives it that place in the movie.
 class FrameItem : public PaletteItem
 {
 public:
     explicit FrameItem(int slot) : slot(slot) {}
+
+    std::wstring HelpText() const override { return HasFrame() ? movie_text(L"Frame") : L""; }
 
     void Draw(Graphics& graphics) override
     {
@@ -159,12 +163,36 @@ public:
                            is_current ? theme::accent : theme::border, line);
         draw_text(graphics, std::to_wstring(frame + 1), number, Align::Centre,
                   is_current ? theme::accent : theme::text);
+        if (movie_window()->DropSlot() == slot)
+            graphics.FrameRect(place, theme::accent, theme::scaled(2));
     }
 
-    void Click(const EventRecord&) override
+    void Click(const EventRecord& event) override
+    {
+        if (!HasFrame())
+            return;
+        const movie* const shown = current_movie();
+        Point mouse = event.where;
+        while (follow_mouse(mouse))
+            movie_window()->FollowDrag(Holds(mouse) ? Point{-1, -1} : mouse);
+        const int target = movie_window()->EndDrag();
+        if (Holds(mouse))
+            GoThere();
+        else if (target >= 0 && CommandScope::Settle())
+            move_movie_frame(shown->FrameOfSlot(slot), shown->FrameOfSlot(target));
+    }
+
+private:
+    bool HasFrame() const
+    {
+        const movie* const shown = current_movie();
+        return shown && slot < int(shown->slots.size()) && shown->HasFrame(shown->FrameOfSlot(slot));
+    }
+
+    void GoThere() const
     {
         movie* const shown = current_movie();
-        if (!shown || slot >= int(shown->slots.size()) || slot == shown->current_slot)
+        if (slot == shown->current_slot)
             return;
         const int frame = shown->FrameOfSlot(slot), before = shown->current_slot;
         if (!shown->HasFrame(frame) || !CommandScope::Settle())
@@ -176,7 +204,6 @@ public:
         }
     }
 
-private:
     const int slot;
 };
 
@@ -249,6 +276,30 @@ void MovieWindow::ShowPlaying(bool playing)
 {
     buttons[kPlay]->SetState(playing);
     buttons[kPlay]->Redraw(true);
+}
+
+void MovieWindow::FollowDrag(Point mouse)
+{
+    int target = -1;
+    const movie* const shown = current_movie();
+    for (int slot = 0; slot < int(shown->slots.size()); ++slot) {
+        const RECT& place = frames[size_t(slot)]->Place();
+        const bool inside =
+            mouse.h >= place.left && mouse.h < place.right && mouse.v >= place.top && mouse.v < place.bottom;
+        if (inside && shown->HasFrame(shown->FrameOfSlot(slot)))
+            target = slot;
+    }
+    const int before = std::exchange(drop_slot, target);
+    for (const int changed : {before, target})
+        if (before != target && changed >= 0)
+            frames[size_t(changed)]->Redraw(true);
+}
+
+int MovieWindow::EndDrag()
+{
+    const int target = drop_slot;
+    FollowDrag({-1, -1});
+    return target;
 }
 
 bool MovieWindow::TrackStop(const EventRecord& press)

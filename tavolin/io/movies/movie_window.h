@@ -16,6 +16,12 @@ public:
     void ShowCurrentNumber(); // at once
 
     void ShowPlaying(bool playing);
+
+    // While a frame is dragged: the slot whose place it would take, or -1.
+    int DropSlot() const { return drop_slot; }
+    void FollowDrag(Point mouse);
+    int EndDrag();
+
     bool TrackStop(const EventRecord& press); // whether the press, on the screen, was a click of the stop button
 
 protected:
@@ -23,6 +29,7 @@ protected:
 
 private:
     bool stop_clicked = false;
+    int drop_slot = -1;
     PaletteItem* const position;
     const std::vector<PaletteItem*> buttons;
     PaletteItem* const speed;

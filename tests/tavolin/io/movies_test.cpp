@@ -81,6 +81,20 @@ TEST_F(Movies, StoreNoFrameThatWasOnlyLookedAt)
     EXPECT_EQ(Painted(), 0x111111u);
 }
 
+TEST_F(Movies, PutFramesInAnotherOrder)
+{
+    for (const uint32_t frame : {0, 1, 2, 3}) {
+        ASSERT_TRUE(movie_go_to_frame(shown, int(frame), true));
+        Paint(frame);
+    }
+    move_movie_frame(0, 2);
+    EXPECT_EQ(shown->current_frame, 3);
+    move_movie_frame(3, 1);
+    EXPECT_EQ(shown->current_frame, 1);
+    EXPECT_EQ(Painted(), 3u);
+    EXPECT_EQ((std::vector{Stored(0), Stored(1), Stored(2), Stored(3)}), (std::vector<uint32_t>{1, 3, 2, 0}));
+}
+
 TEST_F(Movies, ShowTheFrameBeforeThroughTracingPaper)
 {
     Paint(0x000000);
