@@ -47,9 +47,8 @@ constexpr ItemRange items_of_mode[] = {
     {}, {kContrast, kBrightness}, {kReach, kWhitePoint}, {kReadout, kPercent}, {kFirstLabel, kLastItem}};
 
 constexpr uint32_t curve_colours[kChannels] = {0xFFE00000, 0xFF00A800, 0xFF0000FF, 0xFF555555};
-constexpr int graph_margin = 2; // around 256 by 256 pixels
 constexpr int handle_levels[] = {0, 64, 128, 192, 255};
-constexpr int near_enough = 3; // pixels
+constexpr int near_enough = 3; // levels
 
 struct Curve {
     ToneCurve tones;
@@ -64,11 +63,29 @@ struct GraphPoint {
     friend bool operator==(const GraphPoint&, const GraphPoint&) = default;
 };
 
-GraphPoint graph_point(Point place, const Rect& graph)
+// Where the levels stand in the graph.
+class GraphScale
 {
-    return {std::clamp(place.h - graph.left - graph_margin, 0, 255),
-            std::clamp(255 - (place.v - graph.top - graph_margin), 0, 255)};
-}
+public:
+    explicit GraphScale(const Rect& place)
+        : m_left(float(place.left + 1)),
+          m_bottom(float(place.bottom - 1)),
+          m_across(float(place.right - place.left - 2) / 256),
+          m_up(float(place.bottom - place.top - 2) / 256)
+    {
+    }
+
+    float H(int from) const { return m_left + (float(from) + 0.5f) * m_across; }
+    float V(int to) const { return m_bottom - (float(to) + 0.5f) * m_up; }
+    GraphPoint At(Point place) const
+    {
+        return {std::clamp(int((float(place.h) - m_left) / m_across), 0, 255),
+                std::clamp(int((m_bottom - float(place.v)) / m_up), 0, 255)};
+    }
+
+private:
+    const float m_left, m_bottom, m_across, m_up;
+};
 
 uint8_t level_of(uint32_t colour, int channel)
 {
@@ -160,6 +177,8 @@ private:
         for (const ItemRange& items : items_of_mode)
             for (int16_t item = items.first; item && item <= items.last; ++item)
                 m_dialog.ShowItem(item, &items == &items_of_mode[m_mode]);
+        for (int16_t item = kFirstHandle; item <= kLastItem; ++item)
+            m_dialog.RefreshItem(item); // a number that was typed wrong is out of sight now
         m_shown_mode = m_mode;
     }
 
@@ -182,7 +201,8 @@ private:
         graphics.FillRect(box, curve_colours[channel]);
         graphics.FrameRect(box, theme::text);
         if (channel == m_channel)
-            graphics.FrameRect({box.left + 1, box.top + 1, box.right - 1, box.bottom - 1}, theme::accent_text, 2);
+            graphics.FrameRect({box.left + 1, box.top + 1, box.right - 1, box.bottom - 1}, theme::accent_text,
+                               theme::scaled(2));
     }
 
     void ChooseChannel(int channel)
@@ -329,41 +349,43 @@ private:
     void DrawGraph(Graphics& graphics, const Rect& place) const
     {
         const RECT box = {place.left, place.top, place.right, place.bottom};
+        const GraphScale scale(place);
+        const float line = float(theme::scaled(1));
         graphics.Save();
         graphics.Clip(box);
         graphics.FillRect(box, theme::field);
-        const float left = float(place.left + graph_margin), bottom = float(place.bottom - graph_margin);
+        const Stroke grid = {.colour = theme::soft_border, .width = line, .dashes = {}};
         for (const int level : {64, 128, 192}) {
-            graphics.Line(left + float(level), float(place.top), left + float(level), float(place.bottom),
-                          {.colour = theme::soft_border, .dashes = {}});
-            graphics.Line(float(place.left), bottom - float(level), float(place.right), bottom - float(level),
-                          {.colour = theme::soft_border, .dashes = {}});
+            graphics.Line(scale.H(level), float(place.top), scale.H(level), float(place.bottom), grid);
+            graphics.Line(float(place.left), scale.V(level), float(place.right), scale.V(level), grid);
         }
-        graphics.Line(left, bottom, left + 256, bottom - 256, {.colour = theme::soft_border, .dashes = {4, 4}});
+        graphics.Line(scale.H(0), scale.V(0), scale.H(255), scale.V(255),
+                      {.colour = theme::soft_border, .width = line, .dashes = {4 * line, 4 * line}});
         for (int channel = kRed; channel < kChannels; ++channel)
-            DrawCurve(graphics, left, bottom, channel);
-        DrawMarks(graphics, left, bottom);
+            DrawCurve(graphics, scale, channel);
+        DrawMarks(graphics, scale);
         graphics.Restore();
         graphics.FrameRect(box, theme::border);
     }
 
-    void DrawCurve(Graphics& graphics, float left, float bottom, int channel) const
+    void DrawCurve(Graphics& graphics, const GraphScale& scale, int channel) const
     {
+        const ToneCurve& tones = m_curves[size_t(channel)].tones;
         Path path;
         for (int level = 0; level < 256; ++level)
-            path.LineTo(left + float(level) + 0.5f,
-                        bottom - float(m_curves[size_t(channel)].tones.Level(level)) - 0.5f);
-        graphics.StrokePath(
-            path, {.colour = curve_colours[channel], .width = channel == m_channel ? 2.0f : 1.0f, .dashes = {}});
+            path.LineTo(scale.H(level), scale.V(tones.Level(level)));
+        const int width = channel == m_channel ? 2 : 1;
+        graphics.StrokePath(path,
+                            {.colour = curve_colours[channel], .width = float(theme::scaled(width)), .dashes = {}});
     }
 
     // The handles, or where the current colour lies on each curve.
-    void DrawMarks(Graphics& graphics, float left, float bottom) const
+    void DrawMarks(Graphics& graphics, const GraphScale& scale) const
     {
         const auto mark = [&](int channel, int level) {
-            const float h = left + float(level) + 0.5f;
-            const float v = bottom - float(m_curves[size_t(channel)].tones.Level(level)) - 0.5f;
-            graphics.FillPath(Path().Ellipse({h - 3, v - 3, 6, 6}), curve_colours[channel]);
+            const float half = float(theme::scaled(3));
+            const float h = scale.H(level), v = scale.V(m_curves[size_t(channel)].tones.Level(level));
+            graphics.FillPath(Path().Ellipse({h - half, v - half, 2 * half, 2 * half}), curve_colours[channel]);
         };
         if (m_mode != kHandles)
             for (int channel = kRed; channel <= kBlue; ++channel)
@@ -381,7 +403,7 @@ private:
     void Hover(Point place)
     {
         constexpr int16_t dragging_cursor = 224, cross_cursor = 2, drawing_cursor = 148;
-        const GraphPoint point = graph_point(place, m_dialog.PlaceOf(kGraph));
+        const GraphPoint point = GraphScale(m_dialog.PlaceOf(kGraph)).At(place);
         ShowPointed(point);
         if (m_mode == kSliders)
             set_cursor(cursor_arrow);
@@ -393,7 +415,7 @@ private:
 
     bool PressGraph(Point press)
     {
-        const GraphPoint point = graph_point(press, m_dialog.PlaceOf(kGraph));
+        const GraphPoint point = GraphScale(m_dialog.PlaceOf(kGraph)).At(press);
         switch (m_mode) {
         case kBulge:
             if (IsOnCurve(point))
@@ -416,9 +438,9 @@ private:
     template <class Use>
     void FollowMouse(Point place, const Use& use)
     {
-        const Rect graph = m_dialog.PlaceOf(kGraph);
+        const GraphScale graph(m_dialog.PlaceOf(kGraph));
         while (wait_click_or_drag(place) == MouseWait::Moved) {
-            use(graph_point(place, graph));
+            use(graph.At(place));
             ShowCurves();
         }
     }

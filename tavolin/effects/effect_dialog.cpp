@@ -1,5 +1,6 @@
 #include "tavolin/effects/effect_dialog.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/regions.h"
@@ -327,6 +328,7 @@ void EffectDialog::AddOwnItem(int16_t item, OwnItem own)
     InstallUserItem(item);
     const auto draw = [this, item, draw = std::move(own.draw)] {
         PortGraphics graphics(*Dialog());
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
         draw(graphics, PlaceOf(item));
     };
     const auto click = [press = std::move(own.press)](const EventRecord& event) {

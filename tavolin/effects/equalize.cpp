@@ -82,9 +82,7 @@ const ScriptCommands commands = {equalize_script};
 
 // --- The dialog
 
-constexpr int marker_height = 9;
-
-// Levels stand side by side, one pixel each, within a frame; below it the marks of the two points.
+// Levels stand side by side within a frame; below it the marks of the two points.
 class HistogramView
 {
 public:
@@ -95,16 +93,17 @@ public:
 
     void Draw(Graphics& graphics, const Rect& place) const
     {
-        const RECT box = {place.left, place.top, place.right, place.bottom - marker_height};
-        graphics.FillRect({place.left - 6, place.top, place.right + 6, place.bottom}, theme::face);
+        const int mark = MarkSize();
+        const RECT box = {place.left, place.top, place.right, place.bottom - mark};
+        graphics.FillRect({place.left - mark, place.top, place.right + mark, place.bottom}, theme::face);
         graphics.FillRect(box, theme::field);
         const int64_t most = std::max<int64_t>(1, *std::ranges::max_element(m_counts));
-        const int room = box.bottom - box.top - 5;
+        const int room = box.bottom - box.top - mark;
         for (int level = 0; level < 256; ++level)
-            if (const int height = int(m_counts[size_t(level)] * room / most); height > 0) {
-                const int h = box.left + 1 + level;
-                graphics.FillRect({h, box.bottom - 1 - height, h + 1, box.bottom - 1}, theme::text);
-            }
+            if (const int height = int(m_counts[size_t(level)] * room / most); height > 0)
+                graphics.FillRect(
+                    {LeftOf(level, place), box.bottom - 1 - height, LeftOf(level + 1, place), box.bottom - 1},
+                    theme::text);
         graphics.FrameRect(box, theme::border);
         DrawMark(graphics, place, m_range.black_point, theme::text);
         DrawMark(graphics, place, m_range.white_point, theme::accent_text);
@@ -113,11 +112,10 @@ public:
     // Takes the nearer mark along.
     bool Drag(Point press, const Rect& place)
     {
-        const int origin = place.left + 1;
-        const bool black =
-            std::abs(press.h - origin - m_range.black_point) < std::abs(press.h - origin - m_range.white_point);
+        const int pressed = LevelAt(press, place);
+        const bool black = std::abs(pressed - m_range.black_point) < std::abs(pressed - m_range.white_point);
         do {
-            const int level = press.h - origin;
+            const int level = LevelAt(press, place);
             if (black)
                 m_range.black_point = int16_t(std::clamp(level, 0, m_range.white_point - 1));
             else
@@ -128,11 +126,18 @@ public:
     }
 
 private:
+    static int MarkSize() { return theme::scaled(9); }
+    static int LeftOf(int level, const Rect& place) { return place.left + 1 + (rect_width(place) - 2) * level / 256; }
+    static int LevelAt(Point point, const Rect& place)
+    {
+        return (point.h - place.left - 1) * 256 / (rect_width(place) - 2);
+    }
+
     static void DrawMark(Graphics& graphics, const Rect& place, int level, uint32_t colour)
     {
-        const auto h = float(place.left + 1 + level) + 0.5f, top = float(place.bottom - marker_height) + 1;
-        const auto bottom = float(place.bottom) - 0.5f;
-        const Path mark = Path().MoveTo(h, top).LineTo(h + 4.5f, bottom).LineTo(h - 4.5f, bottom).Close();
+        const float half = float(MarkSize()) / 2, top = float(place.bottom - MarkSize() + 1);
+        const float h = float(LeftOf(level, place) + LeftOf(level + 1, place)) / 2, bottom = float(place.bottom) - 0.5f;
+        const Path mark = Path().MoveTo(h, top).LineTo(h + half, bottom).LineTo(h - half, bottom).Close();
         graphics.FillPath(mark, colour);
         graphics.StrokePath(mark, {.colour = theme::text, .dashes = {}});
     }

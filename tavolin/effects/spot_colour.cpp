@@ -320,7 +320,7 @@ private:
     EffectDialog m_dialog;
     std::array<Fixed, std::size(sliders)> m_values = {};
     std::vector<uint32_t> m_inks;
-    bool m_has_changed = false, m_has_just_applied = false;
+    bool m_has_changed = true, m_has_just_applied = false; // since the last layer of ink
     bool m_has_step = false;
 };
 
