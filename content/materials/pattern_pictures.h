@@ -336,10 +336,11 @@ inline void paint_grass(TilePainter& tile)
 {
     tile.Fill(0x2C4A1E);
     std::mt19937 random(11);
-    for (int i = 0; i < 1500; ++i) {
+    const int blades = tile.width * tile.height / 40;
+    for (int i = 0; i < blades; ++i) {
         const float x = between(random, 0, float(tile.width)), y = between(random, 0, float(tile.height));
         const float length = between(random, 12, 30), lean = between(random, -10, 10);
-        const float light = float(i) / 1500;
+        const float light = float(i) / float(blades);
         const uint32_t colour = 0xFF000000 | mix(ramp(light, {0x2F5220, 0x54802E, 0x86AD45, 0xAFCB66}), 0xC8C86A,
                                                  between(random, 0, 0.22f));
         tile.Put(x, y, [&](Graphics& g) {
@@ -367,9 +368,13 @@ inline void paint_fallen_leaves(TilePainter& tile)
 {
     tile.Fill(0x3A2417);
     std::mt19937 random(3);
-    for (int i = 0; i < 150; ++i)
-        tile.Scatter(draw_leaf, between(random, 0, float(tile.width)), between(random, 0, float(tile.height)),
-                     between(random, 44, 66), random());
+    constexpr int across = 16, leaves = across * across;
+    for (int i = 0; i < leaves; ++i) {
+        const int place = i * 89 % leaves; // neighbours do not lie on each other in a row
+        const float x = (float(place % across) + between(random, 0, 1)) * float(tile.width) / across;
+        const float y = (float(place / across) + between(random, 0, 1)) * float(tile.height) / across;
+        tile.Scatter(draw_leaf, x, y, between(random, 44, 66), random());
+    }
 }
 
 inline void paint_cobblestones(TilePainter& tile)
