@@ -90,6 +90,23 @@ void reload_dynamic_brush(uint32_t color)
 
 } // namespace bristlon
 
+int32_t brush_random_state()
+{
+    return shared_record.random.state;
+}
+
+void restart_brushes(int32_t random_state)
+{
+    const bool exist = brush_table.brushes[0] != nullptr;
+    if (exist) {
+        shared_record.current = nullptr;
+        bristlon::create_dynamic_brushes();
+    }
+    shared_record.random.state = random_state; // the hairs of the new brushes grow by it
+    if (exist)
+        select_dynamic_brush();
+}
+
 void select_dynamic_brush()
 {
     using namespace bristlon;

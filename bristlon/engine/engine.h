@@ -32,5 +32,10 @@ void set_brush_state_bkg_color(uint32_t color);
 // After the main colour changed: brings along whatever the engine derives from it.
 void brush_color_change();
 
+// Where the dynamic brushes draw their random numbers from. Restarted brushes also forget what they kept from earlier
+// strokes, so that the same strokes paint the same again.
+int32_t brush_random_state();
+void restart_brushes(int32_t random_state);
+
 // After another variant became current: makes the brush current that draws its dabs, if it is not a classic one.
 void select_dynamic_brush();

@@ -1,3 +1,4 @@
+#include "platform/drawing/bitmap.h"
 #include "platform/drawing/graphics.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/picture_data.h"
@@ -411,4 +412,26 @@ void DrawPicture(PicHandle picture, const Rect* to)
     }
     PictureReader reader = replaced ? PictureReader(*port.grafProcs) : PictureReader(data);
     PicturePlayer(reader, frame, *to).Play();
+}
+
+NativeBitmap bitmap_of_picture(PicHandle picture, int16_t width, int16_t height)
+{
+    const Rect frame = {0, 0, height, width};
+    GWorldPtr world = nullptr;
+    if (NewGWorld(&world, 32, &frame, nullptr, nullptr, 0) != 0 || !world)
+        return {};
+    GrafPort* before = nullptr;
+    GDHandle device = nullptr;
+    GetGWorld(&before, &device);
+    SetGWorld(world, nullptr);
+    EraseRect(&frame);
+    DrawPicture(picture, &frame);
+    SetGWorld(before, device);
+    NativeBitmap bitmap(width, height);
+    const PixMap& map = **world->portPixMap;
+    for (int32_t v = 0; v < height; ++v)
+        for (int32_t h = 0; h < width; ++h)
+            bitmap.Row(v)[h] = read_pixel(map, h, v) | 0xFF000000;
+    DisposeGWorld(world);
+    return bitmap;
 }

@@ -30,3 +30,6 @@ PicHandle Qmw_OpenScrapPict(const Rect* frame);
 // A picture that holds one bitmap.
 class NativeBitmap;
 PicHandle picture_from_bitmap(const NativeBitmap& bitmap);
+
+// The other way round: what the picture draws on white, opaque. Empty when there is no memory.
+NativeBitmap bitmap_of_picture(PicHandle picture, int16_t width, int16_t height);

@@ -1,15 +1,18 @@
 #include "tavolin/brushes/variant_script.h"
 
 #include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/resource_byte_order.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
+#include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -125,6 +128,35 @@ bool variant_command(const ScriptCall& call)
     return false;
 }
 
+// --- variant_body "LIBRARY" "CATEGORY" "VARIANT" size N, and its bytes: a brush of an older program
+
+constexpr BodyScriptCommand body_record = {"variant_body", 164, 3};
+
+// Among the painter's brushes, unless there is one of that name.
+bool play_body(const ScriptBody& body)
+{
+    const BrushName brush = {library_folder_name(body.names[0]), brush_file_name(body.names[1]),
+                             brush_file_name(body.names[2])};
+    if (brush.library.empty() || brush.category.empty() || brush.variant.empty())
+        return false;
+    if (variant_definition_exists(brush))
+        return true;
+    std::vector<uint8_t> record = body.bytes;
+    swap_resource_bytes(ByteOrderChange::ToNative, 'QWVG', int32_t(record.size()), record.data());
+    std::optional<BrushVariant> variant = convert_old_variant(record);
+    std::error_code error;
+    std::filesystem::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
+    if (!variant || error)
+        return false;
+    variant->variant_name = brush.variant;
+    return write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User));
+}
+
+bool body_command(const ScriptCall& call)
+{
+    return run_body_script_command(call, body_record, body_command, play_body);
+}
+
 bool restore_command(const ScriptCall& call)
 {
     switch (call.mode) {
@@ -148,7 +180,7 @@ bool restore_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {variant_command, restore_command};
+const ScriptCommands commands = {variant_command, body_command, restore_command};
 
 } // namespace
 

@@ -229,12 +229,17 @@ void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb)
     colors.selected = selected;
 }
 
+void record_current_colors()
+{
+    record_color(current_colors().main);
+    record_color(current_colors().additional);
+}
+
 void swap_colors()
 {
     CurrentColors& colors = current_colors();
     std::swap(colors.main, colors.additional);
-    record_color(colors.main);
-    record_color(colors.additional);
+    record_current_colors();
     hand_colors_to_brush();
 }
 

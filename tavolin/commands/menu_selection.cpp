@@ -12,6 +12,8 @@
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/palette_layouts.h"
+#include "tavolin/io/document_templates.h"
+#include "tavolin/painting/saved_strokes.h"
 
 namespace
 {
@@ -35,7 +37,8 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
     if (const CommandItem* command = get_menu_item_command(GetMenuHandle(menu_id), item))
         ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
     else if (!choose_document_item(menu_id, item) && !choose_palette_layout(menu_id, item) &&
-             !choose_workspace_item(menu_id, item))
+             !choose_workspace_item(menu_id, item) && !choose_stroke_item(menu_id, item) &&
+             !choose_template_item(menu_id, item))
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 

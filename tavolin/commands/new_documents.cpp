@@ -80,15 +80,13 @@ void record_new_document()
     const canvas& document = *current_document();
     const new_document_settings& settings = last_new_document();
     const std::string name = std::string(document.file_name).substr(0, 255);
-    for (ScriptSession* session : writing_sessions()) {
-        if (!session->live)
-            continue;
-        session_put_header(*session, {named_new_opcode, 0, 8 + named_new_payload + pstring_size(name)});
-        put_settings(*session, settings, paper_colour());
-        session_put_short(*session, settings.movie);
-        session_put_short(*session, settings.frame_count);
-        session_put_text(*session, name);
-    }
+    record_with([&](ScriptSession& session) {
+        session_put_header(session, {named_new_opcode, 0, 8 + named_new_payload + pstring_size(name)});
+        put_settings(session, settings, paper_colour());
+        session_put_short(session, settings.movie);
+        session_put_short(session, settings.frame_count);
+        session_put_text(session, name);
+    });
 }
 
 bool read_colour(ScriptTextCursor& text, uint32_t& paper)

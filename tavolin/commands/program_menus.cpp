@@ -9,7 +9,9 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/io/document_templates.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/painting/saved_strokes.h"
 
 namespace
 {
@@ -46,6 +48,8 @@ bool setup_menus()
     tables.SelectShortcutTable("MainShortcutKeyTable");
     run_if_built(build_recent_documents_menu);
     build_workspace_menu();
+    build_strokes_menu();
+    build_template_menu();
 
     constexpr EventType opening = {'menu', kMenuOpening};
     InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);

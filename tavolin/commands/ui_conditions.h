@@ -156,6 +156,7 @@ enum UiCondition : int16_t {
     kWeavesPaletteShown = 157,
     kTextPaletteShown = 160,
     kSelectionsPaletteShown = 159,
+    kScriptsPaletteShown = 161,
     kLayersPaletteShown = 150,
     kChannelsPaletteShown = 151,
 

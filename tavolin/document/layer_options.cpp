@@ -106,6 +106,13 @@ void set_pick_up_underlying_color(bool on)
     set_painting_option(engine_state().pick_up_underlying_color, kPickUpUnderlyingColor, options[1].control, on);
 }
 
+void record_layer_options()
+{
+    record_control_short(options[0].control, preserves_transparency());
+    if (picks_up_underlying_color())
+        record_control_short(options[1].control, true);
+}
+
 bool drops_select()
 {
     return dropped_is_selected;

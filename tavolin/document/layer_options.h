@@ -10,3 +10,4 @@ void set_preserve_transparency(bool on);
 void set_pick_up_underlying_color(bool on);
 void set_drops_select(bool on);
 void set_auto_select_layer(bool on);
+void record_layer_options(); // those that brushes go by

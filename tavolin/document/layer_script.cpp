@@ -449,16 +449,12 @@ void record_layer_name_and_move(const cruiser& item, int dh, int dv)
     NameRecord record = {{int16_t(dv), int16_t(dh), 0}, std::string(item.name)};
     if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(&item)))
         record.values[2] = blended->composite_method;
-    for (ScriptSession* const session : writing_sessions())
-        if (session->live && is_script_recording())
-            put_name(*session, record);
+    record_with([&](ScriptSession& session) { put_name(session, record); });
 }
 
 void record_ink_surface(const liquid_ink_layer& ink)
 {
-    for (ScriptSession* const session : writing_sessions())
-        if (session->live && is_script_recording())
-            put_surface(*session, ink.surface);
+    record_with([&](ScriptSession& session) { put_surface(session, ink.surface); });
 }
 
 void record_layer_list_attributes(canvas& document, const cruiser& item)

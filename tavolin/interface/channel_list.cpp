@@ -16,7 +16,6 @@
 #include "tavolin/selection/layer_mask.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace
 {
@@ -136,10 +135,7 @@ void CMaskThumbList::Draw(Graphics& graphics, const RECT& place)
 
 bool CMaskThumbList::IsSecondClick(const EventRecord& event, int row)
 {
-    constexpr int nearby = 3;
-    const bool second = row == last_row && event.when - last_click.when <= GetDblTime() &&
-                        std::abs(event.where.h - last_click.where.h) <= nearby &&
-                        std::abs(event.where.v - last_click.where.v) <= nearby;
+    const bool second = row == last_row && is_double_click(last_click, event);
     last_click = event;
     last_row = second ? -1 : row;
     return second;

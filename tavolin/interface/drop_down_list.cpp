@@ -68,6 +68,6 @@ void CDropDownListControl::Click(const EventRecord&)
         choose_cell(seen_in(View(), cells), current == cells.end() ? -1 : int(current - cells.begin()), anchor);
     is_open = false;
     Redraw(true);
-    if (chosen >= 0 && cells.begin() + chosen != current)
+    if (chosen >= 0 && (ActsAgain() || cells.begin() + chosen != current))
         SelectionChanged(cells[size_t(chosen)]);
 }

@@ -30,6 +30,7 @@ protected:
     virtual std::vector<CellInfo> Cells() const = 0; // for the list
     virtual void SelectionChanged(const CellInfo& chosen) = 0;
     virtual CellView View() const { return CellView::Everything; }
+    virtual bool ActsAgain() const { return false; } // choosing what is chosen already means something
 
 private:
     bool is_open = false;

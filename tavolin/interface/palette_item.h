@@ -54,3 +54,6 @@ private:
 // The next place of the mouse in the current port, once it has moved; false at the release of its button. From the tick
 // `at_once` on it does not wait for a movement.
 bool follow_mouse(Point& place, uint32_t at_once = UINT32_MAX);
+
+// Whether a press follows another one closely enough, in time and place.
+bool is_double_click(const EventRecord& before, const EventRecord& now);

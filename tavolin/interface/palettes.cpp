@@ -29,6 +29,7 @@
 #include "tavolin/materials/patterns_palette.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weaves_palette.h"
+#include "tavolin/scripts/scripts_palette.h"
 #include "tavolin/text/text_palette.h"
 
 #include <algorithm>
@@ -58,8 +59,9 @@ struct Palettes {
     MovieWindow movie; // shown with every movie
     GradientsPalette gradients;
     PatternsPalette patterns;
+    ScriptsPalette scripts;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[16] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[17] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -74,7 +76,8 @@ struct Palettes {
                                                 {"mixer-palette-shown", false, true},
                                                 {"color-set-palette-shown", false, true},
                                                 {"gradients-palette-shown", false, true},
-                                                {"patterns-palette-shown", false, true}};
+                                                {"patterns-palette-shown", false, true},
+                                                {"scripts-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -83,7 +86,8 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
-    ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns};
+    ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns,
+    ClassicPalette::Scripts};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -116,6 +120,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->gradients;
     case ClassicPalette::Patterns:
         return palettes->patterns;
+    case ClassicPalette::Scripts:
+        return palettes->scripts;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -230,6 +236,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->info, InfoPalette::Height()});
     if (palettes->channels.IsShown())
         column.push_back({&palettes->channels, ChannelsPalette::Height()});
+    if (palettes->scripts.IsShown())
+        column.push_back({&palettes->scripts, ScriptsPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     stand_at_right(docking, column, width);
@@ -262,7 +270,8 @@ void tell_what_is_shown()
                                                              {ClassicPalette::Mixer, kMixerPaletteShown},
                                                              {ClassicPalette::ColourSet, kColourSetPaletteShown},
                                                              {ClassicPalette::Gradients, kGradientsPaletteShown},
-                                                             {ClassicPalette::Patterns, kPatternsPaletteShown}};
+                                                             {ClassicPalette::Patterns, kPatternsPaletteShown},
+                                                             {ClassicPalette::Scripts, kScriptsPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

@@ -25,6 +25,7 @@ enum class ClassicPalette : uint8_t {
     ColourSet,
     Gradients,
     Patterns,
+    Scripts,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

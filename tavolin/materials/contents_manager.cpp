@@ -32,7 +32,7 @@ constexpr ContentRow contents[] = {
     {ContentName::SelectionsLibrary, L"Paths.selections", true},
     {ContentName::GradientLibrary, L"Gradients.GRD", true},
     {ContentName::WeaveLibrary, L"Weaves.WEV", true},
-    {ContentName::LookLibrary, L"Looks.BLK", true},
+    {ContentName::LookLibrary, L"Looks.BLK", true, ""},
     {ContentName::PaperLibrary, L"Papers.papers", true},
     {ContentName::NozzleFolder, L"Nozzles"},
     {ContentName::ImagePortfolio, L"Images.portfolio"},

@@ -42,8 +42,9 @@ struct PlaceRecord {
     }
 };
 
-bool play_place(const PlaceRecord& record)
+bool play_place(PlaceRecord record, const RectMapping& mapping)
 {
+    rect_mapping_map_fixed_point(mapping, record.offset);
     if (!current_document())
         return false;
     if (place_library_path(current_document(), record.name, record.offset))
@@ -80,7 +81,7 @@ bool place_command(const ScriptCall& call)
         return script_print_line("place_path \"" + record.name + place);
     }
     case ScriptMode::PlayBack:
-        return record.Read(*call.session) && play_place(record);
+        return record.Read(*call.session) && play_place(record, playback_mapping(call));
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }
@@ -170,9 +171,9 @@ void record_path_body(const std::string& name)
 
 void record_path_library_change()
 {
-    if (!is_script_recording())
-        return;
     const std::string name = library_name();
+    if (name.empty() || !is_script_recording())
+        return;
     record_script_header({library_opcode, 0, 8 + pstring_size(name)});
     record_script_text(name);
 }

@@ -127,6 +127,7 @@ public:
     bool Seek(ScriptPosition target) override;
     bool Finish() override;
     void Discard() override { library->Delete(entry); }
+    int32_t Id() const override { return entry; }
 
     bool Flush(); // what gathered for the last page
 
@@ -514,6 +515,32 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
     if (!Find(index))
         return nullptr;
     return std::make_unique<LibraryScript>(shared_from_this(), index, false);
+}
+
+bool ScriptLibrary::Rewrite(int index, std::span<const uint8_t> script)
+{
+    const Entry* const entry = Find(index);
+    if (!entry || entry->flags & EntryFlags::BeingWritten)
+        return false;
+    const uint32_t old_pages = entry->first_page;
+    Entry updated = *entry;
+    updated.first_page = 0;
+    updated.size = uint32_t(script.size());
+    uint32_t last = 0;
+    for (size_t at = 0; at < script.size(); at += page_room) {
+        last = AddPage(last, script.subspan(at, std::min(script.size() - at, size_t(page_room))));
+        if (last == 0) {
+            FreePages(updated.first_page);
+            return false;
+        }
+        updated.first_page = updated.first_page ? updated.first_page : last;
+    }
+    if (!UpdateEntry(index, updated)) {
+        FreePages(updated.first_page);
+        return false;
+    }
+    FreePages(old_pages);
+    return true;
 }
 
 std::unique_ptr<ScriptStorage> new_library_script()

@@ -50,6 +50,9 @@ public:
     std::unique_ptr<ScriptStorage> WriteNew(const std::string& name); // null: no room
     std::unique_ptr<ScriptStorage> Read(int index);
 
+    // Puts other bytes in the place of a script. The old ones stay until the new ones are written; false: still there.
+    bool Rewrite(int index, std::span<const uint8_t> script);
+
     // --- For the scripts themselves. Pages hold `page_room` bytes; page 0 is the directory.
     static constexpr uint32_t page_size = 65536;
     static constexpr uint32_t page_room = page_size - 8;

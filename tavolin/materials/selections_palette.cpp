@@ -70,6 +70,7 @@ protected:
         return cells;
     }
     void SelectionChanged(const CellInfo& chosen) override { choose_library_path(chosen.name); }
+    bool ActsAgain() const override { return true; }
     CellView View() const override { return CellView(list_view().GetValue()); }
 
 private:

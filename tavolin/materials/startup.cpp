@@ -12,11 +12,13 @@
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/undo_steps.h"
 
 bool check_workspace_reset()
@@ -37,6 +39,8 @@ bool open_content_libraries()
     open_last_gradient_library();
     open_last_weave_library();
     open_last_path_library();
+    open_last_look_library();
+    open_last_script_library();
     open_current_color_set();
     return open_default_paper_library() && settings;
 }

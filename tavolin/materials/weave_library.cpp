@@ -82,7 +82,7 @@ bool select_weave(const std::string& name)
         return false;
     weaves().name = name;
     weaves().cloth = std::move(cloth);
-    record_library_item(weaving, {weaves().library.Name(), name});
+    record_current_weave();
     set_ui_state(weave_state, 1);
     RedrawObjects(selector_object, false);
     return true;
@@ -103,6 +103,12 @@ void save_weave_command()
         return;
     if (weaves().library.Write(*name, write_weaving_draft(*draft)))
         select_weave(*name);
+}
+
+void record_current_weave()
+{
+    if (!weaves().name.empty())
+        record_library_item(weaving, {weaves().library.Name(), weaves().name});
 }
 
 bool weave_is_loaded()

@@ -17,6 +17,7 @@ std::optional<WeavingDraft> load_weaving_draft(const std::string& name);
 bool select_weave(
     const std::string& name); // recorded in scripts; false: the library does not have it, or it is damaged
 const std::string& current_weave();
+void record_current_weave();
 
 // Keeps the current weave under another name. Replaces one that has it, once the painter agrees.
 void save_weave_command();

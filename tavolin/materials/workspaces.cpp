@@ -10,8 +10,11 @@
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/io/document_templates.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/startup.h"
+#include "tavolin/painting/saved_strokes.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/document_windows.h"
 
@@ -53,6 +56,9 @@ void load_everything()
     read_brush_tracker_lists();
     show_chosen_palettes();
     refresh_all_document_windows();
+    build_strokes_menu();
+    build_template_menu();
+    start_background_session();
 }
 
 std::wstring free_name(const std::wstring& wanted)
@@ -85,6 +91,7 @@ bool switch_workspace(const std::wstring& name)
         return true;
     if (!is_plain_name(name) || is_document_busy() || !store_everything())
         return false;
+    end_scripting();
     close_workspace_contents();
     DataSourceSerializer::DestroyAll();
     const bool switched = contents.SwitchWorkspace(name);

@@ -9,6 +9,7 @@
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/played_movies.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/layer_mask.h"
@@ -128,8 +129,9 @@ bool play_points(const ScriptCall& call)
     std::vector<BrushSavePnt> points;
     if (!read_point_record(*call.session, call.header, points))
         return false;
-    return std::all_of(points.begin(), points.end(),
-                       [&](const BrushSavePnt& point) { return replay_stroke_point(point, *call.node); });
+    return std::all_of(points.begin(), points.end(), [&](const BrushSavePnt& point) {
+        return replay_stroke_point(point, *call.node) && step_played_movie(*call.node);
+    });
 }
 
 bool print_points(const ScriptCall& call)

@@ -23,6 +23,9 @@ void lift_canvas_to_water_color_layer(); // makes a layer if there is none
 void wet_entire_water_color_layer();
 void dry_water_color_layer();
 
+// Lets the wet paint beside the pixels of the current image layer, or of the document, dry into them.
+void dry_digital_wet_now();
+
 // One step of the flow of a watercolour layer, unless it waits for the end of the stroke, and its new look. The area
 // grows by what the paint reached.
 void flow_water_color(picture* target, DirtyRect& area);

@@ -1,6 +1,7 @@
 #include "tavolin/scripts/number_commands.h"
 
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -9,7 +10,7 @@
 namespace
 {
 
-constexpr double fraction_one = 1 << 30;
+constexpr double fixed_one = 65536, fraction_one = 1 << 30;
 
 int32_t record_size(const NumberScriptCommand& command)
 {
@@ -93,6 +94,34 @@ void print(const NumberScriptCommand& command, ScriptNumbers values)
     script_print_line(line);
 }
 
+void describe(const ScriptCall& call, const NumberScriptCommand& command)
+{
+    ScriptPosition position = session_tell(*call.session);
+    for (const ScriptNumberField& field : command.fields) {
+        const auto scaled = [&](double value, double one) {
+            return int32_t(std::clamp(value * one, -2147483648.0, 2147483647.0));
+        };
+        switch (field.kind) {
+        case ScriptNumber::Short:
+            script_describe_short_pair(field.keyword, position, int16_t(field.least), int16_t(field.most));
+            break;
+        case ScriptNumber::Long:
+            script_describe_long_range(field.keyword, position, int32_t(field.least), int32_t(field.most));
+            break;
+        case ScriptNumber::Place:
+        case ScriptNumber::Fixed:
+            script_describe_long(field.keyword, position, scaled(field.least, fixed_one),
+                                 scaled(field.most, fixed_one));
+            break;
+        case ScriptNumber::Fraction:
+            script_describe_fixed230_range(field.keyword, position, scaled(field.least, fraction_one),
+                                           scaled(field.most, fraction_one));
+            break;
+        }
+        position += field.kind == ScriptNumber::Short ? 2 : 4;
+    }
+}
+
 } // namespace
 
 bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand& command, ScriptCommandProc proc,
@@ -117,7 +146,8 @@ bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand
         play_back(values);
         return true;
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        describe(call, command);
+        return true;
     }
     return false;
 }

@@ -22,9 +22,9 @@ struct OpcodeRange {
     uint16_t first, last;
 };
 constexpr OpcodeRange retired_opcodes[] = {
-    {64, 64},   {82, 85},   {131, 131}, {137, 138}, {147, 147}, {151, 152}, {155, 155},
-    {180, 182}, {186, 186}, {190, 190}, {211, 212}, {215, 216}, {231, 232}, {234, 235},
-    {239, 252}, {262, 262}, {264, 264}, {280, 281}, {283, 283}, {300, 300}, {340, 345},
+    {64, 64},   {82, 85},   {131, 131}, {137, 138}, {147, 147}, {151, 152}, {155, 155}, {180, 182},
+    {186, 186}, {190, 190}, {211, 212}, {215, 216}, {231, 232}, {234, 235}, {239, 252}, {262, 262},
+    {264, 264}, {280, 281}, {283, 283}, {300, 300}, {340, 342}, {344, 345},
 };
 constexpr uint16_t reserved_controls[] = {5, 6, 40};
 
@@ -72,12 +72,15 @@ void add_keyword(const char* keyword, ScriptCommandProc proc, bool mark)
 }
 
 bool recording_suppressed = false;
+ScriptSession* only_session = nullptr; // null: all live ones
 
 template <class Write>
 void for_live_sessions(Write&& write)
 {
     if (recording_suppressed)
         return;
+    if (only_session)
+        return write(*only_session);
     for (ScriptSession* session : writing_sessions()) {
         if (session->recording && session->live)
             write(*session);
@@ -170,6 +173,15 @@ const ScriptKeyword* find_script_keyword(const std::string& text)
     return found == registry().keyword_index.end() ? nullptr : &registry().keywords[found->second];
 }
 
+std::string script_keyword_of(ScriptCommandProc proc, bool mark)
+{
+    const std::vector<ScriptKeyword>& all = registry().keywords;
+    const auto marked =
+        std::ranges::find_if(all, [=](const ScriptKeyword& one) { return one.proc == proc && one.mark == mark; });
+    const auto found = marked != all.end() ? marked : std::ranges::find(all, proc, &ScriptKeyword::proc);
+    return found == all.end() ? std::string() : found->text;
+}
+
 void record_script_bytes(const void* data, int32_t byte_count, ScriptValueType type)
 {
     for_live_sessions([=](ScriptSession& session) { session_put_bytes(session, data, byte_count, type); });
@@ -230,11 +242,27 @@ void record_script_text(const std::string& text)
     for_live_sessions([&](ScriptSession& session) { session_put_text(session, text); });
 }
 
+void record_with(const std::function<void(ScriptSession& session)>& put)
+{
+    for_live_sessions(put);
+}
+
 bool is_script_recording()
 {
     bool any = false;
     for_live_sessions([&](ScriptSession&) { any = true; });
     return any;
+}
+
+RecordInto::RecordInto(ScriptSession& session)
+    : before(std::exchange(only_session, &session)), suppressed_before(std::exchange(recording_suppressed, false))
+{
+}
+
+RecordInto::~RecordInto()
+{
+    only_session = before;
+    recording_suppressed = suppressed_before;
 }
 
 bool suppress_script_recording()

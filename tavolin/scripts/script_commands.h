@@ -2,6 +2,7 @@
 
 #include "tavolin/scripts/script_session.h"
 
+#include <functional>
 #include <initializer_list>
 
 struct ScriptPlaybackNode;
@@ -91,6 +92,7 @@ bool session_init();
 const ScriptOpcode& script_opcode(uint16_t opcode); // an empty one beyond the table
 const ScriptControl& script_control(uint16_t control);
 const ScriptKeyword* find_script_keyword(const std::string& text); // null: unknown
+std::string script_keyword_of(ScriptCommandProc proc, bool mark);  // its first one
 
 // --- Recording what the user does, in every live session
 
@@ -107,8 +109,24 @@ void record_script_pstring(uint16_t opcode, const std::string& text);
 void record_script_cstring(uint16_t opcode, const std::string& text);
 void record_script_text(const std::string& text); // a short text inside a record
 
+void record_with(const std::function<void(ScriptSession& session)>& put); // for what only writes into one session
+
 // Whether a recorded value would go anywhere.
 bool is_script_recording();
+
+// What is recorded while it lives goes into that session alone, which need not be live.
+class RecordInto
+{
+public:
+    explicit RecordInto(ScriptSession& session);
+    ~RecordInto();
+    RecordInto(const RecordInto&) = delete;
+    RecordInto& operator=(const RecordInto&) = delete;
+
+private:
+    ScriptSession* const before;
+    const bool suppressed_before;
+};
 
 // An action that does other recordable things keeps them out of the record.
 bool suppress_script_recording(); // the state before

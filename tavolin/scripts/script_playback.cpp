@@ -1,7 +1,6 @@
 #include "tavolin/scripts/script_playback.h"
 
 #include "platform/not_built.h"
-#include "platform/toolbox/fixed.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/toolbox/alerts.h"
@@ -10,8 +9,11 @@
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/stroke_script.h"
+#include "tavolin/scripts/played_movies.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -21,12 +23,15 @@
 namespace
 {
 
-enum PlaybackMessage : int16_t { kNeedsDocument = 173, kNotForMovies = 307 };
+enum PlaybackMessage : int16_t { kNeedsDocument = 173, kNotForMovies = 307, kNotOntoMovies = 404 };
 
 struct Playback {
     std::vector<std::unique_ptr<ScriptPlaybackNode>> running; // the last one plays
     bool stop_requested = false;
     bool busy = false; // a record is being played, or a playback ended
+    bool pause_requested = false, paused = false;
+    bool single_step = false;
+    bool quiet = false; // the last record was one that steps do not count
 };
 
 Playback& playback()
@@ -80,6 +85,8 @@ bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     const ScriptOpcode& command = script_opcode(header.opcode);
     if (command.attributes & ScriptAttributes::SwitchesPicture && node.mode == PlaybackMode::MovieFrames)
         return refuse(kNotForMovies);
+    if (command.attributes & ScriptAttributes::SwitchesPicture && playback_options().step_movie)
+        return refuse(kNotOntoMovies);
     if (!command.proc) {
         session_skip_record(*node.session, header);
         return false;
@@ -98,6 +105,7 @@ void close_newest()
     const std::unique_ptr<ScriptPlaybackNode> node = std::move(playback().running.back());
     playback().running.pop_back();
     stroke_end_playback(*node); // the script may have stopped in the middle of a stroke
+    finish_played_movie(*node);
 }
 
 // False: the last script has come to its end, or cannot go on.
@@ -107,6 +115,8 @@ bool play_next_record()
     if (playback().running.empty())
         return false;
     ScriptPlaybackNode& node = *playback().running.back();
+    if (!step_played_movie(node))
+        return false;
     ITileManager::instance().memory_prep(room);
     ScriptRecordHeader header;
     if (session_get_header(*node.session, header) != ScriptRead::Done) {
@@ -116,6 +126,7 @@ bool play_next_record()
         return true;
     }
     const uint16_t needs = script_opcode(header.opcode).needs;
+    playback().quiet = needs & ScriptNeeds::Quiet;
     canvas* const document = document_of(node);
     if (needs & ScriptNeeds::Picture && !document)
         return refuse(kNeedsDocument);
@@ -127,17 +138,25 @@ bool play_next_record()
     return played;
 }
 
+// What the painter does meanwhile must not go into the middle of a stroke.
+void pause_between_strokes(Playback& state)
+{
+    if (state.running.back()->stroke_open)
+        return;
+    state.pause_requested = false;
+    state.paused = true;
+    set_menu_bar_modal(false);
+}
+
 } // namespace
 
 ScriptPlaybackNode::ScriptPlaybackNode() = default;
 ScriptPlaybackNode::~ScriptPlaybackNode() = default;
 
-void rect_mapping_map_brush_point(const RectMapping& mapping, BrushSavePnt& point)
+const RectMapping& playback_mapping(const ScriptCall& call)
 {
-    if (!mapping.active)
-        return;
-    point.x = FixMul(point.x - mapping.source_h, mapping.scale_h) + mapping.destination_h;
-    point.y = FixMul(point.y - mapping.source_v, mapping.scale_v) + mapping.destination_v;
+    static const RectMapping none;
+    return call.node ? call.node->mapping : none;
 }
 
 bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
@@ -151,12 +170,52 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     playback().running.push_back(std::move(node));
     playback().stop_requested = false;
     set_menu_bar_modal(true);
-    return true;
+    if (begin_played_movie(*playback().running.back()))
+        return true;
+    playback_end(true);
+    return false;
 }
 
 bool is_script_playing()
 {
-    return !playback().running.empty();
+    return !playback().running.empty() && !playback().paused;
+}
+
+int running_playbacks()
+{
+    return int(playback().running.size());
+}
+
+const ScriptPlaybackNode* current_playback()
+{
+    return playback().running.empty() ? nullptr : playback().running.back().get();
+}
+
+bool is_playback_paused()
+{
+    return playback().paused;
+}
+
+bool is_single_step()
+{
+    return playback().single_step;
+}
+
+void set_single_step(bool on)
+{
+    playback().single_step = on;
+}
+
+void pause_playback()
+{
+    playback().pause_requested = is_script_playing();
+}
+
+void resume_playback()
+{
+    playback().pause_requested = false;
+    if (std::exchange(playback().paused, false))
+        set_menu_bar_modal(true);
 }
 
 void request_playback_stop()
@@ -174,8 +233,12 @@ void playback_idle_step()
     state.busy = false;
     if (!goes_on)
         playback_end(true);
-    if (!is_script_playing())
+    else if (state.pause_requested || (state.single_step && !state.quiet))
+        pause_between_strokes(state);
+    if (!is_script_playing()) {
         update_last_effect_items();
+        show_script_transport();
+    }
 }
 
 bool playback_end(bool all)
@@ -185,11 +248,12 @@ bool playback_end(bool all)
         return true;
     state.busy = true;
     const bool stopped = state.stop_requested;
+    add_missing_thumbnail(*state.running.back()->session);
     do
         close_newest();
     while (!state.running.empty() && (all || stopped));
     if (state.running.empty()) {
-        state.stop_requested = false;
+        state = {};
         set_menu_bar_modal(false);
     }
     state.busy = false;
@@ -200,14 +264,13 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     const ModalMenuBar menus;
     Playback others = std::exchange(playback(), {});
-    const bool started = playback_start(std::move(script), mode);
+    bool good = playback_start(std::move(script), mode);
     clear_user_abort();
-    while (started && !playback().stop_requested && play_next_record()) {
+    while (good && !playback().stop_requested && play_next_record()) {
         update_all_windows();
-        if (user_abort_pressed())
-            break;
+        good = !user_abort_pressed();
     }
-    playback_end(true);
+    good &= playback_end(true);
     playback() = std::move(others);
-    return started;
+    return good;
 }

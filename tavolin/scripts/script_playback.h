@@ -1,25 +1,16 @@
 #pragma once
 
-#include "bristlon/host/stroke.h"
+#include "tavolin/scripts/rect_mapping.h"
 
 #include <memory>
 
 struct ScriptSession;
 struct canvas;
 
-// Places recorded coordinates onto a picture of another size.
-struct RectMapping {
-    bool active = false;
-    Fixed source_h = 0;
-    Fixed source_v = 0;
-    Fixed scale_h = 0x10000;
-    Fixed scale_v = 0x10000;
-    Fixed destination_h = 0;
-    Fixed destination_v = 0;
-};
-void rect_mapping_map_brush_point(const RectMapping& mapping, BrushSavePnt& point);
-
 enum class PlaybackMode : int16_t { Script = 1, Look = 2, MovieFrames = 3 };
+
+// What this program writes into its scripts. Versions 2 to 7 are those of older programs, and count as older.
+inline constexpr int16_t written_script_version = 1, newest_script_version = 100;
 
 // One script that is being played. A script may start another, which runs to its end first.
 struct ScriptPlaybackNode {
@@ -30,7 +21,9 @@ struct ScriptPlaybackNode {
     PlaybackMode mode = PlaybackMode::Script;
     canvas* document = nullptr; // that the script works on
     RectMapping mapping;
-    int16_t script_version = 0; // of the program that recorded it; 0: not told
+    int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
+
+    uint32_t last_frame_ticks = 0; // when the movie that it plays onto went on
 
     // The stroke that is being painted
     bool stroke_open = false;
@@ -38,17 +31,31 @@ struct ScriptPlaybackNode {
     bool skip_points = false;
 };
 
+struct ScriptCall;
+const RectMapping& playback_mapping(const ScriptCall& call); // inactive for a command that no script plays
+
 // Playing a script does again what was recorded, on the current document: one record whenever the event loop has
 // nothing else to do, so that the user sees it and can stop it.
 
 // False: the script cannot be opened.
 bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
 
-bool is_script_playing();
+bool is_script_playing();  // and does not pause
 void playback_idle_step(); // the event loop's
 void request_playback_stop();
+int running_playbacks(); // that started each other
 
-// Plays a whole script at once, apart from those that play already.
+// The painter may go on working while a playback pauses. It waits for the end of a stroke.
+void pause_playback();
+void resume_playback();
+bool is_playback_paused();
+void set_single_step(bool on); // pauses after each record, but not inside of a stroke
+bool is_single_step();
+
+// Of the script that plays, or pauses; null: none does.
+const ScriptPlaybackNode* current_playback();
+
+// Plays a whole script at once, apart from those that play already. False: it cannot be opened, or was stopped.
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
 
 // Ends the newest playback, or all; not from inside a record, which asks for a stop instead. False: a stop was asked

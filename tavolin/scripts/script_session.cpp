@@ -10,6 +10,10 @@
 namespace
 {
 
+// The records of one command tell a length that is too small, in all scripts that there are.
+constexpr uint16_t mask_attributes_opcode = 290;
+constexpr int32_t missing_bytes = 2;
+
 int16_t script_file = -1;
 
 std::vector<ScriptSession*>& open_for_writing()
@@ -269,6 +273,8 @@ ScriptRead session_get_header(ScriptSession& session, ScriptRecordHeader& header
         stop_alert_text("session_get_bytes: bad token length");
         return ScriptRead::BadHeader;
     }
+    if (header.opcode == mask_attributes_opcode)
+        header.length += missing_bytes;
     return ScriptRead::Done;
 }
 
@@ -280,9 +286,12 @@ bool session_get_bytes(ScriptSession& session, void* data, int32_t byte_count, S
     if (!data)
         return session.storage->Skip(size);
     std::vector<uint8_t> stored(size_t(size), 0);
+    const ScriptPosition start = session_tell(session);
     if (!session.storage->Read(stored))
         return false;
     decode_script_value(stored, data, byte_count, type);
+    if (session.on_read)
+        session.on_read({start, data, byte_count, type, false});
     return true;
 }
 
@@ -304,11 +313,14 @@ bool session_get_double(ScriptSession& session, double& value)
 bool session_get_text(ScriptSession& session, std::string& text)
 {
     uint8_t length = 0;
+    const ScriptPosition start = session_tell(session);
     if (!session.storage->Read({&length, 1}))
         return false;
     std::string stored(length + (length % 2 == 0), '\0');
     if (!session.storage->Read({reinterpret_cast<uint8_t*>(stored.data()), stored.size()}))
         return false;
+    if (session.on_read)
+        session.on_read({start, stored.data(), int32_t(stored.size()) + 1, ScriptValueType::Bytes, true});
     stored.resize(length);
     text = std::move(stored);
     return true;

@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -36,6 +37,7 @@ enum class ScriptStorageKind : int16_t { Resources = 0, Library = 1, Memory = 2 
 enum class ScriptContent : int16_t { Script = 1, Look = 2 };
 
 class ScriptStorage;
+using ScriptPosition = int64_t;
 
 struct ScriptSession {
     ScriptSession(ScriptStorageKind kind, std::unique_ptr<ScriptStorage> storage);
@@ -51,6 +53,16 @@ struct ScriptSession {
 
     std::unique_ptr<ScriptStorage> storage;
     ScriptSession* reader = nullptr; // reads this session while it is still written
+
+    // Hears of every value that is read, and where it stands.
+    struct ReadValue {
+        ScriptPosition position;
+        const void* data;
+        int32_t byte_count; // in memory
+        ScriptValueType type;
+        bool is_text; // with its length before it
+    };
+    std::function<void(const ReadValue& value)> on_read;
 };
 
 // Null when there is no room for a new script, or no scripts library is open.
@@ -109,7 +121,6 @@ bool session_get_payload(ScriptSession& session, const ScriptRecordHeader& heade
                          int32_t most = 0xFFFFFF);
 bool session_skip_record(ScriptSession& session, const ScriptRecordHeader& header);
 
-using ScriptPosition = int64_t;
 ScriptPosition session_tell(const ScriptSession& session);
 bool session_seek(ScriptSession& session, ScriptPosition position);
 

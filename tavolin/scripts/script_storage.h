@@ -23,6 +23,8 @@ public:
     virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
 
+    virtual int32_t Id() const { return -1; } // of the script in its library
+
     static constexpr int32_t page_size = 65536;
 };
 
@@ -66,7 +68,7 @@ public:
     // An existing one; null when it is missing.
     static std::unique_ptr<ResourceScriptStorage> Open(const Place& place, int16_t id, std::string* name);
 
-    int16_t FirstId() const { return first_id; }
+    int32_t Id() const override { return first_id; }
     std::span<const uint8_t> CurrentPage() const { return page; }
 
     bool Write(std::span<const uint8_t> added) override;

@@ -1,7 +1,10 @@
 #include "tavolin/scripts/script_text.h"
 
+#include "tavolin/app/toolbox/pascal_strings.h"
+
 #include <charconv>
 #include <cstdio>
+#include <cstring>
 #include <numbers>
 
 namespace
@@ -100,6 +103,20 @@ bool ScriptTextCursor::ScanWord(std::string& word)
     return true;
 }
 
+bool ScriptTextCursor::ScanKeyword(std::string& word)
+{
+    const size_t start = at;
+    while (is_digit(line[at]))
+        ++at;
+    std::string rest;
+    if (!ScanWord(rest)) {
+        at = start;
+        return false;
+    }
+    word = line.substr(start, at - start);
+    return true;
+}
+
 bool ScriptTextCursor::ScanCharacters(std::string& text, size_t most)
 {
     SkipBlanks();
@@ -173,6 +190,13 @@ bool ScriptTextCursor::ScanHexByte(uint8_t& value)
     value = uint8_t(high << 4 | low);
     at += 2;
     return true;
+}
+
+std::string ScriptTextCursor::ScanRest()
+{
+    const size_t start = at;
+    at = line.find('\r', at);
+    return line.substr(start, at - start);
 }
 
 bool ScriptTextCursor::MatchKeyword(std::string_view word)
@@ -341,6 +365,11 @@ void set_script_text_sink(ScriptTextSink sink)
     text_sink() = std::move(sink);
 }
 
+ScriptTextSink exchange_script_text_sink(ScriptTextSink sink)
+{
+    return std::exchange(text_sink(), std::move(sink));
+}
+
 bool script_put_text(std::string_view text)
 {
     if (text_sink())
@@ -376,6 +405,58 @@ bool script_print_control_checkbox(std::string_view keyword, bool on)
 bool script_print_name_int(std::string_view keyword, int16_t value)
 {
     return print_formatted("%d", keyword, value);
+}
+
+bool script_print_name(std::string_view keyword, std::string_view name)
+{
+    std::string line(keyword);
+    line += ' ';
+    line += script_quoted(name);
+    return script_print_line(line);
+}
+
+std::string script_quoted(std::string_view name)
+{
+    std::string quoted(1, '"');
+    for (const char character : name)
+        quoted += character == '"' ? '\'' : character == '\r' || character == '\n' || character == 0 ? ' ' : character;
+    return quoted + '"';
+}
+
+bool print_script_record(ScriptSession& script, const ScriptRecordHeader& header)
+{
+    const bool wide = header.opcode == control_long_opcode;
+    const bool is_control = wide || header.opcode == control_short_opcode;
+    const ScriptControl& control = script_control(header.word2 & 0xFF);
+    const ScriptCommandProc proc = is_control ? control.proc : script_opcode(header.opcode).proc;
+    return proc && (!is_control || control.wide == wide) &&
+           proc({.mode = ScriptMode::PrintText, .session = &script, .header = header});
+}
+
+std::string script_date_time_text(const DateParts& time)
+{
+    const uint32_t seconds = DateToSeconds(&time);
+    uint8_t text[256];
+    IUDateString(seconds, kAbbreviatedDate, text);
+    const std::string date = pstring_to_string(text);
+    IUTimeString(seconds, false, text);
+    return "date " + date + " time " + pstring_to_string(text);
+}
+
+bool script_read_date_time(ScriptTextCursor& text, DateParts& time)
+{
+    if (!text.ExpectKeyword("date"))
+        return false;
+    SecondsToDate(GetDateTime(nullptr), &time);
+    const std::string rest = text.ScanRest();
+    const size_t word = rest.find("time");
+    ParseDate(PascalName(rest.substr(0, word)).text, &time);
+    if (word != std::string::npos && ParseTime(PascalName(rest.substr(word + std::strlen("time"))).text, &time))
+        time.second = 0;
+    DateParts whole = time;
+    SecondsToDate(DateToSeconds(&time), &whole); // and with it the day of the week
+    time = whole;
+    return true;
 }
 
 bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/text.h"
 #include "tavolin/scripts/script_commands.h"
 
 #include <functional>
@@ -39,13 +40,15 @@ public:
     // --- Scanning; the cursor stays when nothing fits.
     void SkipBlanks();
     bool AtEnd();
-    bool ScanWord(std::string& word); // keeps 62 characters
+    bool ScanWord(std::string& word);    // keeps 62 characters
+    bool ScanKeyword(std::string& word); // of a line; it may begin with a digit
     bool ScanQuoted(std::string& text);
     bool ScanCharacters(std::string& text, size_t most); // without blanks, up to the end of the line
     bool ScanInteger(int32_t& value);                    // decimal
     bool ScanLong(int32_t& value);                       // also 0x… and octal 0…
     bool ScanReal(double& value);
     bool ScanHexByte(uint8_t& value);
+    std::string ScanRest(); // up to the end of the line
 
     // --- Reading arguments. Values are brought between `least` and `most` unless these are the wrong way round.
     bool MatchKeyword(std::string_view word);  // an optional one: no error when another word follows
@@ -84,11 +87,21 @@ bool script_parse_control_checkbox(const ScriptCall& call, uint16_t control);
 // --- Printing. The lines of an export go to the sink that is set.
 using ScriptTextSink = std::function<void(std::string_view text)>;
 void set_script_text_sink(ScriptTextSink sink);
-bool script_put_text(std::string_view text); // always true
+ScriptTextSink exchange_script_text_sink(ScriptTextSink sink); // the one before
+bool script_put_text(std::string_view text);                   // always true
 bool script_print_line(std::string_view line);
 bool script_print_control_value(std::string_view keyword, Fixed value, ControlForm form);
 bool script_print_control_checkbox(std::string_view keyword, bool on);
 bool script_print_name_int(std::string_view keyword, int16_t value);
+bool script_print_name(std::string_view keyword, std::string_view name);
+std::string script_quoted(std::string_view name); // without what would end it too early
+
+// One record whose header has been read. False: it has no text.
+bool print_script_record(ScriptSession& script, const ScriptRecordHeader& header);
+
+// "date … time …", without the seconds. Reading takes the present day or time for what it cannot read.
+std::string script_date_time_text(const DateParts& time);
+bool script_read_date_time(ScriptTextCursor& text, DateParts& time);
 
 // A command without arguments, in all its modes.
 struct BareScriptCommand {

@@ -31,6 +31,7 @@ void perform()
 
 constexpr BareScriptCommand cut_record = {"cut", 37, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
 constexpr BareScriptCommand copy_record = {"copy", 38, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer};
+constexpr BareScriptCommand copy_merged_record = {"copy_merged", 343, ScriptNeeds::Picture};
 constexpr BareScriptCommand new_picture_record = {"paste_into_new_picture", 40, ScriptNeeds::Clipboard};
 
 bool cut_command(const ScriptCall& call)
@@ -41,6 +42,11 @@ bool cut_command(const ScriptCall& call)
 bool copy_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, copy_record, copy_command, perform<copy_selection>);
+}
+
+bool copy_merged_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, copy_merged_record, copy_merged_command, perform<copy_merged>);
 }
 
 bool paste_into_new_picture_command(const ScriptCall& call)
@@ -96,7 +102,8 @@ bool paste_command(const ScriptCall& call)
     return true;
 }
 
-const ScriptCommands commands = {cut_command, copy_command, paste_command, paste_into_new_picture_command};
+const ScriptCommands commands = {cut_command, copy_command, copy_merged_command, paste_command,
+                                 paste_into_new_picture_command};
 
 } // namespace
 

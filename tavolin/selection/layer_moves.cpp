@@ -7,7 +7,8 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
@@ -16,15 +17,43 @@
 namespace
 {
 
-constexpr uint16_t float_move_opcode = 32;
-constexpr int16_t delta_record_length = 12; // a record with four sides is longer
+// --- float_move_delta x H y V, and in older scripts float_move top T left L bottom B right R: one number, two lengths
 
-void record_move(int dh, int dv)
+constexpr uint16_t float_move_opcode = 32, move_needs = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
+constexpr ScriptNumberField delta_fields[] = {{"x", ScriptNumber::Short, -32767, 32767},
+                                              {"y", ScriptNumber::Short, -32767, 32767}};
+constexpr ScriptNumberField place_fields[] = {{"top", ScriptNumber::Short, -32767, 32767},
+                                              {"left", ScriptNumber::Short, -32767, 32767},
+                                              {"bottom", ScriptNumber::Short, -32767, 32767},
+                                              {"right", ScriptNumber::Short, -32767, 32767}};
+constexpr NumberScriptCommand delta_record = {"float_move_delta", float_move_opcode, move_needs, delta_fields};
+constexpr NumberScriptCommand place_record = {"float_move", float_move_opcode, move_needs, place_fields};
+
+bool move_command(const ScriptCall& call)
 {
-    record_script_header({float_move_opcode, 0, delta_record_length});
-    record_script_short(int16_t(dh));
-    record_script_short(int16_t(dv));
+    constexpr int32_t delta_length = 12;
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword_unique(place_record.keyword, move_command, true);
+        register_script_keyword_unique(delta_record.keyword, move_command, false);
+        register_script_opcode(float_move_opcode, move_command, move_needs);
+        return true;
+    }
+    const bool to_place = call.mode == ScriptMode::ParseText ? call.first_mark : call.header.length > delta_length;
+    if (!to_place)
+        return run_number_script_command(call, delta_record, move_command, [&](ScriptNumbers delta) {
+            const RectMapping& mapping = playback_mapping(call);
+            move_selected_layers(rect_mapping_scale_width(mapping, int16_t(delta[0])),
+                                 rect_mapping_scale_height(mapping, int16_t(delta[1])));
+        });
+    return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
+        Rect place = {int16_t(sides[0]), int16_t(sides[1]), int16_t(sides[2]), int16_t(sides[3])};
+        rect_mapping_map_rect(playback_mapping(call), place);
+        const Rect& before = current_document()->op_rect;
+        move_selected_layers(place.left - before.left, place.top - before.top);
+    });
 }
+
+const ScriptCommands commands = {move_command};
 
 // Without what they hold: that moves with them.
 void collect_uppermost_selected(const cruiser_group& holder, std::vector<cruiser*>& found)
@@ -69,5 +98,5 @@ void move_selected_layers(int dh, int dv, bool same_step)
     refresh_channels_palette();
     update_layer_controls(true);
     update_last_effect_items();
-    record_move(dh, dv);
+    record_script_numbers(delta_record, {int16_t(dh), int16_t(dv)});
 }

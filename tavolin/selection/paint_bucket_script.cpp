@@ -125,12 +125,9 @@ constexpr NumberScriptCommand first_clicking = {"paint_bucket_click", 52, Script
 // On the picture that is painted now.
 Point played_point(const ScriptCall& call, int32_t h, int32_t v)
 {
-    BrushSavePnt point = {};
-    point.x = h << 16;
-    point.y = v << 16;
-    if (call.node)
-        rect_mapping_map_brush_point(call.node->mapping, point);
-    return {to_short(point.y >> 16), to_short(point.x >> 16)};
+    Point point = {to_short(v), to_short(h)};
+    rect_mapping_map_point(playback_mapping(call), point);
+    return point;
 }
 
 void play_click(const ScriptCall& call, ScriptNumbers place)

@@ -83,25 +83,6 @@ void print_paths(const frisket_list& paths)
     script_print_line("frisket_selection_end");
 }
 
-// Onto a picture of another size, where the script is played so.
-void map_paths(const ScriptCall& call, frisket_list& paths)
-{
-    if (!call.node || !call.node->mapping.active)
-        return;
-    const RectMapping& mapping = call.node->mapping;
-    const auto map = [](int32_t value, Fixed source, Fixed scale, Fixed destination) {
-        const double mapped = (double(value) - source) * scale / 65536 + destination;
-        return int32_t(std::clamp(mapped, -2e9, 2e9));
-    };
-    for (frisket& path : list_members<frisket>(paths)) {
-        frisket_apply_points(path, [&](TNxPoint& point) {
-            point = {map(point.x, mapping.source_h, mapping.scale_h, mapping.destination_h),
-                     map(point.y, mapping.source_v, mapping.scale_v, mapping.destination_v)};
-        });
-        frisket_compute_bounds(path);
-    }
-}
-
 // --- One path
 
 struct IncrementRecord {
@@ -154,7 +135,7 @@ bool run_increment(const ScriptCall& call)
         return true;
     }
     set_selection_edges_smooth(record.smooth);
-    map_paths(call, record.paths);
+    rect_mapping_map_frisket_list(playback_mapping(call), record.paths);
     owned_frisket path(static_cast<frisket*>(record.paths.next));
     list_remove(path.get());
     const owned_frisket recorded(frisket_clone(*path));
@@ -246,7 +227,7 @@ bool play_selection(const ScriptCall& call)
     canvas* const document = current_document();
     if (!get_selection(*call.session, last_of_row(call), record))
         return false;
-    map_paths(call, record.paths);
+    rect_mapping_map_frisket_list(playback_mapping(call), record.paths);
     if (record.undo)
         prepare_undo_with_selection(document, nullptr, playback_name);
     document->feather = std::clamp(record.feather, 0, largest_feather);

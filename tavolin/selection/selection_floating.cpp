@@ -14,6 +14,7 @@
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/scripts/undo_stack_entry.h"
@@ -131,12 +132,14 @@ bool print_float(const FloatRecord& record)
     return script_print_line(line + (record.choices[0] ? " rectangular" : "") + (record.choices[1] ? " option" : ""));
 }
 
-void play_float(const FloatRecord& record)
+void play_float(const FloatRecord& record, const RectMapping& mapping)
 {
     canvas* const document = current_document();
+    Rect area = {record.sides[0], record.sides[1], record.sides[2], record.sides[3]};
+    rect_mapping_map_rect(mapping, area);
     if (!picture_has_selection(document)) {
         if (list_is_empty(&document->friskets)) {
-            document->op_rect = {record.sides[0], record.sides[1], record.sides[2], record.sides[3]};
+            document->op_rect = area;
             document->selection_is_rect = true;
             document->path_mode = false;
         }
@@ -164,7 +167,7 @@ bool float_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_float(call, record))
             return false;
-        play_float(record);
+        play_float(record, playback_mapping(call));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

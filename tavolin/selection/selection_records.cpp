@@ -94,6 +94,7 @@ bool rectangle_command(const ScriptCall& call)
         if (!get_rectangle(call, record))
             return false;
         set_selection_edges_smooth(record.smooth);
+        rect_mapping_map_rect(playback_mapping(call), record.area);
         select_rectangle(current_document(), record.area, mode_of(record.mode));
         return true;
     case ScriptMode::Describe:

@@ -3,7 +3,6 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
-#include "platform/toolbox/port_painter.h"
 #include "platform/toolbox/scrap.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_lists.h"
@@ -25,6 +24,7 @@
 #include "riplib/tile.h"
 #include "tavolin/document/owned_cruiser.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -107,39 +107,18 @@ bool put_picture_on_scrap(const NativeBitmap& bitmap)
 
 // --- From others
 
-struct OffscreenWorld {
-    explicit OffscreenWorld(const Rect& frame) { NewGWorld(&world, 32, &frame, nullptr, nullptr, 0); }
-    ~OffscreenWorld() { DisposeGWorld(world); }
-    OffscreenWorld(const OffscreenWorld&) = delete;
-
-    GWorldPtr world = nullptr;
-};
-
-void draw_on_white(PicHandle picture, GWorldPtr world, const Rect& frame)
-{
-    GrafPort* before = nullptr;
-    GDHandle device = nullptr;
-    GetGWorld(&before, &device);
-    SetGWorld(world, nullptr);
-    EraseRect(&frame);
-    DrawPicture(picture, &frame);
-    SetGWorld(before, device);
-}
-
 // Opaque, and as large as the picture; null when there is no memory.
 layer* layer_from_picture(PicHandle picture, const Rect& frame)
 {
     const Progress progress(importing);
-    const OffscreenWorld offscreen(frame);
-    owned_cruiser<layer> made(offscreen.world ? new_layer_for_rect(nullptr, frame, clear_pixel) : nullptr);
+    const NativeBitmap bitmap = bitmap_of_picture(picture, frame.right, frame.bottom);
+    owned_cruiser<layer> made(bitmap.Empty() ? nullptr : new_layer_for_rect(nullptr, frame, clear_pixel));
     if (!made)
         return nullptr;
-    draw_on_white(picture, offscreen.world, frame);
-    const PixMap& map = **offscreen.world->portPixMap;
     std::vector<uint32_t> row(static_cast<size_t>(frame.right));
     for (int32_t v = 0; v < frame.bottom; ++v) {
-        for (int32_t h = 0; h < frame.right; ++h)
-            row[size_t(h)] = read_pixel(map, h, v) & 0xFFFFFF;
+        std::transform(bitmap.Row(v), bitmap.Row(v) + frame.right, row.begin(),
+                       [](uint32_t pixel) { return pixel & 0xFFFFFF; });
         made->pixels->pb_put(v, 0, frame.right, row.data());
         progress_update(float(v) / float(frame.bottom), false);
     }

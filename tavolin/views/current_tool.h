@@ -70,6 +70,8 @@ constexpr bool edits_texts(ToolKind kind)
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 
+void record_current_tool(); // scripts begin with it
+
 // After the painter chose a brush: what comes next is painting. The cloner stays with brushes of its own category.
 void take_up_brush();
 

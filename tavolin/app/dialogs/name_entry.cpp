@@ -12,22 +12,25 @@ namespace
 constexpr int16_t messages = 1, labels = 400; // string lists
 constexpr int16_t untitled = 6, name_is_too_long = 596;
 constexpr int16_t name_dialog = 519;
+constexpr size_t short_name = 31, long_name = 63; // characters
 
 class NameDialog : public CDialogHandler
 {
 public:
-    NameDialog(const std::string& start, NameKind kind)
-        : CDialogHandler({.dialog = name_dialog}), most(kind == NameKind::Short ? 31 : 63)
+    NameDialog(const std::string& start, int16_t dialog, size_t most) : CDialogHandler({.dialog = dialog}), most(most)
     {
-        if (!IsOpen())
-            return;
-        const auto first_label = int16_t(kind == NameKind::Short ? 89 : 91);
+        if (IsOpen())
+            Propose(start);
+    }
+
+    // The title, and behind it the text beside the name.
+    void SetLabels(int16_t first)
+    {
         uint8_t text[256];
-        get_ind_string(text, labels, first_label);
+        get_ind_string(text, labels, first);
         SetWTitle(Dialog(), text);
-        get_ind_string(text, labels, int16_t(first_label + 1));
+        get_ind_string(text, labels, int16_t(first + 1));
         SetItemText(label_item, text);
-        Propose(start);
     }
 
     std::string name;
@@ -83,8 +86,15 @@ private:
 
 std::optional<std::string> name_entry_dialog(const std::string& name, NameKind kind)
 {
-    NameDialog dialog(name, kind);
-    if (!dialog.RunModal())
-        return std::nullopt;
-    return dialog.name;
+    const bool is_short = kind == NameKind::Short;
+    NameDialog dialog(name, name_dialog, is_short ? short_name : long_name);
+    if (dialog.IsOpen())
+        dialog.SetLabels(is_short ? 89 : 91);
+    return dialog.RunModal() ? std::optional(dialog.name) : std::nullopt;
+}
+
+std::optional<std::string> name_entry_dialog(const std::string& name, int16_t dialog)
+{
+    NameDialog entry(name, dialog, short_name);
+    return entry.RunModal() ? std::optional(entry.name) : std::nullopt;
 }

@@ -17,6 +17,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/startup.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/clipboard.h"
@@ -71,6 +72,7 @@ bool quit_application()
     allowed = false;
     note_welcome_choice();
     if (!quitting) {
+        finish_script_recording(); // while there is a picture to show for it
         if (!close_everything())
             return false;
         export_clipboard_to_scrap();
@@ -115,6 +117,7 @@ bool save_application_state()
 
 void app_shutdown()
 {
+    end_scripting();
     get_clipboard_contents().Clear();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();

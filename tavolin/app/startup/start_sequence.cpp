@@ -33,6 +33,7 @@
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/shapes/shape_attributes.h"
@@ -118,6 +119,12 @@ bool finish_interface()
     return true;
 }
 
+bool start_background_recording()
+{
+    purge_old_sessions();
+    return start_background_session();
+}
+
 bool show_program()
 {
     show_main_window();
@@ -168,6 +175,7 @@ constexpr StartStep start_steps[] = {
     {finish_interface},
     {create_pen_tablet},
     {show_program},
+    {start_background_recording},
     {open_first_document},
 };
 

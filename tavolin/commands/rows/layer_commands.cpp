@@ -62,7 +62,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kAllLayersUnlocked, kHasLayers, !kTransformTool)},
     {"MenuLayers|Drop_and_Select", 115, run<drop_and_select_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
-    {"MenuLayers|Dry_Digital_Watercolor", 117, not_yet, when(kDocumentOpen, kPaintIsWet)},
+    {"MenuLayers|Dry_Digital_Watercolor", 117, run<dry_digital_wet_now>, when(kDocumentOpen, kPaintIsWet)},
     {"MenuLayers|Dry_Watercolor_Layer", 118, run<dry_water_color_layer>,
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
     {"MenuLayers|Duplicate_Layer", 119, run<duplicate_selected_layers>, when(kHasCurrentLayer, !kTransformTool)},

@@ -11,6 +11,9 @@
 #include "tavolin/materials/pattern_capture.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/scripts/script_list.h"
+#include "tavolin/scripts/script_manager.h"
+#include "tavolin/scripts/script_transport.h"
 
 namespace
 {
@@ -49,15 +52,18 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelectionsPal|Thumbnails_Image"},
     {"MenuSelectionsPal|Thumbnails_Sel", 647, run<show_paths_as_thumbnails, true>},
 
-    {"MenuScriptsPal|Clear", 60, not_yet, when(kScriptPartSelected)},
-    {"MenuScriptsPal|Close_Script", 65, not_yet, when(kScriptOpen)},
-    {"MenuScriptsPal|Copy", 81, not_yet, when(kScriptPartSelected)},
-    {"MenuScriptsPal|Cut", 91, not_yet, when(kScriptPartSelected)},
-    {"MenuScriptsPal|Deselect", 105, not_yet, when(kScriptPartSelected)},
-    {"MenuScriptsPal|Open_Script", 237, not_yet, when(!kScriptOpen)},
-    {"MenuScriptsPal|Paste", 246, not_yet, when(kScriptClipboardFilled)},
-    {"MenuScriptsPal|Record_Script", 266, not_yet, always.titled(record_script_menu_text)},
-    {"MenuScriptsPal|Select_All", 300, not_yet, when(kScriptOpen)},
+    {"MenuScriptsPal|Clear", 60, run<script_list_clear>, when(kScriptPartSelected)},
+    {"MenuScriptsPal|Close_Script", 65, run<script_list_close>, when(kScriptOpen)},
+    {"MenuScriptsPal|Copy", 81, run<script_list_copy>, when(kScriptPartSelected)},
+    {"MenuScriptsPal|Cut", 91, run<script_list_cut>, when(kScriptPartSelected)},
+    {"MenuScriptsPal|Deselect", 105, run<script_list_deselect_command>, when(kScriptPartSelected)},
+    {"MenuScriptsPal|Open_Script", 237, run<script_list_open>, when(!kScriptOpen)},
+    {"MenuScriptsPal|Paste", 246, run<script_list_paste>, when(kScriptClipboardFilled)},
+    {"MenuScriptsPal|Play_by_Key", no_number, run<play_script_by_key>},
+    {"MenuScriptsPal|Play_Script", no_number, run<play_script_from_manager>},
+    {"MenuScriptsPal|Record_Script", 266, run<press_record_button>, always.titled(record_script_menu_text)},
+    {"MenuScriptsPal|Script_Options", no_number, run<set_playback_options>},
+    {"MenuScriptsPal|Select_All", 300, run<script_list_select_all>, when(kScriptOpen)},
 
     {"MenuInfoPal|Canvas_Preview", 699, not_yet, always.checked(kInfoShowsCanvas)},
     {"MenuInfoPal|Page_Layout_Preview", 700, not_yet, always.checked(kInfoShowsPage)},

@@ -9,6 +9,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/scripts/pause_commands.h"
 #include "tavolin/selection/deletion.h"
@@ -53,12 +54,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<step_brush_size, -10>},
     {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kDocumentOpen)},
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
-    {"MenuOther|Edit_Look", 787, not_yet, when(kHasLook)},
-    {"MenuOther|Export_Look", 785, not_yet, when(kHasLook)},
     {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, when(kDocumentOpen)},
+    {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},
+    {"MenuOther|Export_Look", 785, run<export_look_command>, when(kHasLook)},
     {"MenuOther|Float_Copy", no_number, run_with<float_selection_to_layer, float_selection_copy>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
-    {"MenuOther|Import_Look", 786},
+    {"MenuOther|Import_Look", 786, run<import_look_command>, when(kDocumentOpen)},
     {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},
     {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
@@ -84,7 +85,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
     {"MenuOther|Previous_FrameNode", no_number, frame_or_point<PointStep::Previous, movie_previous_frame>,
      when(kDocumentOpen)},
-    {"MenuOther|Save_Look", 218},
+    {"MenuOther|Save_Look", 218, run<save_look_command>, when(kDocumentOpen)},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},
     {"MenuOther|Set_Opacity_to_10%", no_number, run<choose_brush_opacity, 10>},

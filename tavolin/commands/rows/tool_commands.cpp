@@ -5,9 +5,11 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/saved_strokes.h"
 #include "tavolin/selection/channel_dialogs.h"
 
 namespace
@@ -82,7 +84,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuBrushPalette|Playback_Stroke", 574, run<toggle_stroke_playback>,
      when(kDocumentOpen, kStrokeRecorded).checked(kStrokePlaybackOn)},
     {"MenuBrushPalette|Record_Stroke", 267, run<start_stroke_recording>, when(kCanPaint)},
-    {"MenuBrushPalette|Save_Stroke", 291, not_yet, when(kStrokeRecorded)},
+    {"MenuBrushPalette|Save_Stroke", 291, run<save_stroke>, when(kStrokeRecorded)},
     {"MenuBrushPalette|Use_Stroke_Data", 597, run<toggle_use_stroke_data>, always.checked(kUsesStrokeData)},
 
     {"MenuTrackerPal|Clear_Selected", no_number, run<tracker_clear_selected>, always.adjusted(adjust_tracker)},
@@ -99,13 +101,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnkown|BuildBrush", 37, run<rebuild_brush_dab>, when(!kDabIsUpToDate)},
 
     {"MenuUnknown|CommitPluginFloater", 70, not_yet, when(kCanPaint, kHasCurrentLayer, kPluginLayer, kPluginChosen)},
-    {"MenuUnknown|DeleteStroke", 819, not_yet, always.adjusted(adjust_delete_stroke)},
+    {"MenuUnknown|DeleteStroke", 819, run<delete_stroke_item>, always.adjusted(adjust_delete_stroke)},
     {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
     {"MenuUnknown|InvokeCurrentPlugin", 173, not_yet,
      when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
-    {"MenuUnknown|OpenBrushLooksLibrary", 223},
     {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library_command>},
-    {"MenuUnknown|OpenDefaultLooksLibrary", 230},
+    {"MenuUnknown|OpenBrushLooksLibrary", 223, run<open_look_library_command>},
+    {"MenuUnknown|OpenDefaultLooksLibrary", 230, run<restore_look_library_command>},
     {"MenuUnknown|OpenDefaultNozzleLibrary", no_number, run<open_default_libraries, MaterialKind::Nozzles>},
     {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},
     {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_libraries, MaterialKind::Patterns>},

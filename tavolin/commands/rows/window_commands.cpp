@@ -67,7 +67,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Rake", no_number, brush_section<136>, always.palette(136)},
     {"MenuWindow|ShowHide_Random", no_number, brush_section<137>, always.palette(137)},
     {"MenuWindow|ShowHide_Restoration", no_number, not_yet, always.palette(163)},
-    {"MenuWindow|ShowHide_Scripts", 669, not_yet, always.palette(161)},
+    {"MenuWindow|ShowHide_Scripts", 669, run<switch_palette, ClassicPalette::Scripts>, always.palette(161)},
     {"MenuWindow|ShowHide_Size", no_number, brush_section<131>, always.palette(131)},
     {"MenuWindow|ShowHide_Sketch_Pad", no_number, not_yet, always.titled(sketch_pad_menu_text)},
     {"MenuWindow|ShowHide_Spacing", no_number, brush_section<132>, always.palette(132)},

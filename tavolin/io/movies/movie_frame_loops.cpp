@@ -3,6 +3,7 @@
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/app/loop/event_loop.h"
+#include "tavolin/app/toolbox/progress.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -15,7 +16,13 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_manager.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
 
 #include <algorithm>
 
@@ -77,6 +84,27 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     movie_go_to_frame(&shown, before);
     clone_source_follow(false);
     update_last_effect_items();
+}
+
+void apply_script_to_movie()
+{
+    constexpr int16_t play_title = 158;
+    movie* const shown = current_movie();
+    const std::optional<int32_t> script = shown ? script_manager_dialog(play_title) : std::nullopt;
+    if (!script || !movie_store_current_frame(shown))
+        return;
+    const ModalMenuBar menus;
+    canvas* const document = shown->document;
+    bool on_rectangle = false;
+    on_rectangle = picture_has_selection(document, &on_rectangle) && on_rectangle;
+    const bool stepped = std::exchange(playback_options().step_movie, false);
+    change_movie_frames(*shown, true, [&](int) {
+        const ProgressSilence silence;
+        if (on_rectangle)
+            select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
+        return play_script_now(open_script(*script), PlaybackMode::MovieFrames);
+    });
+    playback_options().step_movie = stepped;
 }
 
 stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame)

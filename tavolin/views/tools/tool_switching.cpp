@@ -99,6 +99,12 @@ bool has_tool(ToolKind kind)
     return Tools::CreateTool(kind) != nullptr;
 }
 
+void record_current_tool()
+{
+    if (is_tool_kind(int(current_tool_kind())))
+        record_new_tool(current_tool_kind());
+}
+
 void new_tool(ToolKind kind)
 {
     const ToolKind before = current_tool_kind();

@@ -11,7 +11,7 @@ namespace
 {
 
 // Numbers that no command of the program has.
-constexpr uint16_t note_opcode = 347, layer_note_opcode = 0;
+constexpr uint16_t note_opcode = 347, layer_note_opcode = 0, quiet_note_opcode = 77;
 constexpr int16_t missing_note = 99;
 
 std::vector<int16_t> played;
@@ -95,6 +95,29 @@ TEST_F(ScriptPlayback, EndsAtWhatTheProgramCannotDo)
         Dispatch(nullEvent);
     EXPECT_EQ(played, (std::vector<int16_t>{1, missing_note}));
     EXPECT_FALSE(is_script_playing());
+}
+
+TEST_F(ScriptPlayback, GoesStepByStepButNotIntoStrokes)
+{
+    register_script_opcode(quiet_note_opcode, note_command, ScriptNeeds::Quiet);
+    playback_start(script_of({1, 2}, quiet_note_opcode), PlaybackMode::Script);
+    set_single_step(true);
+    Dispatch(nullEvent);
+    EXPECT_TRUE(is_script_playing()) << "what steps do not count";
+    playback_end(true);
+
+    playback_start(script_of({3, 4}), PlaybackMode::Script);
+    set_single_step(true);
+    Dispatch(nullEvent);
+    EXPECT_TRUE(is_playback_paused());
+    EXPECT_FALSE(menu_bar_is_modal()) << "the painter goes on working";
+    Dispatch(nullEvent);
+    EXPECT_EQ(played, (std::vector<int16_t>{1, 3}));
+    resume_playback();
+    Dispatch(nullEvent);
+    EXPECT_EQ(played, (std::vector<int16_t>{1, 3, 4}));
+    playback_end(true);
+    EXPECT_FALSE(menu_bar_is_modal());
 }
 
 TEST_F(ScriptPlayback, PassesOverWhatHasNothingToWorkOn)

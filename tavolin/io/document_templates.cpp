@@ -1,0 +1,90 @@
+#include "tavolin/io/document_templates.h"
+
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/paths.h"
+#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/app/toolbox/menu_texts.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/materials/contents_manager.h"
+
+#include <algorithm>
+#include <cwctype>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr char menu_key[] = "MenuFile|Open_Template";
+
+void add_templates_of(const std::wstring& folder, std::vector<TemplateEntry>& templates)
+{
+    std::error_code error;
+    for (fs::directory_iterator entry(to_path(folder), error), end; !error && entry != end; entry.increment(error)) {
+        const std::wstring name = to_wide(entry->path().filename());
+        if (entry->is_regular_file(error) && type_of_file_name(TNxStringUTF8(name)) == 'RIFF')
+            templates.push_back({to_wide(entry->path()), to_wide(entry->path().stem())});
+    }
+}
+
+bool comes_before(const TemplateEntry& a, const TemplateEntry& b)
+{
+    return std::ranges::lexicographical_compare(a.name, b.name, {}, std::towupper, std::towupper);
+}
+
+// What is painted on it gets a file of its own.
+void open_template(const TemplateEntry& chosen)
+{
+    const canvas* const before = current_document();
+    document_opening opening;
+    opening.path = TNxStringUTF8(chosen.path);
+    opening.add_recent = false;
+    opening.library_item = true; // any number of documents may begin from it
+    if (!open_and_show_document(opening) || current_document() == before)
+        return;
+    canvas& document = *current_document();
+    document.SetFilePath(TNxStringUTF8(GetContentsManager().GetFolderPath(FolderKind::Documents) +
+                                       to_wide(to_path(chosen.path).filename())));
+    document.from_file = false;
+    mark_document_modified(&document, true);
+}
+
+} // namespace
+
+std::vector<TemplateEntry> build_template_list()
+{
+    const std::wstring folder = ContentsManager::GetContentName(ContentName::TemplateFolder);
+    std::vector<TemplateEntry> templates;
+    add_templates_of(GetContentsManager().GetFolderPath(FolderKind::Support) + folder, templates);
+    add_templates_of(find_shipped_file(folder), templates);
+    std::ranges::stable_sort(templates, comes_before);
+    return templates;
+}
+
+void build_template_menu()
+{
+    constexpr int longest_title = 25;
+    const MenuHandle menu = find_menu_item(menu_key).menu;
+    if (!menu)
+        return;
+    while (CountMenuItems(menu) > 0)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+    const int longest = ApplicationDefaults::Instance().GetInt("Maximum-Template-Name-Length", longest_title);
+    for (const TemplateEntry& entry : build_template_list())
+        append_menu_text(menu, shorten_middle(TNxStringUTF8(entry.name), uint32_t(std::max(longest, 4))).GetWide());
+}
+
+bool choose_template_item(int16_t menu_id, int16_t item)
+{
+    const std::vector<TemplateEntry> templates = build_template_list();
+    if (menu_id != find_menu_item(menu_key).id || item < 1 || size_t(item) > templates.size())
+        return false;
+    open_template(templates[size_t(item - 1)]);
+    return true;
+}

@@ -1,0 +1,64 @@
+#include "tavolin/materials/look_selector.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/materials/looks.h"
+
+namespace
+{
+
+constexpr int16_t selector_object = 135;
+constexpr int picture_side = 30;
+
+std::wstring looks_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Looks", key);
+}
+
+class CLookSelector : public CDropDownListControl
+{
+public:
+    CLookSelector() : CDropDownListControl(selector_object) {}
+    std::wstring HelpText() const override { return looks_text(L"Look"); }
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        if (current_look().empty())
+            return {{}, looks_text(L"Choose Look"), nullptr, nullptr};
+        if (current.name != current_look())
+            current = CellOf(current_look());
+        return current;
+    }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : look_names())
+            cells.push_back(CellOf(name));
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& chosen) override { apply_look(chosen.name); }
+    bool ActsAgain() const override { return true; }
+
+private:
+    static CellInfo CellOf(const std::string& name)
+    {
+        CellInfo cell = {name, utf8_to_wide(name), nullptr, nullptr};
+        if (const std::unique_ptr<NativeBitmap> picture = look_picture(name))
+            cell.picture = scaled_bitmap(*picture, picture_side, picture_side);
+        return cell;
+    }
+
+    mutable CellInfo current; // drawn often
+};
+
+} // namespace
+
+std::unique_ptr<PaletteItem> make_look_selector()
+{
+    return std::make_unique<CLookSelector>();
+}

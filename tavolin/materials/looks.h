@@ -1,0 +1,27 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class NativeBitmap;
+
+// A look is a way to paint that the painter keeps: the brush with what was changed on it, the paper, the colours and
+// the other materials, as a short script, and a picture of what was painted with it. Looks lie in one resource file.
+
+bool open_last_look_library(); // start-up step
+
+std::vector<std::string> look_names();
+bool has_look(const std::string& name);
+std::unique_ptr<NativeBitmap> look_picture(const std::string& name); // null: it has none
+
+const std::string& current_look();        // empty: none
+bool apply_look(const std::string& name); // false: the library does not have it
+
+// --- Commands. A look is saved with what is selected as its picture, which has to be a rectangle.
+void save_look_command();
+void import_look_command(); // from a text file
+void export_look_command(); // the current look, like the next
+void edit_look_command();   // as text, in another program
+void open_look_library_command();
+void restore_look_library_command(); // the shipped one

@@ -1,0 +1,50 @@
+#include "bristlon/wet/digital_wet.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+// Paint that dries after the stroke, as a command and in scripts.
+
+namespace
+{
+
+constexpr BareScriptCommand dry_record = {"dry", 65, ScriptNeeds::Picture};
+constexpr BareScriptCommand diffuse_record = {"diffuse", 153, ScriptNeeds::Picture};
+
+picture& wet_target()
+{
+    canvas& document = *current_document();
+    cruiser* const current = document.current_layer;
+    return current && current->type == CruiserType::Image ? static_cast<picture&>(*current) : document;
+}
+
+bool dry_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::PlayBack && call.node && call.node->stroke_open)
+        return true; // the end of the stroke does it
+    return run_bare_script_command(call, dry_record, dry_command, dry_digital_wet_now);
+}
+
+void diffuse_once()
+{
+    picture& target = wet_target();
+    if (target.digital_wet)
+        target.digital_wet->PostDiffuse(&target, current_document());
+}
+
+bool diffuse_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, diffuse_record, diffuse_command, diffuse_once);
+}
+
+const ScriptCommands commands = {dry_command, diffuse_command};
+
+} // namespace
+
+void dry_digital_wet_now()
+{
+    if (current_document())
+        dry_wet_paint(*current_document(), wet_target());
+}

@@ -1,0 +1,192 @@
+#include "tavolin/painting/saved_strokes.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_substitution.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/menu_texts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/commands/command_menus.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/painting/recorded_stroke.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr OSType stroke_type = 'STRK';
+constexpr char menu_key[] = "MenuBrushPalette|Strokes";
+constexpr size_t count_size = 2, point_size = 32, older_point_size = 28; // without the pen's rotation
+constexpr int16_t no_room = 246;
+
+std::string& current_stroke()
+{
+    static std::string name;
+    return name;
+}
+
+// Shipped strokes have names in the painter's language.
+CReverseLookup& names_behind()
+{
+    static CReverseLookup names;
+    return names;
+}
+
+std::string built_in_name(const std::string& shown)
+{
+    uint8_t name[256];
+    names_behind().Lookup(PascalName(shown).text, name);
+    return pstring_to_string(name);
+}
+
+int16_t stroke_file()
+{
+    return GetContentsManager().Record(ContentName::SupportResourceFile).GetRefNum();
+}
+
+struct InStrokeFile : ResFileScope {
+    InStrokeFile() : ResFileScope(stroke_file()) {}
+};
+
+std::vector<uint8_t> stroke_record(const std::vector<BrushSavePnt>& points)
+{
+    std::vector<uint8_t> record(count_size + points.size() * point_size);
+    put_native(record, 0, int16_t(points.size()));
+    for (size_t i = 0; i < points.size(); ++i)
+        put_native(record, count_size + i * point_size, points[i]);
+    return record;
+}
+
+// Points beyond the record, or more than a stroke can have, are left out.
+std::vector<BrushSavePnt> read_stroke_points(std::span<const uint8_t> record)
+{
+    static_assert(sizeof(BrushSavePnt) == point_size);
+    if (record.size() < count_size)
+        return {};
+    const size_t room = record.size() - count_size;
+    const auto count = size_t(std::max<int16_t>(get_native<int16_t>(record, 0), 0));
+    const size_t size = room == count * point_size ? point_size : older_point_size;
+    std::vector<BrushSavePnt> points(std::min({count, room / size, StrokePointList::most_points}));
+    for (size_t i = 0; i < points.size(); ++i)
+        std::memcpy(&points[i], &record[count_size + i * size], size);
+    return points;
+}
+
+void check_current_stroke()
+{
+    const MenuHandle menu = find_menu_item(menu_key).menu;
+    const std::vector<std::string> names = saved_stroke_names();
+    for (size_t i = 0; menu && i < names.size(); ++i)
+        CheckItem(menu, int16_t(i + 1), names[i] == current_stroke());
+}
+
+} // namespace
+
+std::vector<std::string> saved_stroke_names()
+{
+    std::vector<std::string> names;
+    if (stroke_file() == -1)
+        return names;
+    const InStrokeFile file;
+    for (int16_t i = 1; i <= CountResources(stroke_type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(stroke_type, i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    return names;
+}
+
+bool load_stroke_by_name(const std::string& name)
+{
+    if (stroke_file() == -1)
+        return false;
+    const InStrokeFile file;
+    const Handle record = Get1NamedResource(stroke_type, PascalName(name).text);
+    const std::vector<BrushSavePnt> points =
+        record && *record ? read_stroke_points({*record, size_t(GetHandleSize(record))}) : std::vector<BrushSavePnt>();
+    if (points.empty())
+        return false;
+    RecordedStroke& stroke = recorded_stroke();
+    stroke.list.Clear();
+    for (const BrushSavePnt& point : points)
+        stroke.list.Append(point);
+    stroke.list.Center();
+    stroke.record_next_stroke = false;
+    current_stroke() = name;
+    update_last_effect_items();
+    return true;
+}
+
+void build_strokes_menu()
+{
+    const MenuHandle menu = find_menu_item(menu_key).menu;
+    if (!menu)
+        return;
+    while (CountMenuItems(menu) > 0)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+    for (const std::string& name : saved_stroke_names()) {
+        std::wstring shown;
+        CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());
+        append_menu_text(menu, shown);
+    }
+    check_current_stroke();
+}
+
+bool choose_stroke_item(int16_t menu_id, int16_t item)
+{
+    const std::vector<std::string> names = saved_stroke_names();
+    if (menu_id != find_menu_item(menu_key).id || item < 1 || size_t(item) > names.size())
+        return false;
+    load_stroke_by_name(names[size_t(item - 1)]);
+    check_current_stroke();
+    return true;
+}
+
+void save_stroke()
+{
+    constexpr int16_t name_dialog = 318, replace_question = 319;
+    const StrokePointList& list = recorded_stroke().list;
+    if (list.IsEmpty())
+        return;
+    const std::optional<std::string> shown = name_entry_dialog(current_stroke(), name_dialog);
+    if (!shown)
+        return;
+    const std::string name = built_in_name(*shown);
+    Handle before = nullptr;
+    {
+        const InStrokeFile file;
+        before = Get1NamedResource(stroke_type, PascalName(name).text);
+    }
+    if (before && caution_alert(replace_question) != 1)
+        return;
+    int16_t id = -1;
+    if (!write_resource_bytes(stroke_file(), stroke_record(list.Points()), stroke_type, id, name, false)) {
+        show_alert_message(no_room);
+        return;
+    }
+    const InStrokeFile file;
+    delete_resource(before);
+    UpdateResFile(stroke_file());
+    current_stroke() = name;
+    build_strokes_menu();
+}
+
+void delete_stroke_item()
+{
+    const InStrokeFile file;
+    const Handle stroke = Get1NamedResource(stroke_type, PascalName(current_stroke()).text);
+    if (!stroke || message_box_by_key("Delete Stroke", MessageBoxType::NoYes) != 2)
+        return;
+    delete_resource(stroke);
+    UpdateResFile(stroke_file());
+    current_stroke().clear();
+    build_strokes_menu();
+}

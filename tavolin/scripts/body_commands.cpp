@@ -1,0 +1,108 @@
+#include "tavolin/scripts/body_commands.h"
+
+#include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int32_t fixed_size = 10; // the header, and the size of the names
+constexpr int32_t piece = 32000;
+
+int32_t names_size(const ScriptBody& body)
+{
+    int32_t size = 0;
+    for (const std::string& name : body.names)
+        size += pstring_size(name);
+    return size;
+}
+
+void write(ScriptSession& session, const BodyScriptCommand& command, ScriptBody body)
+{
+    body.bytes.resize(body.bytes.size() + body.bytes.size() % 2);
+    const int32_t names = names_size(body), size = int32_t(body.bytes.size());
+    session_put_header(session, {command.opcode, 0, fixed_size + names + size});
+    session_put_short(session, int16_t(names));
+    for (const std::string& name : body.names)
+        session_put_text(session, name);
+    for (int32_t at = 0; at < size; at += piece)
+        session_put_bytes(session, &body.bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes);
+}
+
+bool read(const ScriptCall& call, size_t name_count, ScriptBody& body)
+{
+    int16_t names = 0;
+    if (!session_get_short(*call.session, names))
+        return false;
+    for (size_t i = 0; i < name_count; ++i) {
+        std::string name;
+        if (!session_get_text(*call.session, name))
+            return false;
+        body.names.push_back(name);
+    }
+    const int32_t size = call.header.length - names_size(body) - fixed_size;
+    if (names != names_size(body) || size < 0 || size > ScriptBody::largest)
+        return false;
+    body.bytes.resize(size_t(size));
+    for (int32_t at = 0; at < size; at += piece)
+        if (!session_get_bytes(*call.session, &body.bytes[size_t(at)], std::min(piece, size - at),
+                               ScriptValueType::Bytes))
+            return false;
+    return true;
+}
+
+bool parse(const ScriptCall& call, const BodyScriptCommand& command)
+{
+    ScriptTextCursor& text = *call.text;
+    ScriptBody body;
+    body.names.resize(command.name_count);
+    int32_t size = 0;
+    if (!std::ranges::all_of(body.names, [&](std::string& name) { return text.ReadName(name); }) ||
+        !text.ReadLong("size", size, 0, ScriptBody::largest) || !text.ExpectEnd())
+        return false;
+    if (!script_read_hex_data(text, size_t(size), body.bytes))
+        return false;
+    write(*call.session, command, std::move(body));
+    return true;
+}
+
+bool print(const BodyScriptCommand& command, const ScriptBody& body)
+{
+    std::string line = command.keyword;
+    for (const std::string& name : body.names)
+        line += ' ' + script_quoted(name);
+    script_print_line(line + " size " + std::to_string(body.bytes.size()));
+    script_print_hex_data(body.bytes);
+    return true;
+}
+
+} // namespace
+
+bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& command, ScriptCommandProc proc,
+                             const BodyPlayback& play_back)
+{
+    ScriptBody body;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        return parse(call, command);
+    case ScriptMode::PrintText:
+        return read(call, command.name_count, body) && print(command, body);
+    case ScriptMode::PlayBack:
+        return read(call, command.name_count, body) && play_back(body);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+void record_script_body(const BodyScriptCommand& command, const ScriptBody& body)
+{
+    if (body.bytes.size() <= size_t(ScriptBody::largest))
+        record_with([&](ScriptSession& session) { write(session, command, body); });
+}

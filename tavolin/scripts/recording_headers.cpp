@@ -1,0 +1,392 @@
+#include "tavolin/scripts/recording_headers.h"
+
+#include "bristlon/engine/engine.h"
+#include "bristlon/shared/random.h"
+#include "platform/toolbox/text.h"
+#include "riplib/random_data.h"
+#include "riplib/rip.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
+#include "tavolin/selection/selection.h"
+
+namespace
+{
+
+enum HeaderOpcode : uint16_t {
+    kStartTime = 11,
+    kEndTime = 12,
+    kArtistName = 13,
+    kPlaybackSession = 47,
+    kReferenceRectangle = 54,
+    kViewAngle = 80,
+    kInstruction = 81,
+    kStartRandom = 105,
+    kIsDaubery3 = 132,
+    kVersion = 263,
+};
+
+constexpr uint16_t quiet = ScriptNeeds::Quiet;
+
+// --- start_time and end_time: seven numbers, year to second and the day of the week
+
+constexpr int32_t time_size = 14;
+
+std::array<int16_t, 7> numbers_of(const DateParts& time)
+{
+    return {time.year, time.month, time.day, time.hour, time.minute, time.second, time.weekday};
+}
+
+void record_time(uint16_t opcode)
+{
+    DateParts now = {};
+    SecondsToDate(GetDateTime(nullptr), &now);
+    record_script_header({opcode, 0, 8 + time_size});
+    record_script_bytes(numbers_of(now).data(), time_size, ScriptValueType::Shorts);
+}
+
+bool get_time(ScriptSession& session, DateParts& time)
+{
+    std::array<int16_t, 7> numbers;
+    if (!session_get_bytes(session, numbers.data(), time_size, ScriptValueType::Shorts))
+        return false;
+    time = {numbers[0], numbers[1], numbers[2], numbers[3], numbers[4], numbers[5], numbers[6]};
+    return true;
+}
+
+void describe_time(const ScriptCall& call)
+{
+    struct Part {
+        const char* name;
+        int16_t least, most;
+    };
+    constexpr Part parts[] = {{"year", 1904, 2040}, {"month", 1, 12},  {"day", 1, 31},   {"hour", 0, 23},
+                              {"minute", 0, 59},    {"second", 0, 59}, {"weekday", 1, 7}};
+    for (const Part& part : parts) {
+        script_describe_short_pair(part.name, session_tell(*call.session), part.least, part.most);
+        int16_t unused;
+        session_get_short(*call.session, unused);
+    }
+}
+
+template <uint16_t opcode>
+bool time_command(const ScriptCall& call)
+{
+    constexpr const char* keyword = opcode == kStartTime ? "start_time" : "end_time";
+    DateParts time = {};
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(keyword, time_command<opcode>);
+        register_script_opcode(opcode, time_command<opcode>, quiet);
+        return true;
+    case ScriptMode::ParseText:
+        if (!script_read_date_time(*call.text, time))
+            return false;
+        session_put_header(*call.session, {opcode, 0, 8 + time_size});
+        session_put_bytes(*call.session, numbers_of(time).data(), time_size, ScriptValueType::Shorts);
+        return true;
+    case ScriptMode::PrintText:
+        return get_time(*call.session, time) &&
+               script_print_line(std::string(keyword) + " " + script_date_time_text(time));
+    case ScriptMode::PlayBack:
+        return get_time(*call.session, time);
+    case ScriptMode::Describe:
+        describe_time(call);
+        return true;
+    }
+    return false;
+}
+
+// --- Commands with one short text
+
+struct NameCommand {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t needs;
+    bool (*play_back)(const std::string& name, ScriptPlaybackNode& node);
+};
+
+// Whoever plays a script that plays itself would never see its end.
+bool play_named_script(const std::string& name, ScriptPlaybackNode& node)
+{
+    constexpr int deepest = 12;
+    constexpr int16_t too_deep = 557;
+    if (running_playbacks() >= deepest) {
+        show_alert_message(too_deep);
+        return false;
+    }
+    if (std::unique_ptr<ScriptSession> script = open_script_named(name))
+        playback_start(std::move(script), node.mode);
+    return true;
+}
+
+bool read_only(const std::string&, ScriptPlaybackNode&)
+{
+    return true;
+}
+
+constexpr NameCommand name_commands[] = {
+    {"artist_name", kArtistName, quiet, read_only},
+    {"playback_session", kPlaybackSession, ScriptNeeds::Nothing, play_named_script},
+    {"instruction_string", kInstruction, ScriptNeeds::Nothing, read_only},
+};
+
+template <size_t row>
+bool name_command(const ScriptCall& call)
+{
+    constexpr const NameCommand& command = name_commands[row];
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, name_command<row>);
+        register_script_opcode(command.opcode, name_command<row>, command.needs);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, command.opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_name(command.keyword, name);
+    case ScriptMode::PlayBack:
+        return session_get_text(*call.session, name) && command.play_back(name, *call.node);
+    case ScriptMode::Describe:
+        script_describe_bytes(command.keyword, session_tell(*call.session), call.header.PayloadSize());
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- playback_reference_rectangle: what was selected when the recording began
+
+constexpr ScriptNumberField rectangle_fields[] = {{"top", ScriptNumber::Short, -32767, 32767},
+                                                  {"left", ScriptNumber::Short, -32767, 32767},
+                                                  {"bottom", ScriptNumber::Short, -32767, 32767},
+                                                  {"right", ScriptNumber::Short, -32767, 32767}};
+constexpr NumberScriptCommand rectangle_record = {"playback_reference_rectangle", kReferenceRectangle,
+                                                  ScriptNeeds::Picture | quiet, rectangle_fields};
+
+bool rectangle_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, rectangle_record, rectangle_command, [&](ScriptNumbers numbers) {
+        const Rect recorded = {int16_t(numbers[0]), int16_t(numbers[1]), int16_t(numbers[2]), int16_t(numbers[3])};
+        const canvas* const document = current_document();
+        bool is_rectangle = false;
+        const bool selected = document && picture_has_selection(document, &is_rectangle) && is_rectangle;
+        call.node->mapping = selected ? make_rect_mapping(recorded, document->mask_bounds) : RectMapping{};
+        record_reference_rectangle(recorded);
+    });
+}
+
+// --- view_rot_angle: of older scripts. The text has the angle in quotes, or as the number that is stored.
+
+bool parse_angle(ScriptTextCursor& text, Fixed& angle)
+{
+    std::string quoted;
+    if (text.AtEnd() || !text.ScanQuoted(quoted))
+        return text.ReadLong({}, angle);
+    return ScriptTextCursor(quoted).ReadFixed({}, angle) || text.Fail(ScriptTextError::NotANumber);
+}
+
+bool angle_command(const ScriptCall& call)
+{
+    constexpr Fixed full_turn = 411776;
+    Fixed angle = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("view_rot_angle", angle_command);
+        register_script_opcode(kViewAngle, angle_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!parse_angle(*call.text, angle) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {kViewAngle, 0, 12});
+        session_put_long(*call.session, angle);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, angle) &&
+               script_print_line("view_rot_angle " + script_quoted(std::to_string(angle / 65536.0)));
+    case ScriptMode::PlayBack:
+        return session_get_long(*call.session, angle);
+    case ScriptMode::Describe:
+        script_describe_long("angle", session_tell(*call.session), 0, full_turn);
+        return session_get_long(*call.session, angle);
+    }
+    return false;
+}
+
+// --- start_random: the states of both generators; older scripts know the first one only
+
+struct RandomStart {
+    int32_t seed = 0;
+    std::optional<int32_t> brushes;
+};
+
+constexpr int32_t random_size = 16;
+
+RandomStart present_random_start()
+{
+    return {random_state(), brush_random_state()};
+}
+
+void start_random_numbers(const RandomStart& start)
+{
+    random_seed(start.seed);
+    RIP_instance().GetRandomData().Reseed(start.seed); // paint is rounded by chance
+    if (start.brushes)
+        restart_brushes(*start.brushes);
+}
+
+bool get_random_start(const ScriptCall& call, RandomStart& start)
+{
+    if (!session_get_long(*call.session, start.seed))
+        return false;
+    if (call.header.length < random_size)
+        return true;
+    start.brushes = 0;
+    return session_get_long(*call.session, *start.brushes);
+}
+
+bool parse_random_start(const ScriptCall& call)
+{
+    RandomStart start;
+    if (!call.text->ReadLong({}, start.seed))
+        return false;
+    if (!call.text->AtEnd()) {
+        start.brushes = 0;
+        if (!call.text->ReadLong({}, *start.brushes) || !call.text->ExpectEnd())
+            return false;
+    }
+    session_put_header(*call.session, {kStartRandom, 0, random_size});
+    session_put_long(*call.session, start.seed);
+    session_put_long(*call.session, start.brushes.value_or(start.seed));
+    return true;
+}
+
+bool print_random_start(const RandomStart& start)
+{
+    return script_print_line("start_random " + std::to_string(start.seed) +
+                             (start.brushes ? " " + std::to_string(*start.brushes) : ""));
+}
+
+void describe_random_start(const ScriptCall& call)
+{
+    for (int32_t left = call.header.PayloadSize(), unused = 0; left >= 4; left -= 4) {
+        script_describe_long_range("random_numbers", session_tell(*call.session));
+        session_get_long(*call.session, unused);
+    }
+}
+
+bool random_command(const ScriptCall& call)
+{
+    RandomStart start;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("start_random", random_command);
+        register_script_opcode(kStartRandom, random_command, quiet);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_random_start(call);
+    case ScriptMode::PrintText:
+        return get_random_start(call, start) && print_random_start(start);
+    case ScriptMode::PlayBack:
+        if (!get_random_start(call, start))
+            return false;
+        start_random_numbers(start);
+        record_start_random();
+        return true;
+    case ScriptMode::Describe:
+        describe_random_start(call);
+        return true;
+    }
+    return false;
+}
+
+// --- is_daubery_3 and script_version_number
+
+bool daubery_3_command(const ScriptCall& call)
+{
+    constexpr BareScriptCommand command = {"is_daubery_3", kIsDaubery3, quiet};
+    return run_bare_script_command(call, command, daubery_3_command, record_is_daubery_3);
+}
+
+constexpr ScriptNumberField version_fields[] = {
+    {"version", ScriptNumber::Short, written_script_version, written_script_version}};
+constexpr NumberScriptCommand version_record = {"script_version_number", kVersion, quiet, version_fields};
+
+bool version_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, version_record, version_command, [&](ScriptNumbers numbers) {
+        const auto version = int16_t(numbers[0]);
+        call.node->script_version = version == written_script_version ? newest_script_version : version;
+        record_script_numbers(version_record, {version});
+    });
+}
+
+const ScriptCommands commands = {time_command<kStartTime>, time_command<kEndTime>, name_command<0>, name_command<1>,
+                                 name_command<2>,          rectangle_command,      angle_command,   random_command,
+                                 daubery_3_command,        version_command};
+
+} // namespace
+
+void record_script_version()
+{
+    record_script_numbers(version_record, {written_script_version});
+}
+
+void record_is_daubery_3()
+{
+    record_script_opcode(kIsDaubery3);
+}
+
+void record_artist_name()
+{
+    record_script_pstring(kArtistName, {});
+}
+
+void record_start_time()
+{
+    record_time(kStartTime);
+}
+
+void record_end_time()
+{
+    record_time(kEndTime);
+}
+
+void record_reference_rectangle(const Rect& selected)
+{
+    record_script_numbers(rectangle_record, {selected.top, selected.left, selected.bottom, selected.right});
+}
+
+std::optional<RecordingInfo> read_recording_info(ScriptSession& script)
+{
+    constexpr int headers = 6;
+    std::optional<std::string> time, artist;
+    ScriptRecordHeader header;
+    for (int i = 0; i < headers && session_get_header(script, header) == ScriptRead::Done; ++i) {
+        DateParts start = {};
+        std::string name;
+        if (header.opcode == kStartTime && get_time(script, start))
+            time = script_date_time_text(start);
+        else if (header.opcode == kArtistName && session_get_text(script, name))
+            artist = name;
+        else
+            session_skip_record(script, header);
+    }
+    return time && artist ? std::optional(RecordingInfo{*time, *artist}) : std::nullopt;
+}
+
+void record_start_random()
+{
+    const RandomStart start = present_random_start();
+    start_random_numbers(start);
+    record_script_header({kStartRandom, 0, random_size});
+    record_script_long(start.seed);
+    record_script_long(*start.brushes);
+}

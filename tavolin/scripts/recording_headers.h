@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <optional>
+#include <string>
+
+struct ScriptSession;
+
+// What a recording tells about itself before the first thing that was done: its version, who made it and when, where,
+// and from which random numbers. Everything goes to wherever something is recorded; `RecordInto` chooses one session.
+
+void record_script_version();
+void record_is_daubery_3();
+void record_artist_name();
+void record_start_time();
+void record_end_time();
+void record_reference_rectangle(const Rect& selected); // what is played into another one is mapped onto it
+
+// What a recording tells of itself; nothing when it does not.
+struct RecordingInfo {
+    std::string time, artist;
+};
+std::optional<RecordingInfo> read_recording_info(ScriptSession& script);
+
+// From here on brushes scatter as they do when the script is played.
+void record_start_random();

@@ -1,0 +1,165 @@
+#include "tavolin/scripts/recordings.h"
+
+#include "platform/toolbox/text.h"
+#include "tavolin/app/binding/data_source.h"
+#include "tavolin/app/localization/features.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/opening_state.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_names.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t no_memory = 11, cannot_be_written = 20;
+
+struct Recordings {
+    std::unique_ptr<ScriptSession> painters;
+    std::unique_ptr<ScriptSession> background;
+};
+
+Recordings& recordings()
+{
+    static Recordings all;
+    return all;
+}
+
+void record_selected_rectangle()
+{
+    const canvas* const document = current_document();
+    bool is_rectangle = false;
+    if (document && picture_has_selection(document, &is_rectangle) && is_rectangle)
+        record_reference_rectangle(document->mask_bounds);
+}
+
+// Ends a recording and gives it its name; false: the painter does not want to keep it.
+bool name_recording(const ScriptSession& session)
+{
+    const std::optional<std::string> name = ask_script_name({});
+    if (!name)
+        return false;
+    if (const std::optional<int32_t> replaced = find_script(*name))
+        delete_script(*replaced);
+    return rename_script(session.storage->Id(), *name);
+}
+
+void session_save_recording(std::unique_ptr<ScriptSession> session)
+{
+    {
+        const RecordInto only(*session);
+        record_end_time();
+    }
+    session_finish(*session);
+    if (session->write_failed)
+        show_alert_message(cannot_be_written);
+    if (session->save_without_name)
+        return;
+    if (!name_recording(*session))
+        return session_discard(*session);
+    make_script_thumbnail(session->storage->Id());
+    refresh_script_selector();
+}
+
+std::string present_time()
+{
+    const uint32_t now = GetDateTime(nullptr);
+    uint8_t date[256], time[256];
+    IUDateString(now, kShortDate, date);
+    IUTimeString(now, false, time);
+    return pstring_to_string(date) + " " + pstring_to_string(time);
+}
+
+} // namespace
+
+std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state)
+{
+    std::unique_ptr<ScriptSession> session = session_create(script_storage_kind(), ScriptContent::Script);
+    if (!session)
+        return nullptr;
+    const RecordInto only(*session);
+    record_script_version();
+    record_artist_name();
+    record_start_time();
+    record_selected_rectangle();
+    if (with_opening_state) {
+        record_start_random();
+        record_opening_state();
+        record_current_colors();
+    }
+    session->live = true;
+    return session;
+}
+
+bool start_script_recording(bool with_opening_state)
+{
+    recordings().painters = record_script_start(with_opening_state);
+    if (!recordings().painters)
+        show_alert_message(no_memory);
+    set_ui_state(kScriptIsRecorded, is_script_recorded());
+    return is_script_recorded();
+}
+
+void finish_script_recording()
+{
+    if (is_script_recorded())
+        session_save_recording(std::move(recordings().painters));
+    set_ui_state(kScriptIsRecorded, false);
+}
+
+bool is_script_recorded()
+{
+    return recordings().painters != nullptr;
+}
+
+bool start_background_session()
+{
+    if (!feature_enabled("Scripting") || !current_script_library())
+        return true;
+    std::unique_ptr<ScriptSession> session = record_script_start(true);
+    if (!session) {
+        show_alert_message(no_memory);
+        return true;
+    }
+    const int32_t id = session->storage->Id();
+    constexpr uint16_t flags = ScriptLibrary::EntryFlags::Automatic | ScriptLibrary::EntryFlags::BeingWritten;
+    session->save_without_name = true;
+    current_script_library()->Rename(id, present_time());
+    current_script_library()->SetFlags(id, flags);
+    recordings().background = std::move(session);
+    return true;
+}
+
+void purge_old_sessions()
+{
+    constexpr uint32_t seconds_a_day = 86400;
+    static DataBinding::DataSource<int32_t> days("auto-session-keep-days", 1, true);
+    const std::shared_ptr<ScriptLibrary>& library = current_script_library();
+    const uint32_t kept = uint32_t(std::max(days.GetValue(), 1)) * seconds_a_day, now = GetDateTime(nullptr);
+    for (const int index : library ? library->Entries() : std::vector<int>()) {
+        const ScriptLibrary::Entry& entry = *library->Find(index);
+        if (entry.flags & ScriptLibrary::EntryFlags::Automatic && entry.time < now - kept)
+            library->Delete(index);
+    }
+}
+
+void end_scripting()
+{
+    playback_end(true);
+    finish_script_recording();
+    if (recordings().background)
+        session_save_recording(std::move(recordings().background));
+    close_script_library();
+}

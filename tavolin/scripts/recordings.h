@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tavolin/scripts/script_session.h"
+
+#include <memory>
+
+// Recording: whatever the painter does is also written into every live session.
+
+// A new script, which begins with what the brushes need to paint the same again, if asked. Null: there is no library
+// for it, or no room.
+std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state);
+
+// --- The painter's recording. Its name is asked for at the end; without one it is thrown away.
+bool start_script_recording(bool with_opening_state); // false, after a message: it cannot begin
+void finish_script_recording();
+bool is_script_recorded();
+
+// --- Everything since the start of the program is recorded as well, and kept for some days.
+bool start_background_session(); // start-up step, after the library has been opened
+void purge_old_sessions();
+void end_scripting(); // at the end of the program; asks for the name of what the painter still records

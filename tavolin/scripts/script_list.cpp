@@ -1,0 +1,381 @@
+#include "tavolin/scripts/script_list.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/script_items.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_manager.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_value_dialogs.h"
+
+#include <algorithm>
+#include <set>
+
+namespace
+{
+
+constexpr int row_height = 20, indentation = 16, text_gap = 3;
+
+enum ListMessage : int16_t { kCannotBeWritten = 24, kNotContiguous = 25 }; // of string list 32
+
+// The script that is shown, as it was read.
+struct ShownScript {
+    int32_t id = -1;
+    std::weak_ptr<ScriptLibrary> library;
+    ScriptBytes bytes;
+    std::vector<ScriptValueDescriptor> items;
+    std::set<ScriptPosition> selected; // commands, by their position
+
+    bool IsOpen() const { return id >= 0; }
+    bool IsSelected(const ScriptValueDescriptor& item) const
+    {
+        return item.kind == ScriptValueKind::Command && selected.contains(item.position);
+    }
+};
+
+ShownScript& shown()
+{
+    static ShownScript script;
+    return script;
+}
+
+ScriptBytes& clipboard()
+{
+    static ScriptBytes records;
+    return records;
+}
+
+int first_row = 0, rows_in_sight = 1;
+
+int last_first_row()
+{
+    return std::max(0, int(shown().items.size()) - rows_in_sight);
+}
+
+// What was done to the list is seen, and the menu knows.
+void list_changed()
+{
+    first_row = std::clamp(first_row, 0, last_first_row());
+    RedrawObjects(script_list_object, true);
+    set_ui_state(kScriptOpen, script_list_is_open());
+    set_ui_state(kScriptPartSelected, script_rows_selected());
+    set_ui_state(kScriptClipboardFilled, script_clipboard_filled());
+}
+
+void show_script(int32_t id)
+{
+    const std::unique_ptr<ScriptSession> script = open_script(id);
+    if (!script)
+        return;
+    shown() = {id, current_script_library(), all_bytes_of(*script), {}, {}};
+    shown().items = script_scan_values(shown().bytes);
+    first_row = 0;
+    list_changed();
+}
+
+// Nobody reads or writes it at the moment.
+bool can_be_changed()
+{
+    const ShownScript& script = shown();
+    const std::shared_ptr<ScriptLibrary> library = script.library.lock();
+    const ScriptLibrary::Entry* const entry = library ? library->Find(script.id) : nullptr;
+    if (entry && !(entry->flags & ScriptLibrary::EntryFlags::BeingWritten) && running_playbacks() == 0)
+        return true;
+    SysBeep(1);
+    return false;
+}
+
+void store_changed(ScriptBytes bytes)
+{
+    const std::shared_ptr<ScriptLibrary> library = shown().library.lock();
+    if (!library || !library->Rewrite(shown().id, bytes)) {
+        message_box_ind_string(kCannotBeWritten);
+        return;
+    }
+    shown().bytes = std::move(bytes);
+    shown().items = script_scan_values(shown().bytes);
+    list_changed();
+}
+
+// The selected commands from the first one on, up to a gap.
+std::span<const uint8_t> selected_run()
+{
+    const ShownScript& script = shown();
+    size_t start = 0, end = 0;
+    for (const ScriptValueDescriptor& item : script.items) {
+        if (!script.IsSelected(item))
+            continue;
+        const auto position = size_t(item.position);
+        if (end == 0) {
+            start = position;
+        } else if (position != end) {
+            message_box_ind_string(kNotContiguous);
+            break;
+        }
+        end = position + size_t(item.size);
+    }
+    return std::span(script.bytes).subspan(start, end - start);
+}
+
+// --- Drawing
+
+std::wstring row_text(const ScriptValueDescriptor& item)
+{
+    const std::wstring value = script_value_text(shown().bytes, item);
+    return value.empty() ? item.name : item.name + L"  " + value;
+}
+
+bool can_be_opened(const ScriptValueDescriptor& item)
+{
+    constexpr int header_size = 8;
+    return item.kind == ScriptValueKind::Command && (item.size > header_size || item.opened);
+}
+
+RECT triangle_place(const ScriptValueDescriptor& item, const RECT& row)
+{
+    const int left = row.left + theme::scaled(indentation * item.depth + text_gap);
+    return {left, row.top, left + theme::scaled(indentation), row.bottom};
+}
+
+void draw_row(Graphics& graphics, const ScriptValueDescriptor& item, const RECT& row)
+{
+    const bool selected = shown().IsSelected(item);
+    const uint32_t colour = selected ? theme::accent_text : theme::text;
+    if (selected)
+        graphics.FillRect(row, theme::accent);
+    graphics.FillRect({row.left, row.bottom - 1, row.right, row.bottom}, theme::soft_border);
+    const RECT triangle = triangle_place(item, row);
+    if (can_be_opened(item))
+        draw_arrow(graphics, triangle, item.opened ? Direction::Down : Direction::Right, colour);
+    const int left = triangle.right + theme::scaled(text_gap);
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    graphics.DrawString(row_text(item),
+                        {float(left), float(row.top), float(row.right - left), float(row.bottom - row.top)}, colour,
+                        {Align::Near, Align::Centre, false, true, false});
+}
+
+void draw_hint(Graphics& graphics, const RECT& place)
+{
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    graphics.DrawString(
+        StringTable::Instance().Lookup(L"Scripts Palette", L"No Script"),
+        {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
+        theme::disabled_text, {Align::Centre, Align::Centre, false, true, false});
+}
+
+// --- Clicks
+
+void select_row(int row, bool extend)
+{
+    ShownScript& script = shown();
+    const auto is_selected = [&](const ScriptValueDescriptor& item) { return script.IsSelected(item); };
+    const auto first = std::ranges::find_if(script.items, is_selected);
+    int from = row, to = row;
+    if (extend && first != script.items.end()) {
+        from = std::min(row, int(first - script.items.begin()));
+        to = std::max(row, int(first - script.items.begin()));
+    } else {
+        script.selected.clear();
+    }
+    for (int i = from; i <= to; ++i)
+        if (script.items[size_t(i)].kind == ScriptValueKind::Command)
+            script.selected.insert(script.items[size_t(i)].position);
+}
+
+// Whether a command is opened is kept in the script, if that can be written now.
+void toggle_row(const ScriptValueDescriptor& item)
+{
+    ShownScript& script = shown();
+    const ScriptPosition position = item.position;
+    const uint16_t word = toggle_opened(script.bytes, position);
+    const std::unique_ptr<ScriptSession> stored = open_script(script.id);
+    if (stored && stored->kind == ScriptStorageKind::Library && session_seek(*stored, position + 2))
+        session_overwrite_bytes(*stored, &word, sizeof word, ScriptValueType::Shorts);
+    script.items = script_scan_values(script.bytes);
+}
+
+void edit_row(const ScriptValueDescriptor& item)
+{
+    if (!can_be_changed())
+        return;
+    ScriptBytes changed = shown().bytes;
+    if (edit_script_value(changed, item))
+        store_changed(std::move(changed));
+}
+
+} // namespace
+
+void ScriptItemList::Draw(Graphics& graphics, const RECT& place)
+{
+    const int height = theme::scaled(row_height);
+    rows_in_sight = std::max(1, int(place.bottom - place.top) / height);
+    first_row = std::clamp(first_row, 0, last_first_row());
+    graphics.FillRect(place, theme::field);
+    const std::vector<ScriptValueDescriptor>& items = shown().items;
+    RECT row = {place.left, place.top, place.right, place.top + height};
+    for (size_t i = size_t(first_row); i < items.size() && row.bottom <= place.bottom; ++i) {
+        draw_row(graphics, items[i], row);
+        row.top += height;
+        row.bottom += height;
+    }
+    if (!shown().IsOpen())
+        draw_hint(graphics, place);
+    graphics.FrameRect(place, theme::border);
+}
+
+void ScriptItemList::Click(const EventRecord& event, const RECT& place, const std::function<void()>&)
+{
+    const int height = theme::scaled(row_height), row = first_row + (event.where.v - int(place.top)) / height;
+    const bool second = row == last_row && is_double_click(last_click, event);
+    last_click = event;
+    last_row = second ? -1 : row;
+    if (row < 0 || row >= int(shown().items.size())) {
+        script_list_deselect_command();
+        return;
+    }
+    const ScriptValueDescriptor item = shown().items[size_t(row)];
+    const RECT triangle = triangle_place(item, place);
+    if (item.kind != ScriptValueKind::Command) {
+        if (second)
+            edit_row(item);
+    } else if (can_be_opened(item) && event.where.h >= triangle.left && event.where.h < triangle.right) {
+        toggle_row(item);
+    } else {
+        select_row(row, event.modifiers & shiftKey);
+    }
+    list_changed();
+}
+
+void ScriptItemList::Scroll(int rows, const RECT&)
+{
+    scroll_script_list(first_row + rows);
+}
+
+ScriptListRange script_list_range()
+{
+    return {int(shown().items.size()), rows_in_sight, first_row};
+}
+
+void scroll_script_list(int row)
+{
+    first_row = std::clamp(row, 0, last_first_row());
+    RedrawObjects(script_list_object, true);
+}
+
+bool script_list_is_open()
+{
+    return shown().IsOpen();
+}
+
+bool script_rows_selected()
+{
+    return !shown().selected.empty();
+}
+
+bool script_clipboard_filled()
+{
+    return !clipboard().empty();
+}
+
+void script_list_open()
+{
+    constexpr int16_t open_title = 157;
+    if (const std::optional<int32_t> id = script_manager_dialog(open_title))
+        show_script(*id);
+}
+
+void script_list_close()
+{
+    shown() = {};
+    list_changed();
+}
+
+void script_list_cut()
+{
+    script_list_copy();
+    script_list_clear();
+}
+
+void script_list_copy()
+{
+    const std::span<const uint8_t> run = selected_run();
+    if (!run.empty())
+        clipboard().assign(run.begin(), run.end());
+    list_changed();
+}
+
+void script_list_paste()
+{
+    ShownScript& script = shown();
+    if (!script.IsOpen() || clipboard().empty() || (script.selected.size() != 1 && !script.bytes.empty()) ||
+        !can_be_changed())
+        return;
+    const ScriptPosition place = script.bytes.empty() ? 0 : *script.selected.begin();
+    ScriptBytes changed = script.bytes;
+    changed.insert(changed.begin() + ptrdiff_t(place), clipboard().begin(), clipboard().end());
+    script.selected.clear();
+    store_changed(std::move(changed));
+}
+
+void script_list_clear()
+{
+    ShownScript& script = shown();
+    if (script.selected.empty() || !can_be_changed())
+        return;
+    ScriptBytes changed;
+    size_t kept_from = 0;
+    for (const ScriptValueDescriptor& item : script.items) {
+        if (!script.IsSelected(item))
+            continue;
+        const auto start = script.bytes.begin();
+        changed.insert(changed.end(), start + ptrdiff_t(kept_from), start + ptrdiff_t(item.position));
+        kept_from = size_t(item.position) + size_t(item.size);
+    }
+    changed.insert(changed.end(), script.bytes.begin() + ptrdiff_t(kept_from), script.bytes.end());
+    script.selected.clear();
+    store_changed(std::move(changed));
+}
+
+void script_list_select_all()
+{
+    for (const ScriptValueDescriptor& item : shown().items)
+        if (item.kind == ScriptValueKind::Command)
+            shown().selected.insert(item.position);
+    list_changed();
+}
+
+void script_list_deselect_command()
+{
+    shown().selected.clear();
+    list_changed();
+}
+
+void follow_paused_playback()
+{
+    const ScriptPlaybackNode* const node = current_playback();
+    if (!node || node->session->kind != ScriptStorageKind::Library)
+        return;
+    if (const int32_t id = node->session->storage->Id(); id != shown().id || !shown().IsOpen())
+        show_script(id);
+    ShownScript& script = shown();
+    const ScriptPosition position = session_tell(*node->session);
+    const auto next = std::ranges::find_if(script.items, [=](const ScriptValueDescriptor& item) {
+        return item.kind == ScriptValueKind::Command && item.position >= position;
+    });
+    script.selected.clear();
+    if (next != script.items.end()) {
+        const int row = int(next - script.items.begin());
+        script.selected.insert(next->position);
+        if (row < first_row || row >= first_row + rows_in_sight)
+            first_row = row - rows_in_sight / 2;
+    }
+    list_changed();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "tavolin/interface/panel.h"
+
+// The Scripts palette shows what one script does, a row for each command, and lets the painter change it.
+
+inline constexpr int16_t script_list_object = 286; // the list and its scroll bar
+
+class ScriptItemList : public CPalettedBuddy
+{
+public:
+    void Draw(Graphics& graphics, const RECT& place) override;
+    void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
+    void Scroll(int rows, const RECT& place) override;
+
+private:
+    EventRecord last_click{};
+    int last_row = -1;
+};
+
+struct ScriptListRange {
+    int rows = 0, seen = 0, first = 0;
+};
+ScriptListRange script_list_range();
+void scroll_script_list(int first_row);
+
+bool script_list_is_open();
+bool script_rows_selected();
+bool script_clipboard_filled();
+
+// --- Commands. Those that change a script do nothing while it is recorded or played.
+void script_list_open(); // asks which
+void script_list_close();
+void script_list_cut();
+void script_list_copy();
+void script_list_paste(); // before the selected command
+void script_list_clear();
+void script_list_select_all();
+void script_list_deselect_command();
+
+// A playback pauses: the list shows where.
+void follow_paused_playback();

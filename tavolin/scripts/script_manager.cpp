@@ -1,0 +1,257 @@
+#include "tavolin/scripts/script_manager.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/paths.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/dialog_list.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_names.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_transport.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+
+constexpr int16_t messages = 1, cannot_be_opened = 174;
+constexpr int16_t export_title = 231, import_title = 240, background_name = 533;
+
+std::wstring message_text(int16_t item)
+{
+    std::wstring text;
+    get_ind_string_w(text, messages, item);
+    return text;
+}
+
+const file_dialog_location& text_location()
+{
+    return get_library_location(int16_t(LibraryKind::Scripts));
+}
+
+std::string stem_of(const std::wstring& file_name)
+{
+    return to_path(file_name).stem().string();
+}
+
+// The new script keeps its place only once the whole text has been read.
+void import_script()
+{
+    file_choice choice;
+    choice.types = {'TEXT'};
+    choice.title = message_text(import_title);
+    if (!choose_file_to_open(choice, text_location()))
+        return;
+    const std::optional<std::string> name = ask_script_name(stem_of(choice.name));
+    const std::unique_ptr<ScriptSession> script =
+        name ? session_create(script_storage_kind(), ScriptContent::Script) : nullptr;
+    if (!script)
+        return;
+    const bool imported = script_import_text(*script, choice.folder + choice.name);
+    session_finish(*script);
+    if (!imported)
+        return session_discard(*script);
+    if (const std::optional<int32_t> replaced = find_script(*name))
+        delete_script(*replaced);
+    rename_script(script->storage->Id(), *name);
+    write_blank_thumbnail(script->storage->Id());
+}
+
+void export_script(const ScriptListItem& script)
+{
+    file_choice choice;
+    choice.types = {'TEXT'};
+    choice.title = message_text(export_title);
+    choice.name = utf8_to_w(script.name) + L".txt";
+    if (!choose_file_to_save(choice, text_location()))
+        return;
+    if (const std::unique_ptr<ScriptSession> session = open_script(script.id))
+        script_export_text(*session, script.size, choice.folder + choice.name);
+}
+
+class ScriptManager : public CDialogHandler
+{
+public:
+    explicit ScriptManager(int16_t title) : CDialogHandler({.dialog = manager_dialog})
+    {
+        if (!IsOpen())
+            return;
+        constexpr int16_t titles = 400;
+        uint8_t text[256];
+        get_ind_string(text, titles, title);
+        SetWTitle(Dialog(), text);
+        list = new_dialog_list(Dialog(), list_item);
+        ListScripts();
+        InstallUserItem(list_item);
+    }
+
+    ~ScriptManager() override
+    {
+        if (list)
+            LDispose(list);
+    }
+
+    std::optional<int32_t> Chosen() const
+    {
+        const ScriptListItem* const script = Script();
+        return script ? std::optional(script->id) : std::nullopt;
+    }
+
+private:
+    enum Items : int16_t {
+        accept_button = 1,
+        delete_button = 3,
+        info_button = 4,
+        library_button = 5,
+        list_item = 6,
+        library_text = 7,
+        import_button = 8,
+        export_button = 9,
+        size_text = 11,
+    };
+    static constexpr int16_t manager_dialog = 57;
+
+    const ScriptListItem* Script() const
+    {
+        Point cell = {0, 0};
+        return LGetSelect(true, &cell, list) ? &scripts[size_t(cell.v)] : nullptr;
+    }
+
+    void ListScripts()
+    {
+        scripts = list_scripts();
+        std::ranges::stable_sort(scripts, {}, &ScriptListItem::name);
+        LDelRow(0, 0, list);
+        LAddRow(int16_t(scripts.size()), 0, list);
+        for (size_t row = 0; row < scripts.size(); ++row) {
+            const ScriptListItem& script = scripts[row];
+            const std::string name = script.being_written ? w_to_utf8(message_text(background_name)) : script.name;
+            LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, list);
+            if (script.name == selected_script())
+                LSetSelect(true, {int16_t(row), 0}, list);
+        }
+        LAutoScroll(list);
+        SetItemText(library_text, PascalName(to_path(script_library_path()).filename().string()).text);
+        ShowScript();
+    }
+
+    // What can be done with the chosen one.
+    void ShowScript()
+    {
+        const ScriptListItem* const script = Script();
+        const bool complete = script && !script->being_written;
+        for (const int16_t button : {delete_button, info_button, export_button})
+            EnableControl(button, complete);
+        EnableControl(accept_button, script != nullptr);
+        accept_enabled = script != nullptr;
+        SetItemText(size_text, PascalName(script ? std::to_string(script->size) : "").text);
+    }
+
+    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), list); }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        const ScriptListItem* const script = Script();
+        switch (item) {
+        case delete_button:
+            if (script && !delete_script(script->id))
+                SysBeep(1);
+            break;
+        case info_button:
+            if (script)
+                show_script_info(script->id);
+            return Request::GoOn;
+        case library_button:
+            if (const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Scripts))
+                if (!open_script_library(*path))
+                    stop_alert(cannot_be_opened);
+            break;
+        case import_button:
+            import_script();
+            break;
+        case export_button:
+            if (script)
+                export_script(*script);
+            return Request::GoOn;
+        case list_item: {
+            Point place = event.where;
+            GlobalToLocal(&place);
+            const bool twice = LClick(place, int16_t(event.modifiers), list);
+            ShowScript();
+            return twice && accept_enabled ? Request::Accept : Request::GoOn;
+        }
+        default:
+            return Request::GoOn;
+        }
+        ListScripts();
+        return Request::GoOn;
+    }
+
+    bool FilterKey(uint8_t character, const EventRecord&) override
+    {
+        const bool taken = LKey(character, list);
+        if (taken)
+            ShowScript();
+        return taken;
+    }
+
+    std::vector<ScriptListItem> scripts;
+    ListHandle list = nullptr;
+};
+
+class InfoDialog : public CDialogHandler
+{
+public:
+    InfoDialog(const ScriptListItem& script, const RecordingInfo& info) : CDialogHandler({.dialog = info_dialog})
+    {
+        if (!IsOpen())
+            return;
+        const std::string texts[] = {script.name, info.time, info.artist, std::to_string(script.size)};
+        for (int16_t i = 0; i < int16_t(std::size(texts)); ++i)
+            SetItemText(int16_t(first_text + i), PascalName(texts[i]).text);
+    }
+
+private:
+    static constexpr int16_t info_dialog = 84, first_text = 2;
+};
+
+} // namespace
+
+std::optional<int32_t> script_manager_dialog(int16_t title)
+{
+    ScriptManager dialog(title);
+    return dialog.RunModal() ? dialog.Chosen() : std::nullopt;
+}
+
+void play_script_from_manager()
+{
+    constexpr int16_t play_title = 158;
+    if (const std::optional<int32_t> script = script_manager_dialog(play_title)) {
+        playback_end(true);
+        playback_start(open_script(*script), PlaybackMode::Script);
+        show_script_transport();
+    }
+}
+
+void show_script_info(int32_t id)
+{
+    const std::vector<ScriptListItem> scripts = list_scripts();
+    const auto script = std::ranges::find(scripts, id, &ScriptListItem::id);
+    const std::unique_ptr<ScriptSession> session = open_script(id);
+    const std::optional<RecordingInfo> info = session ? read_recording_info(*session) : std::nullopt;
+    if (script == scripts.end() || !info) {
+        SysBeep(1);
+        return;
+    }
+    InfoDialog(*script, *info).RunModal();
+}

@@ -1,0 +1,46 @@
+#include "tavolin/scripts/script_names.h"
+
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/materials/looks.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_transport.h"
+
+namespace
+{
+
+// A name that is taken is used only once the painter agrees.
+template <class IsTaken>
+std::optional<std::string> ask_name(std::string proposed, int16_t dialog, int16_t question, const IsTaken& is_taken)
+{
+    for (;;) {
+        const std::optional<std::string> name = name_entry_dialog(proposed, dialog);
+        if (!name || !is_taken(*name) || stop_alert(question) == 1)
+            return name;
+        proposed = *name;
+    }
+}
+
+} // namespace
+
+std::optional<std::string> ask_script_name(const std::string& proposed)
+{
+    constexpr int16_t script_dialog = 58, replace_script = 83, script_is_selected = 583;
+    std::string start = proposed;
+    for (;;) {
+        const std::optional<std::string> name =
+            ask_name(start, script_dialog, replace_script, [](const std::string& taken) {
+                return find_script(taken).has_value() && taken != selected_script();
+            });
+        if (!name || *name != selected_script() || !find_script(*name))
+            return name;
+        show_alert_message(script_is_selected);
+        start = *name;
+    }
+}
+
+std::optional<std::string> ask_look_name(const std::string& proposed)
+{
+    constexpr int16_t look_dialog = 94, replace_look = 95;
+    return ask_name(proposed, look_dialog, replace_look, has_look);
+}

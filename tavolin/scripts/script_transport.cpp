@@ -1,0 +1,191 @@
+#include "tavolin/scripts/script_transport.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/toolbox/item_numbers.h"
+#include "tavolin/commands/command_scope.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/scripts/recordings.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_list.h"
+#include "tavolin/scripts/script_playback.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace
+{
+
+enum TransportObject : int16_t { kPause = 287, kPlay = 288, kRecord = 289, kStep = 290 };
+
+std::string& selection()
+{
+    static std::string name;
+    return name;
+}
+
+bool play_selected_script(bool step_by_step)
+{
+    if (!playback_start(open_script_named(selection()), PlaybackMode::Script))
+        return false;
+    set_single_step(step_by_step);
+    return true;
+}
+
+// Buttons act like any command: the tool may finish its work first, or refuse.
+template <class Action>
+void press(const Action& action)
+{
+    if (CommandScope::Enter(CommandScope::generic_command)) {
+        action();
+        CommandScope::Leave();
+    }
+    show_script_transport();
+}
+
+class OptionsDialog : public CDialogHandler
+{
+public:
+    OptionsDialog() : CDialogHandler({.dialog = options_dialog})
+    {
+        if (!IsOpen())
+            return;
+        SetControlValue(opening_item, playback_options().record_opening_state);
+        SetControlValue(movie_item, playback_options().step_movie);
+        SetItemNumber(interval_item, playback_options().frame_ticks / ticks_a_tenth);
+    }
+
+private:
+    static constexpr int16_t options_dialog = 135;
+    static constexpr int16_t opening_item = 3, movie_item = 4, interval_item = 5;
+    static constexpr int16_t ticks_a_tenth = 6, longest_interval = 1000;
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == opening_item || item == movie_item)
+            SetControlValue(item, !GetControlValue(item));
+        return Request::GoOn;
+    }
+
+    bool Accept() override
+    {
+        int16_t tenths = 0;
+        if (!get_item_short(ItemHandle(interval_item), &tenths, 1, longest_interval))
+            return false;
+        playback_options() = {GetControlValue(opening_item) != 0, GetControlValue(movie_item) != 0,
+                              int16_t(tenths * ticks_a_tenth)};
+        return true;
+    }
+};
+
+} // namespace
+
+PlaybackOptions& playback_options()
+{
+    static PlaybackOptions options;
+    return options;
+}
+
+void set_playback_options()
+{
+    OptionsDialog().RunModal();
+}
+
+const std::string& selected_script()
+{
+    return selection();
+}
+
+void select_script_by_name(const std::string& name)
+{
+    playback_end(true);
+    selection() = name;
+    refresh_script_selector();
+    show_script_transport();
+}
+
+void press_play_button()
+{
+    press([] {
+        set_single_step(false);
+        if (is_playback_paused())
+            resume_playback();
+        else if (!is_script_playing())
+            play_selected_script(false);
+    });
+}
+
+void press_pause_button()
+{
+    press([] {
+        if (is_playback_paused())
+            resume_playback();
+        else
+            pause_playback();
+    });
+}
+
+void press_step_button()
+{
+    press([] {
+        if (running_playbacks() == 0) {
+            play_selected_script(true);
+            return;
+        }
+        set_single_step(true);
+        resume_playback();
+    });
+}
+
+void press_stop_button()
+{
+    press([] {
+        playback_end(true);
+        finish_script_recording();
+    });
+}
+
+void press_record_button()
+{
+    press([] {
+        if (is_script_recorded())
+            finish_script_recording();
+        else
+            start_script_recording(playback_options().record_opening_state);
+    });
+}
+
+void play_script_by_key()
+{
+    constexpr uint32_t longest_wait = 120;
+    EventRecord event = {};
+    if (!WaitNextEvent(keyDownMask, &event, longest_wait, nullptr)) {
+        SysBeep(1);
+        return;
+    }
+    const auto same = [](char a, char b) { return std::toupper(uint8_t(a)) == std::toupper(uint8_t(b)); };
+    const char key = char(event.message & 0xFF);
+    for (const ScriptListItem& script : list_scripts()) {
+        const std::string& name = script.name;
+        if (name.size() < 2 || name[name.size() - 2] != '\\' || !same(name.back(), key))
+            continue;
+        playback_end(true);
+        playback_start(open_script(script.id), PlaybackMode::Script);
+        show_script_transport();
+        return;
+    }
+    SysBeep(1);
+}
+
+void show_script_transport()
+{
+    SetObjectsState(kPlay, is_script_playing() && !is_single_step(), true);
+    SetObjectsState(kPause, is_playback_paused() && !is_single_step(), true);
+    SetObjectsState(kStep, is_single_step(), true);
+    SetObjectsState(kRecord, is_script_recorded(), true);
+    EnableObjects(!selection().empty(), kPlay, true);
+    EnableObjects(!selection().empty(), kStep, true);
+    EnableObjects(running_playbacks() > 0, kPause, true);
+    if (is_playback_paused())
+        follow_paused_playback();
+}

@@ -1,0 +1,153 @@
+#include "tavolin/scripts/recordings.h"
+
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/script_library.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_items.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/materials/contents.h"
+#include "tests/tavolin/painting/painter.h"
+
+namespace
+{
+
+// A painter with a library of scripts, and one of brushes.
+class Recordings : public Painter
+{
+protected:
+    void SetUp() override
+    {
+        session_init();
+        contents.SetUp();
+        for (const BrushVariant& brush : Brushes()) {
+            const BrushName place = NameOf(brush);
+            fs::create_directories(category_folder(place.library, place.category, BrushRoot::Program));
+            write_variant_definition(brush, variant_file(place, VariantFile::Definition, BrushRoot::Program));
+        }
+        constexpr int side = 30;
+        const BrushName first = NameOf(Brushes().front());
+        write_jpeg_file(category_icon_file(first.library, first.category, BrushRoot::Program),
+                        {side, side, std::vector<uint32_t>(side * side)});
+        contents_start_check(false);
+        open_main_contents();
+        current_script_library() = ScriptLibrary::Open((contents.top / "Test.scripts").wstring());
+        ASSERT_TRUE(current_script_library());
+    }
+    void TearDown() override
+    {
+        close_script_library();
+        GetContentsManager().CloseAll();
+        contents.TearDown();
+    }
+
+    static BrushName NameOf(const BrushVariant& brush)
+    {
+        return {"Test Brushes", "All", "Dab " + std::to_string(int(brush.dab_type))};
+    }
+
+    // What scatters, what mixes, and what goes on from stroke to stroke.
+    static std::vector<BrushVariant> Brushes()
+    {
+        std::vector<BrushVariant> brushes(4, PlainBrush());
+        brushes[0].jitter = 2;
+        brushes[0].h_jitter = brushes[0].v_jitter = 0.5f;
+        for (BrushVariant& brush : brushes) {
+            brush.feature_size = 2;
+            brush.spread = 0.8f;
+            brush.flow = 200;
+            brush.oil_load = brush.dm_length = 1;
+        }
+        brushes[1].dab_type = DabType::Airbrush;
+        brushes[2].dab_type = DabType::BlendCamelHair;
+        brushes[3].dab_type = DabType::DigitalOilTool;
+        return brushes;
+    }
+
+    static void PaintTwice()
+    {
+        Stroke({At(60, 60, 0.4), At(240, 180, 0.9), At(500, 90, 0.6)});
+        Stroke({At(500, 250, 0.8), At(80, 200, 0.5)});
+    }
+
+    struct Folders : Contents {
+        void TestBody() override {}
+        using Contents::SetUp;
+        using Contents::TearDown;
+        using Contents::top;
+    } contents;
+};
+
+} // namespace
+
+TEST_F(Recordings, PlayToTheSamePixels)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    for (const BrushVariant& brush : Brushes()) {
+        ASSERT_TRUE(select_library_category_variant(NameOf(brush), false));
+        set_brush_radius(14.5f);
+        commit_brush_radius();
+        set_main_and_additional_colors(0x2040C0, 0xFFE080);
+        PaintTwice(); // brushes remember what they did before
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+
+        const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+        ASSERT_TRUE(recording);
+        PaintTwice();
+        session_finish(*recording);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        ASSERT_NE(painted, blank);
+
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+        ASSERT_EQ(Pixels(*document), blank);
+        set_main_and_additional_colors(0, 0);
+        set_brush_radius(3);
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Id()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
+    }
+}
+
+TEST_F(Recordings, GoThroughTextFiles)
+{
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    const int32_t id = recording->storage->Id();
+    const std::wstring file = (contents.top / "Script.txt").wstring();
+    ASSERT_TRUE(script_export_text(*open_script(id), 0, file));
+
+    const auto imported = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    ASSERT_TRUE(script_import_text(*imported, file));
+    const auto commands = [](ScriptSession& script) {
+        std::vector<uint16_t> opcodes;
+        ScriptRecordHeader header;
+        while (session_get_header(script, header) == ScriptRead::Done && session_skip_record(script, header))
+            opcodes.push_back(header.opcode);
+        return opcodes;
+    };
+    EXPECT_EQ(commands(*session_reopen(*imported)), commands(*open_script(id)));
+}
+
+// The last line may go without its end, and a bad one is told by its number.
+TEST_F(Recordings, StopAtTheFirstBadLine)
+{
+    const auto import = [&](const std::string& text) {
+        std::ofstream(contents.top / "Text.txt") << text;
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        const bool whole = script_import_text(*session, (contents.top / "Text.txt").wstring());
+        return std::pair(whole, all_bytes_of(*session_reopen(*session)).size());
+    };
+    EXPECT_EQ(import("\r\nundo\r\n\r\nredo"), std::pair(true, size_t(16)));
+    EXPECT_EQ(import("undo\nno_such_command\nredo\n"), std::pair(false, size_t(8)));
+    EXPECT_EQ(import("undo twice\n"), std::pair(false, size_t(0)));
+}

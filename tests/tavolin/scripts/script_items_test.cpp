@@ -1,0 +1,87 @@
+#include "tavolin/scripts/script_items.h"
+
+#include "tavolin/scripts/rect_mapping.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+#include "nxcore/strings/wide_string.h"
+
+namespace
+{
+
+ScriptBytes bytes_of(const std::string& text)
+{
+    std::istringstream lines(text);
+    ScriptBytes all;
+    for (std::string line; std::getline(lines, line);) {
+        const ScriptBytes one = all_bytes_of(*script_of(line));
+        all.insert(all.end(), one.begin(), one.end());
+    }
+    return all;
+}
+
+std::string texts_of(const std::vector<ScriptValueDescriptor>& items, const ScriptBytes& script)
+{
+    std::string all;
+    for (const ScriptValueDescriptor& item : items)
+        all +=
+            std::string(size_t(item.depth), '-') + w_to_utf8(item.name + L"=" + script_value_text(script, item)) + ";";
+    return all;
+}
+
+} // namespace
+
+TEST(ScriptItems, ShowWhatACommandRecorded)
+{
+    session_init();
+    ScriptBytes script = bytes_of("color red 10 green 20 blue 30\n"
+                                  "texture \"Papers\" \"Rough\"\n"
+                                  "translate_selection dx -5 dy 7\n"
+                                  "undo\n");
+    EXPECT_EQ(texts_of(script_scan_values(script), script), "Main Color=;Paper=;Move Selection=;Undo=;");
+    for (const ScriptValueDescriptor& item : script_scan_values(script))
+        toggle_opened(script, item.position);
+    const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    EXPECT_EQ(texts_of(items, script), "Main Color=;-Color=10, 20, 30;"
+                                       "Paper=;-Name=\u201CPapers\u201D;-Name=\u201CRough\u201D;"
+                                       "Move Selection=;-Dx=-5;-Dy=7;Undo=;");
+
+    // A longer name moves what follows.
+    set_script_number(script, items[6], 300);
+    set_script_name_value(script, items[4], "Very Rough Paper");
+    EXPECT_EQ(text_of(*read_script_bytes(script)), "color red 10 green 20 blue 30\n"
+                                                   "texture \"Papers\" \"Very Rough Paper\"\n"
+                                                   "translate_selection dx 300 dy 7\nundo\n");
+}
+
+TEST(ScriptItems, ShowAStrokeAsOne)
+{
+    session_init();
+    ScriptBytes script(8 * 3);
+    script[1] = 1;  // stroke_start
+    script[9] = 35; // something inside
+    script[17] = 3; // stroke_end
+    script[7] = script[15] = script[23] = 8;
+    std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    ASSERT_EQ(items.size(), 1u);
+    EXPECT_EQ(items[0].size, 24);
+    toggle_opened(script, 0);
+    items = script_scan_values(script);
+    ASSERT_EQ(items.size(), 3u);
+    EXPECT_EQ(items[0].size, 8);
+    EXPECT_EQ(items[1].depth, 1);
+}
+
+TEST(RectMapping, PlacesWhatWasRecordedElsewhere)
+{
+    const RectMapping twice = make_rect_mapping({0, 0, 10, 10}, {10, 10, 30, 30});
+    Point point = {4, 3};
+    rect_mapping_map_point(twice, point);
+    EXPECT_EQ(point, (Point{18, 16}));
+    EXPECT_EQ(rect_mapping_scale_width(twice, -5), -10);
+
+    Point outside = {-32767, 32767};
+    rect_mapping_map_point(twice, outside);
+    EXPECT_EQ(outside, (Point{0, 32767}));
+
+    EXPECT_FALSE(make_rect_mapping({5, 5, 5, 9}, {0, 0, 10, 10}).active) << "an empty rectangle has no size";
+}
