@@ -28,7 +28,9 @@ constexpr int16_t four_point_object = 0;
 constexpr int16_t clone_type_object = 102;
 constexpr int16_t copy_selection_object = 114;
 constexpr int16_t obey_selection_object = 242;
+constexpr int16_t pattern_selector_object = 144;
 constexpr int16_t pattern_preview_object = 270;
+constexpr int16_t fill_selector_object = 365;
 
 // Script records
 constexpr uint16_t clone_type_control = 78;
@@ -45,7 +47,8 @@ constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
 void mapping_changed()
 {
     refigure_clone_mapping();
-    RedrawObjects(pattern_preview_object, false);
+    for (const int16_t object : {pattern_preview_object, pattern_selector_object, fill_selector_object})
+        RedrawObjects(object, false);
 }
 
 void set_source_point(int slot, double h, double v)

@@ -2,6 +2,7 @@
 
 #include "bristlon/store/clone.h"
 #include "platform/toolbox/fixed.h"
+#include "platform/toolbox/text.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/document_menus.h"
@@ -237,7 +238,11 @@ void check_out_pattern_command()
 {
     const library_item_place item = find_material_item(MaterialKind::Patterns, pattern().name);
     canvas* const tile = item.library ? load_library_item_as_document(*item.library, item.name) : nullptr;
-    if (!tile || !open_document_window(tile))
+    if (!tile)
+        return;
+    tile->name = utf8_to_wide(item.name);
+    tile->SetFileName(tile->name);
+    if (!open_document_window(tile))
         return;
     make_clone_source(*tile);
     record_pattern_check_out();

@@ -94,10 +94,10 @@ public:
 
     CellInfo Current() const override
     {
-        const picture* const source = clone_points().clone_source;
+        picture* const source = clone_points().clone_source;
         if (source && source->is_canvas) {
-            const std::wstring name = static_cast<const canvas*>(source)->file_name;
-            return {{}, name, nullptr, nullptr};
+            auto& document = static_cast<canvas&>(*source);
+            return {{}, document.file_name, document.RenderPreview(picture_side, picture_side), nullptr};
         }
         if (current_pattern_name().empty())
             return {{}, selector_text(L"No Pattern"), nullptr, nullptr};
