@@ -3,6 +3,7 @@
 #include "platform/screen/answers.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/views/current_tool.h"
 #include "tavolin/views/tracing_paper.h"
 #include "tavolin/views/window_placing.h"
 
@@ -73,6 +74,7 @@ TEST(DocumentWindowBounds, HoldThePictureOrAPartThatFits)
 
 TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
 {
+    new_tool(ToolKind::Brush);
     canvas* const front = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Front");
     ASSERT_TRUE(open_document_window(front));
     ShowWindow(front->window->native, SW_RESTORE);
