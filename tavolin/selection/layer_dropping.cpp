@@ -32,7 +32,7 @@ constexpr int16_t cannot_be_undone = 249;
 constexpr int16_t dropping_title = 345, dropping_all_title = 346;
 
 constexpr BareScriptCommand drop_record = {"drop_command", 89, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
-constexpr BareScriptCommand drop_all_record = {"drop_all", 100, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
+constexpr BareScriptCommand drop_all_record = {"drop_all", 100, ScriptNeeds::Picture};
 
 // What drops cover becomes the selection, when the painter wants that.
 class DroppedSelection
