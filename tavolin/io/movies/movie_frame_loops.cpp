@@ -9,6 +9,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
+#include "tavolin/io/document_progress.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_dialogs.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -16,6 +17,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_manager.h"
 #include "tavolin/scripts/script_playback.h"
@@ -86,24 +88,43 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     update_last_effect_items();
 }
 
+namespace
+{
+
+bool play_silently(int32_t script)
+{
+    const ProgressSilence silence;
+    return play_script_now(open_script(script), PlaybackMode::MovieFrames);
+}
+
+} // namespace
+
 void apply_script_to_movie()
 {
-    constexpr int16_t play_title = 158;
+    constexpr int16_t play_title = 158, progress_title = 309;
     movie* const shown = current_movie();
     const std::optional<int32_t> script = shown ? script_manager_dialog(play_title) : std::nullopt;
     if (!script || !movie_store_current_frame(shown))
         return;
     const ModalMenuBar menus;
     canvas* const document = shown->document;
-    bool on_rectangle = false;
-    on_rectangle = picture_has_selection(document, &on_rectangle) && on_rectangle;
+    bool is_rectangle = false;
+    const bool on_rectangle = picture_has_selection(document, &is_rectangle) && is_rectangle;
+    const Rect selected = document->op_rect;
     const bool stepped = std::exchange(playback_options().step_movie, false);
-    change_movie_frames(*shown, true, [&](int) {
-        const ProgressSilence silence;
+    const auto select = [&](const Rect& area) {
+        const ScriptRecordingPause pause;
         if (on_rectangle)
-            select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
-        return play_script_now(open_script(*script), PlaybackMode::MovieFrames);
-    });
+            select_rectangle(document, area, SelectionMode::Replace);
+    };
+    {
+        const document_progress progress(progress_title, shown->FrameCount());
+        change_movie_frames(*shown, true, [&](int frame) {
+            select({0, 0, document->height, document->width});
+            return play_silently(*script) && !progress_update(float(frame + 1) / float(shown->FrameCount()), true);
+        });
+    }
+    select(selected);
     playback_options().step_movie = stepped;
 }
 
