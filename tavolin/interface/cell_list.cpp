@@ -96,21 +96,40 @@ private:
         column_width = picture_width + text + gaps * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
     }
 
-    void Stand(const RECT& anchor)
+    int Width() const { return columns * column_width + 2 * scaled(margin); }
+    int Height() const { return rows * cell_height + 2 * scaled(margin); }
+
+    void ArrangeWithin(int height)
     {
-        const SIZE screen = screen_size();
-        const int count = std::max(1, int(cells.size())), frame = 2 * scaled(margin);
-        const int below = screen.cy - anchor.bottom, above = anchor.top;
-        const int room = std::max(below, above) - frame - scaled(shadow_size);
-        const int most_rows = std::max(1, room / cell_height);
+        const int count = std::max(1, int(cells.size()));
+        const int most_rows = std::max(1, (height - 2 * scaled(margin) - scaled(shadow_size)) / cell_height);
         columns = std::max((count + most_rows - 1) / most_rows, only_pictures ? std::min(count, picture_columns) : 1);
         rows = (count + columns - 1) / columns;
         columns = (count + rows - 1) / rows;
-        column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - frame : 0);
-        const int width = columns * column_width + frame, height = rows * cell_height + frame;
-        const int left = std::clamp(int(anchor.left), 0, std::max(0, int(screen.cx) - width));
-        const int top = height <= below || below >= above ? anchor.bottom : anchor.top - height;
-        window.Place({left, top, left + width, top + height});
+    }
+
+    // Below or above the anchor. What is too wide there stands beside it, as high as the screen.
+    void Stand(const RECT& anchor)
+    {
+        const SIZE screen = screen_size();
+        const int below = screen.cy - anchor.bottom, above = anchor.top;
+        ArrangeWithin(std::max(below, above));
+        column_width = std::max(column_width, columns == 1 ? int(anchor.right - anchor.left) - 2 * scaled(margin) : 0);
+        const bool beside = Width() > screen.cx;
+        if (beside)
+            ArrangeWithin(screen.cy);
+        if (Width() > screen.cx && sample_width) {
+            column_width -= sample_width + scaled(gap);
+            sample_width = 0;
+        }
+        int left = anchor.left, top = Height() <= below || below >= above ? anchor.bottom : anchor.top - Height();
+        if (beside) {
+            left = anchor.left >= Width() ? anchor.left - Width() : anchor.right;
+            top = anchor.top;
+        }
+        left = std::clamp(left, 0, std::max(0, int(screen.cx) - Width()));
+        top = std::clamp(top, 0, std::max(0, int(screen.cy) - Height()));
+        window.Place({left, top, left + Width(), top + Height()});
     }
 
     static NativeFont Font() { return {{}, float(scaled(theme::text_size))}; }
@@ -144,7 +163,7 @@ private:
         graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(cell_height)},
                             chosen ? theme::accent_text : theme::text,
                             {Align::Near, Align::Centre, false, true, false});
-        if (cell.sample)
+        if (cell.sample && sample_width)
             DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place);
     }
 
