@@ -3,7 +3,10 @@
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_run.h"
+#include "tavolin/document/layer_script.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/selection/channel_records.h"
+#include "tavolin/selection/channels.h"
 
 #include <algorithm>
 #include <vector>
@@ -22,6 +25,26 @@ void cover(const picture& by, int v, int h, int count, std::vector<uint32_t>& un
         uint32_t& left = uncovered[size_t(part.start + i)];
         left = left * (pixels[size_t(i)] >> 24) / 255;
     }
+}
+
+// Scripts select what the current layer covers, so they choose one after the other. What is shared with several at
+// once they cannot tell.
+void record_selected_content(canvas& document, const std::vector<const picture*>& layers, SelectionMode mode)
+{
+    if (layers.size() > 1 && mode == SelectionMode::Intersect)
+        return;
+    const bool all_chosen = layers.size() == 1 && layers.front() == document.current_layer;
+    for (const picture* const one : layers) {
+        if (!all_chosen)
+            record_layer_choice(document, one);
+        record_load_selection_from_layer(MaskOperation(mode));
+        mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
+    }
+    if (!all_chosen)
+        record_layer_choice(document, document.current_layer);
+    const channel_item* const painted = document.current_channel_item; // their command leaves it
+    if (painted && painted->kind != ChannelKind::Composite)
+        record_select_mask(*painted);
 }
 
 } // namespace
@@ -54,6 +77,7 @@ bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
         std::ranges::transform(uncovered, coverage, [](uint32_t left) { return uint8_t(255 - left); });
     };
     select_covered(document, area, read, mode);
+    record_selected_content(*document, covering, mode);
     update_last_effect_items();
     return true;
 }

@@ -6,6 +6,7 @@
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/colour_select.h"
 #include "tavolin/selection/generated_masks.h"
+#include "tavolin/selection/layer_content.h"
 #include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/mask_commands.h"
 #include "tavolin/selection/selection.h"
@@ -211,4 +212,23 @@ TEST_F(ChannelCommands, AreKeptInScripts)
     };
     for (const char* const line : lines)
         EXPECT_EQ(text_of(*script_of(line)), std::string(line) + "\n");
+}
+
+TEST_F(ChannelCommands, RecordWhatALayerSelects)
+{
+    session_init();
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    new_alpha_channel();
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recording->live = true;
+    select_layer_content_command();
+    recording->live = false;
+    session_finish(*recording);
+    EXPECT_EQ(MaskAt(50, 40), 0);
+    deselect();
+
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_EQ(MaskAt(50, 40), 0);
+    EXPECT_EQ(MaskAt(50, 70), 255);
+    EXPECT_EQ(document->current_channel_item, Item()) << "the channel stays the one to paint on";
 }
