@@ -75,6 +75,11 @@ private:
         const CommandBar* bar = get_command_item_tables().FindBar(item.flyoutBarRef);
         if (!bar || m_path.contains(bar->guid))
             return;
+        // What is filled at run time is one menu, wherever it hangs.
+        if (const MenuPlace& same = find_menu_item(item.guid); bar->items.empty() && GetMenuHandle(same.id)) {
+            menu.SetItemSubmenu(position, same.id);
+            return;
+        }
         Framework::Menu submenu(next_menu_id(), lookup_menu_string(item.guid));
         menu.SetItemSubmenu(position, submenu.GetId());
         Fill(submenu, *bar);

@@ -133,9 +133,12 @@ bool play_next_record()
     if (!finds_what_it_needs(needs, document))
         return session_skip_record(*node.session, header);
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
+    const ScriptPosition end = session_tell(*node.session) + header.PayloadSize();
     bool played = false;
     run_if_built([&] { played = is_control ? play_control(node, header) : play_command(node, header); });
-    return played;
+    // What a command leaves of its record is no record. Some read on.
+    const ScriptPosition left = end - session_tell(*node.session);
+    return played && (left <= 0 || session_get_bytes(*node.session, nullptr, int32_t(left), ScriptValueType::Bytes));
 }
 
 // What the painter does meanwhile must not go into the middle of a stroke.

@@ -38,8 +38,7 @@ inline std::string text_of(ScriptSession& session)
     ScriptRecordHeader header;
     while (session_get_header(session, header) == ScriptRead::Done) {
         EXPECT_EQ(header.length % 2, 0);
-        EXPECT_TRUE(
-            script_opcode(header.opcode).proc({.mode = ScriptMode::PrintText, .session = &session, .header = header}));
+        EXPECT_TRUE(print_script_record(session, header)) << header.opcode;
     }
     set_script_text_sink(nullptr);
     return text;

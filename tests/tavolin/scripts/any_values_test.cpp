@@ -1,0 +1,66 @@
+#include "tavolin/app/localization/features.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_items.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_values.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <random>
+#include <set>
+#include <unistd.h>
+
+// Scripts come from anywhere: whatever stands in a record, playing it ends without harm.
+
+namespace
+{
+
+// These reach beyond the document, ask, wait, or make it too large for the rest.
+const std::set<std::string> left_out = {"open",        "daubery5_open", "place",  "save",         "save_as",
+                                        "save_as_eps", "close",         "revert", "delay",        "new",
+                                        "new_3",       "canvas_size",   "crop",   "resize_image", "resize"};
+
+ScriptBytes random_record(const ScriptRecordHeader& command, size_t payload, std::mt19937& random, bool small)
+{
+    ScriptBytes record(8 + payload);
+    const ScriptRecordHeader header = {command.opcode, command.word2, int32_t(record.size())};
+    encode_script_value(&header, sizeof header, ScriptValueType::Header, record);
+    for (size_t i = 8; i < record.size(); ++i)
+        record[i] = small && i % 2 == 0 ? uint8_t(0) : uint8_t(random());
+    return record;
+}
+
+class AnyValuesDeathTest : public Painter
+{
+protected:
+    void SetUp() override
+    {
+        session_init();
+        Feature::Instance().Add("Drafton-UI"); // questions that cannot be shown are answered by their first button
+        AddLayer();
+    }
+
+    static void PlayAnything()
+    {
+        std::mt19937 random(7);
+        for (uint16_t opcode = 0; opcode < script_opcode_count; ++opcode) {
+            const ScriptCommandProc proc = script_opcode(opcode).proc;
+            if (!proc || left_out.contains(script_keyword_of(proc, false)))
+                continue;
+            const ScriptRecordHeader command = {opcode, uint16_t(random() & 1), 0};
+            for (const size_t payload : {0, 4, 12, 40, 600})
+                for (const bool small : {true, false})
+                    play_script_now(read_script_bytes(random_record(command, payload, random, small)),
+                                    PlaybackMode::Script);
+        }
+    }
+};
+
+} // namespace
+
+// In a process of its own, since it changes every setting that there is.
+TEST_F(AnyValuesDeathTest, AreSafeToPlay)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT((PlayAnything(), _exit(0)), testing::ExitedWithCode(0), "");
+}
