@@ -18,6 +18,7 @@
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/current_document.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/edit_area.h"
 #include "tavolin/views/navigator.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
@@ -145,6 +146,7 @@ void set_current_picture(canvas* document)
     if (!scope)
         return;
     close_navigator();
+    invalidate_brush_ghost(); // its window may be drawn anew before it is current again
     Tools::current_tool().DocumentSwitched();
     install_current_picture(document);
     if (!document)

@@ -25,6 +25,7 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 
@@ -69,6 +70,7 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     canvas& document = *shown.document;
     MovingPaper paper;
     bool has_source = true;
+    invalidate_brush_ghost(); // frames are drawn over it
     keep_clone_distance();
     for (int frame = 0; frame < count && movie_go_to_frame(&shown, frame); ++frame) {
         has_source = clone_source_follow(has_source); // told once

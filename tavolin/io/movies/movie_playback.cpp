@@ -9,6 +9,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
+#include "tavolin/views/edit_area.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
@@ -98,6 +99,7 @@ void movie_play()
     const ModalMenuBar menus;
     const int before = shown->current_frame;
     const bool traced = std::exchange(tracing_paper_on(), false);
+    invalidate_brush_ghost(); // frames are drawn over it
     playing = true;
     movie_window()->ShowPlaying(true);
     clear_user_abort();
