@@ -23,6 +23,7 @@
 #include "tavolin/document/ruler_guides.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/movies/movie_dialogs.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/point_commands.h"
@@ -103,6 +104,37 @@ constexpr Opening openings[] = {
          progress_update(0.4f, false);
          ExecuteCommandByKey("MenuWindow|Save_Layout");
          progress_end();
+     }},
+    {"MovieOptions",
+     [](canvas&) {
+         movie_options options;
+         run_movie_options_dialog(true, options);
+     }},
+    {"SaveMovie",
+     [](canvas&) {
+         movie_save_choice choice;
+         run_save_movie_dialog(choice);
+     }},
+    {"AddFrames",
+     [](canvas&) {
+         int count = 1;
+         frame_position position;
+         run_add_frames_dialog(12, count, position);
+     }},
+    {"InsertMovie",
+     [](canvas&) {
+         frame_position position;
+         run_insert_movie_dialog(12, position);
+     }},
+    {"DeleteFrames",
+     [](canvas&) {
+         frame_range range;
+         run_frame_range_dialog(FrameRangeUse::Delete, 12, range);
+     }},
+    {"GrainPosition",
+     [](canvas&) {
+         movie_grain grain;
+         run_grain_position_dialog(grain);
      }},
     {"Guide", [](canvas& document) { add_guide(&document, 100 * 65536, true), guide_dialog(document, 0, true); }},
     {"Rectangle",
