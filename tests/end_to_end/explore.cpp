@@ -159,6 +159,8 @@ private:
     {
         Say("command %s", row.key);
         Do([&] { ExecuteCommandByKey(row.key); });
+        if (row.key == std::string_view("MenuEdit|Fade")) // changes what its step leads to
+            sides.clear();
     }
 
     const CommandTableRow* AnyCommand()
