@@ -3,14 +3,13 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
-#include "platform/windows/messages.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"
 #include "tavolin/interface/cursors.h"
-#include "tavolin/views/pen_tracker.h"
+#include "tavolin/views/pen_drag.h"
 #include "tavolin/views/space_bar.h"
 
 #include <algorithm>
@@ -87,54 +86,10 @@ int16_t mixer_adjust_cursor()
     return mixer_cursor_for_tool();
 }
 
-// The pen or mouse, from the press to the release; places in the window.
-class Pointer
+PenPoint in_window(const BrushSavePnt& sample)
 {
-public:
-    explicit Pointer(const EventRecord& event) : mouse(event.where)
-    {
-        Point on_screen = mouse;
-        LocalToGlobal(&on_screen);
-        corner = {float(on_screen.h - mouse.h), float(on_screen.v - mouse.v)};
-        PenTracker::Instance().Begin(on_screen, GetMessageTime());
-        point.place = {float(mouse.h), float(mouse.v)};
-        Next();
-    }
-
-    const PenPoint& Where() const { return point; }
-
-    // Waits for a move and hands all samples of it on; false at the release.
-    template <class Act>
-    bool Follow(Act&& act)
-    {
-        if (!follow_mouse(mouse))
-            return false;
-        bool sampled = false;
-        while (Next()) {
-            act(point);
-            sampled = true;
-        }
-        if (!sampled) {
-            point.place = {float(mouse.h), float(mouse.v)};
-            act(point);
-        }
-        return true;
-    }
-
-private:
-    bool Next()
-    {
-        BrushSavePnt sample;
-        if (!PenTracker::Instance().NextSample(sample))
-            return false;
-        point = {PadPoint{float(sample.x) / 65536, float(sample.y) / 65536} - corner, float(sample.pressure) / 65536};
-        return true;
-    }
-
-    Point mouse;
-    PadPoint corner; // of the window on the screen
-    PenPoint point;
-};
+    return {{float(sample.x) / 65536, float(sample.y) / 65536}, float(sample.pressure) / 65536};
+}
 
 } // namespace
 
@@ -224,16 +179,19 @@ void CColorMixerBuddy::Paint(const EventRecord& event, const RECT& place)
 {
     CColorMixToolBase& brush = *mixer().PaintingTool();
     const MixerPadView view(place);
-    const auto on_pad = [&view](const PenPoint& point) { return PenPoint{view.ToPad(point.place), point.pressure}; };
-    Pointer pointer(event);
-    PenPoint last = on_pad(pointer.Where());
+    const auto on_pad = [&view](const BrushSavePnt& sample) {
+        const PenPoint point = in_window(sample);
+        return PenPoint{view.ToPad(point.place), point.pressure};
+    };
+    PenDrag drag(event.where);
+    PenPoint last = on_pad(drag.Where());
     if (!is_on_pad(last.place))
         return;
     if (brush.StrokeDown(mixer().Pixels(), last))
         mixer().Changed();
     bool changed = false;
-    while (pointer.Follow([&](const PenPoint& point) {
-        const PenPoint next = on_pad(point);
+    while (drag.Follow([&](const BrushSavePnt& sample) {
+        const PenPoint next = on_pad(sample);
         if (!is_on_pad(next.place))
             return;
         last = next;
@@ -248,8 +206,8 @@ void CColorMixerBuddy::Paint(const EventRecord& event, const RECT& place)
 void CColorMixerBuddy::PickColours(const EventRecord& event, const RECT& place)
 {
     const MixerPadView view(place);
-    const auto pick = [&view](const PenPoint& point) {
-        const PadPoint on_pad = view.ToPad(point.place);
+    const auto pick = [&view](const BrushSavePnt& sample) {
+        const PadPoint on_pad = view.ToPad(in_window(sample).place);
         if (!is_on_pad(on_pad))
             return;
         if (mixer().Tool() == MixerTool::PickColour)
@@ -257,9 +215,9 @@ void CColorMixerBuddy::PickColours(const EventRecord& event, const RECT& place)
         else
             sample_pad_grid(on_pad, mixer().BrushSize() / 2);
     };
-    Pointer pointer(event);
-    pick(pointer.Where());
-    while (pointer.Follow(pick))
+    PenDrag drag(event.where);
+    pick(drag.Where());
+    while (drag.Follow(pick))
         ;
 }
 

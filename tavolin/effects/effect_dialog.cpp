@@ -27,14 +27,14 @@
 namespace
 {
 
-constexpr int16_t messages = 1, slider_titles = 2;
+constexpr int16_t messages = 1;
 constexpr int16_t whole_text = 32767;
 
-std::string slider_title(int16_t item)
+std::string slider_title(int16_t list, int16_t item)
 {
     TNxStringUTF8 text;
     if (item)
-        get_ind_string_utf8(text, slider_titles, item);
+        get_ind_string_utf8(text, list, item);
     return text.GetUTF8();
 }
 
@@ -74,6 +74,8 @@ public:
     }
     bool Progress(float) override { return true; }
     bool IsPreview() const override { return true; }
+    bool HasTransparency() const override { return m_target.HasTransparency(); }
+    bool IsPattern() const override { return m_target.IsPattern(); }
 
 private:
     const EffectTarget& m_target;
@@ -173,9 +175,10 @@ void EffectDialog::SettingChanged()
 }
 
 DialogSlider& EffectDialog::AddSlider(int16_t item, const DialogSlider::Range& range, Fixed& value,
-                                      DialogSlider::ValueText text, int16_t title)
+                                      DialogSlider::ValueText text, int16_t title, int16_t title_list)
 {
-    const auto slider = std::make_shared<DialogSlider>(Dialog(), item, range, value, text, slider_title(title));
+    const auto slider =
+        std::make_shared<DialogSlider>(Dialog(), item, range, value, text, slider_title(title_list, title));
     slider->changed = [this] { SettingChanged(); };
     m_controls[item] = {{},
                         [slider](const EventRecord& press) {
@@ -352,8 +355,22 @@ void EffectDialog::RemoveControl(int16_t item)
 
 void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use)
 {
+    AddPicturePresses(cursor, [this, use = std::move(use)](Point place) {
+        const canvas& document = m_target->Document();
+        do {
+            use(document.WindowToPicturePoint(place));
+            SettingChanged();
+            const PortScope port(document.window);
+            if (wait_click_or_drag(place) == MouseWait::Released)
+                break;
+        } while (true);
+    });
+}
+
+void EffectDialog::AddPicturePresses(int16_t cursor, std::function<void(Point press)> follow)
+{
     m_picture_cursor = cursor;
-    m_use_picture_place = std::move(use);
+    m_follow_picture_press = std::move(follow);
 }
 
 bool EffectDialog::Run()
@@ -377,16 +394,8 @@ CDialogHandler::Request EffectDialog::ItemHit(int16_t item, const EventRecord& e
 
 CDialogHandler::Request EffectDialog::SecondaryMouseDown(const EventRecord&, Point place)
 {
-    if (!m_use_picture_place)
-        return Request::GoOn;
-    const canvas& document = m_target->Document();
-    do {
-        m_use_picture_place(document.WindowToPicturePoint(place));
-        SettingChanged();
-        const PortScope port(document.window);
-        if (wait_click_or_drag(place) == MouseWait::Released)
-            break;
-    } while (true);
+    if (m_follow_picture_press)
+        m_follow_picture_press(place);
     return Request::GoOn;
 }
 

@@ -35,9 +35,11 @@ public:
     // A user item.
     void AddPreview(int16_t item);
 
-    // User items. Titles stand in string list 2; 0: none.
+    // User items. Titles are numbered texts; 0: none.
+    static constexpr int16_t slider_titles = 2;
     DialogSlider& AddSlider(int16_t item, const DialogSlider::Range& range, Fixed& value,
-                            DialogSlider::ValueText text = nullptr, int16_t title = 0);
+                            DialogSlider::ValueText text = nullptr, int16_t title = 0,
+                            int16_t title_list = slider_titles);
     void AddPopup(int16_t item, int16_t menu, int16_t& choice);
     void AddPopup(int16_t item, MenuHandle menu, int16_t& choice); // takes the menu over
 
@@ -68,12 +70,16 @@ public:
     // coordinates.
     void AddPicturePlaces(int16_t cursor, std::function<void(Point place)> use);
 
+    // The same for an effect that follows the mouse or pen itself: gets the place of each press in the window.
+    void AddPicturePresses(int16_t cursor, std::function<void(Point press)> follow);
+
     std::function<void()> changed;   // before the preview is made again
     std::function<bool()> accepting; // false: the dialog stays
 
     bool Run(); // true: accepted
     using CDialogHandler::Dialog;
     using CDialogHandler::EnableControl;
+    using CDialogHandler::SetControlValue;
     using CDialogHandler::SetItemText;
     void ShowItem(int16_t item, bool shown);
     void RefreshItem(int16_t item);                    // after its setting has changed by other ways
@@ -109,7 +115,7 @@ private:
     int16_t m_preview = 0; // its item; 0: none
     int16_t m_picture_cursor = 0;
     uint16_t m_modifiers = 0;
-    std::function<void(Point place)> m_use_picture_place;
+    std::function<void(Point press)> m_follow_picture_press;
 };
 
 // Exponents of curves, from a quarter to four; they show as -100% to 100%.

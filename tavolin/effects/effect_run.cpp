@@ -50,9 +50,20 @@ bool work_on(const EffectTarget& target, const EffectName& name, const EffectWor
 
 bool run_effect(const EffectName& name, const EffectWork& work)
 {
-    const auto target = EffectTarget::Find();
+    return run_effect(name, work, [](const EffectTarget& target) { return target.Area(); });
+}
+
+EffectSpread spread_by(int pixels)
+{
+    return [pixels](const EffectTarget& target) { return with_margin(target.Area(), pixels); };
+}
+
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpread& spread)
+{
+    auto target = EffectTarget::Find();
     if (!target)
         return false;
+    target->MakeRoom(spread(*target));
     if (!target->PrepareUndo(int16_t(name.opcode))) {
         show_alert_message(cannot_be_undone);
         return false;

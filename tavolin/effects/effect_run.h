@@ -3,6 +3,9 @@
 #include "tavolin/effects/effect_surface.h"
 
 #include <cstdint>
+#include <functional>
+
+class EffectTarget;
 
 struct EffectName {
     uint16_t opcode;        // of its script command; names the undo step, too
@@ -14,3 +17,8 @@ struct EffectName {
 // to the selected part. It becomes one step of Undo. Texts, shapes and the like become pixels first, if the painter
 // agrees. False: nothing has changed, and nothing is to be recorded.
 bool run_effect(const EffectName& name, const EffectWork& work);
+
+// For effects that carry colours to where a layer is clear: as far as `spread` says of an area.
+using EffectSpread = std::function<Rect(const EffectTarget& target)>;
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpread& spread);
+EffectSpread spread_by(int pixels); // on all sides

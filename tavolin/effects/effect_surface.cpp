@@ -57,6 +57,12 @@ bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& 
 
 } // namespace
 
+Rect with_margin(const Rect& area, int margin)
+{
+    return {to_short(area.top - margin), to_short(area.left - margin), to_short(area.bottom + margin),
+            to_short(area.right + margin)};
+}
+
 bool change_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& change)
 {
     return run_rows(surface, change, true);
@@ -67,25 +73,80 @@ bool make_rows(EffectSurface& surface, const std::function<void(const EffectRow&
     return run_rows(surface, make, false);
 }
 
+bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& tile)>& change)
+{
+    const Rect& area = surface.Area();
+    const auto tiles_of = [](int length) { return (length + tile_side - 1) / tile_side; };
+    const int columns = tiles_of(rect_width(area)), count = columns * tiles_of(rect_height(area));
+    const int at_once = 4 * omp_get_max_threads();
+    for (int first = 0; first < count; first += at_once) {
+        if (!surface.Progress(float(first) / float(count)))
+            return false;
+        const int end = std::min(first + at_once, count);
+#pragma omp parallel for schedule(dynamic)
+        for (int i = first; i < end; ++i) {
+            const int top = area.top + i / columns * tile_side, left = area.left + i % columns * tile_side;
+            change(common_rect(area,
+                               {to_short(top), to_short(left), to_short(top + tile_side), to_short(left + tile_side)}));
+        }
+    }
+    return true;
+}
+
+EffectCopy::EffectCopy(const Rect& bounds)
+    : m_bounds(is_empty_rect(bounds) ? Rect{} : bounds),
+      m_pixels(std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)) + 1))
+{
+}
+
 EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
-    : EffectCopy(surface, Rect{to_short(surface.Area().top - margin), to_short(surface.Area().left - margin),
-                               to_short(surface.Area().bottom + margin), to_short(surface.Area().right + margin)})
+    : EffectCopy(surface, with_margin(surface.Area(), margin))
 {
 }
 
 // The threads that read the pixels are the first to touch their memory, which takes time.
-EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : m_bounds(common_rect(part, surface.Whole()))
+EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : EffectCopy(common_rect(part, surface.Whole()))
 {
-    if (is_empty_rect(m_bounds))
-        m_bounds = {};
-    m_pixels = std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)));
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
         surface.Read(v, m_bounds.left, {Row(v), size_t(Width())});
+}
+
+EffectCopy EffectCopy::OfPattern(const EffectSurface& surface, const Rect& part)
+{
+    const Rect& whole = surface.Whole();
+    const int height = rect_height(whole), width = rect_width(whole);
+    const auto wrapped = [](int place, int first, int length) {
+        const int rest = (place - first) % length;
+        return first + (rest < 0 ? rest + length : rest);
+    };
+    EffectCopy copy(part);
+#pragma omp parallel for schedule(dynamic, 16)
+    for (int v = copy.m_bounds.top; v < copy.m_bounds.bottom; ++v) {
+        const int row = wrapped(v, whole.top, height);
+        for (int done = 0; done < copy.Width();) {
+            const int column = wrapped(copy.m_bounds.left + done, whole.left, width);
+            const int count = std::min(copy.Width() - done, whole.right - column);
+            surface.Read(row, column, {copy.Row(v) + done, size_t(count)});
+            done += count;
+        }
+    }
+    return copy;
 }
 
 uint32_t EffectCopy::At(int v, int h) const
 {
     return Row(std::clamp<int>(
         v, m_bounds.top, m_bounds.bottom - 1))[std::clamp<int>(h, m_bounds.left, m_bounds.right - 1) - m_bounds.left];
+}
+
+const uint32_t* EffectCopy::Run(int v, int h, std::span<uint32_t> buffer) const
+{
+    const uint32_t* const row = Row(std::clamp<int>(v, m_bounds.top, m_bounds.bottom - 1));
+    const int first = h - m_bounds.left, last = Width() - 1;
+    if (first >= 0 && first + int(buffer.size()) <= last + 1)
+        return row + first;
+    for (size_t i = 0; i < buffer.size(); ++i)
+        buffer[i] = row[std::clamp(first + int(i), 0, last)];
+    return buffer.data();
 }

@@ -32,12 +32,17 @@ public:
 
     virtual bool IsPreview() const = 0;
 
+    virtual bool HasTransparency() const { return false; } // clear pixels have no colour, and colour may spread there
+    virtual bool IsPattern() const { return false; }       // goes on beyond the edges of the whole
+
 protected:
     EffectSurface(const Rect& area, const Rect& whole, Point origin) : m_area(area), m_whole(whole), m_origin(origin) {}
 
     const Rect m_area, m_whole;
     const Point m_origin;
 };
+
+Rect with_margin(const Rect& area, int margin); // on all sides
 
 // An effect: changes the area of a surface. False: it was stopped, and all goes back to what it was.
 using EffectWork = std::function<bool(EffectSurface& surface)>;
@@ -53,6 +58,11 @@ bool change_rows(EffectSurface& surface, const std::function<void(const EffectRo
 
 // For rows that are not read before: `make` fills them.
 bool make_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& make);
+
+// Does the area in pieces of at most `tile_side` pixels a side, on all threads, for effects that need what lies around
+// each piece near at hand.
+constexpr int tile_side = 128;
+bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& tile)>& change);
 
 // For effects where every pixel depends on its own colour alone.
 template <class Change>
@@ -71,13 +81,23 @@ public:
     EffectCopy(const EffectSurface& surface, int margin); // of the area, as far as there are pixels
     EffectCopy(const EffectSurface& surface, const Rect& part);
 
+    // All of the part: beyond an edge comes what lies at the opposite one.
+    static EffectCopy OfPattern(const EffectSurface& surface, const Rect& part);
+
     const Rect& Bounds() const { return m_bounds; }
     int Width() const { return m_bounds.right - m_bounds.left; }
-    uint32_t* Row(int v) { return &m_pixels[size_t(v - m_bounds.top) * size_t(Width())]; } // from Bounds().left on
+
+    // From Bounds().left on. Behind every pixel another one can be read, even if it means nothing.
+    uint32_t* Row(int v) { return &m_pixels[size_t(v - m_bounds.top) * size_t(Width())]; }
     const uint32_t* Row(int v) const { return const_cast<EffectCopy*>(this)->Row(v); }
     uint32_t At(int v, int h) const; // beyond the bounds: the nearest one
 
+    // As many as `buffer` has, from a place on; it takes them where they do not lie side by side.
+    const uint32_t* Run(int v, int h, std::span<uint32_t> buffer) const;
+
 private:
+    explicit EffectCopy(const Rect& bounds);
+
     Rect m_bounds;
     std::unique_ptr<uint32_t[]> m_pixels;
 };

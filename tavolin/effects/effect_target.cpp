@@ -6,8 +6,10 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
 #include "tavolin/document/layer_conversion.h"
+#include "tavolin/document/layer_options.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -71,6 +73,7 @@ std::optional<EffectTarget> EffectTarget::Find()
     EffectTarget target(*document, *pixels, plane);
     target.m_area = common_rect(on_layer ? document->op_rect_layer : document->op_rect, target.Whole());
     target.m_merges = !found.rect_only;
+    target.m_keeps_transparency = plane == Plane::Layer && preserves_transparency();
     if (is_empty_rect(target.m_area))
         return {};
     return target;
@@ -97,6 +100,20 @@ Point EffectTarget::Origin() const
     return m_plane == Plane::Mask ? Point{0, 0} : Point{m_pixels->origin_v, m_pixels->origin_h};
 }
 
+bool EffectTarget::IsPattern() const
+{
+    return repeats_as_pattern(m_plane == Plane::Mask ? *m_document : *m_pixels);
+}
+
+void EffectTarget::MakeRoom(const Rect& spread)
+{
+    const bool may_spread = (m_plane == Plane::Layer && !m_keeps_transparency) || m_plane == Plane::Transparency;
+    if (!may_spread || m_document->selection_active)
+        return;
+    m_area = common_rect(united_rects(m_area, spread), Whole());
+    m_document->op_rect = moved_rect(m_area, Origin().h, Origin().v);
+}
+
 void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
 {
     if (m_plane == Plane::Mask) {
@@ -116,6 +133,9 @@ void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
 
 void EffectTarget::Merge(int v, int h, std::span<uint32_t> pixels) const
 {
+    if (m_keeps_transparency)
+        for_each_part(pixels,
+                      [&](size_t at, std::span<uint32_t> part) { KeepTransparencyOfPart(v, h + int(at), part); });
     if (m_merges)
         for_each_part(pixels, [&](size_t at, std::span<uint32_t> part) { MergePart(v, h + int(at), part); });
 }
@@ -135,6 +155,16 @@ void EffectTarget::ReadUnselected(int v, int h, std::span<uint8_t> parts) const
     std::vector<uint32_t> selection(parts.size());
     m_document->pixels->pb_get(v + origin.v, h + origin.h, int(parts.size()), selection.data());
     std::ranges::transform(selection, parts.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+}
+
+void EffectTarget::KeepTransparencyOfPart(int v, int h, std::span<uint32_t> pixels) const
+{
+    std::array<uint32_t, part_length> old;
+    Read(v, h, {old.data(), pixels.size()});
+    std::ranges::transform(pixels, old, pixels.begin(), [](uint32_t made, uint32_t before) {
+        const bool has_no_colour = made >= 0xFF000000;
+        return has_no_colour ? before : (before & ~colour_bits) | (made & colour_bits);
+    });
 }
 
 void EffectTarget::MergePart(int v, int h, std::span<uint32_t> pixels) const

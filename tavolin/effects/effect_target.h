@@ -25,8 +25,15 @@ public:
     Point Origin() const; // of these places in the document
     bool HasColours() const { return m_plane == Plane::Canvas || m_plane == Plane::Layer; } // else values, as greys
 
+    bool HasTransparency() const { return m_plane == Plane::Layer; }
+    bool IsPattern() const;
+
+    // For effects whose colours spread: takes the pixels around into the area, where a layer is clear and nothing is
+    // selected.
+    void MakeRoom(const Rect& spread);
+
     void Read(int v, int h, std::span<uint32_t> pixels) const;
-    void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives what is not selected its old colours back
+    void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives back what has to stay: what is not selected
     void Write(int v, int h, std::span<uint32_t> pixels) const; // merged
     void ReadUnselected(int v, int h, std::span<uint8_t> parts) const; // 255: not selected
 
@@ -37,6 +44,7 @@ private:
     enum class Plane { Canvas, Layer, Transparency, Mask };
 
     EffectTarget(canvas& document, picture& pixels, Plane plane);
+    void KeepTransparencyOfPart(int v, int h, std::span<uint32_t> pixels) const;
     void MergePart(int v, int h, std::span<uint32_t> pixels) const;
     void WritePart(int v, int h, std::span<uint32_t> pixels) const;
 
@@ -45,7 +53,8 @@ private:
     Plane m_plane;
     MaskValues m_mask;
     Rect m_area = {};
-    bool m_merges = false; // parts of the area are not selected, or partly
+    bool m_merges = false;             // parts of the area are not selected, or partly
+    bool m_keeps_transparency = false; // as the painter wants it for layers
 };
 
 // The target as effects see it. Its progress goes to the dialog that is open.
@@ -61,6 +70,8 @@ public:
     void Write(int v, int h, std::span<uint32_t> pixels) override { m_target.Write(v, h, pixels); }
     bool Progress(float fraction) override;
     bool IsPreview() const override { return false; }
+    bool HasTransparency() const override { return m_target.HasTransparency(); }
+    bool IsPattern() const override { return m_target.IsPattern(); }
 
 private:
     const EffectTarget& m_target;

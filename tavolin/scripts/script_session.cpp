@@ -10,10 +10,6 @@
 namespace
 {
 
-// The records of one command tell a length that is too small, in all scripts that there are.
-constexpr uint16_t mask_attributes_opcode = 290;
-constexpr int32_t missing_bytes = 2;
-
 int16_t script_file = -1;
 
 std::vector<ScriptSession*>& open_for_writing()
@@ -75,6 +71,20 @@ bool has_older_layout(std::span<const uint8_t> page)
     ScriptRecordHeader header;
     decode_script_value(page.first(8), &header, 8, ScriptValueType::Header);
     return !is_valid(header) || header.word2 != 0;
+}
+
+// The records of two commands tell a wrong length, in all scripts that there are.
+int32_t true_record_length(const ScriptRecordHeader& header)
+{
+    constexpr uint16_t mask_attributes = 290, image_processor = 304;
+    switch (header.opcode) {
+    case mask_attributes:
+        return header.length + 2;
+    case image_processor:
+        return 30; // though it says 32
+    default:
+        return header.length;
+    }
 }
 
 ScriptRead get_older_header(ScriptSession& session, ScriptRecordHeader& header)
@@ -273,8 +283,7 @@ ScriptRead session_get_header(ScriptSession& session, ScriptRecordHeader& header
         stop_alert_text("session_get_bytes: bad token length");
         return ScriptRead::BadHeader;
     }
-    if (header.opcode == mask_attributes_opcode)
-        header.length += missing_bytes;
+    header.length = true_record_length(header);
     return ScriptRead::Done;
 }
 

@@ -45,7 +45,7 @@ int32_t size_in_record(const ScriptSetting& setting)
 
 ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
 {
-    ScriptRecordHeader header = {command.opcode, 0, 8};
+    ScriptRecordHeader header = {command.opcode, 0, 8 + command.overstated};
     for (const ScriptSetting& setting : settings)
         header.length += size_in_record(setting);
     return header;

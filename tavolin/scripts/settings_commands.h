@@ -34,6 +34,7 @@ struct SettingsCommand {
     const char* keyword;
     uint16_t opcode;
     uint16_t needs = ScriptNeeds::Picture;
+    int32_t overstated = 0; // bytes that the header counts and the record does not have
 };
 
 // Text is brought between the limits, unless they are the wrong way round. Records are played as they are: whoever

@@ -1,10 +1,7 @@
-#include "riplib/rip.h"
-#include "tavolin/document/canvas.h"
-#include "tavolin/document/documents.h"
-#include "tavolin/document/view_compositing.h"
+#include "bench/tavolin/effects/photograph.h"
+
 #include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/colour_affinity.h"
-#include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/float_field.h"
 #include "tavolin/effects/tone_histogram.h"
@@ -12,52 +9,9 @@
 #include "tavolin/selection/selection_shapes.h"
 
 #include "platform/drawing/graphics.h"
-#include "riplib/picture_database.h"
-
-#include <benchmark/benchmark.h>
-
-// Whole effects, with Undo and all, on a picture of 4000 by 3000 pixels.
 
 namespace
 {
-
-struct NoView : DocumentView {
-    explicit NoView(canvas& shown) : document(shown) { shown.view = this; }
-    canvas* GetPicture() const override { return &document; }
-    bool Invalidate() override { return true; }
-    void InvalidateWindowRect(const Rect&) override {}
-    void ShowPixels(const Rect&, const uint32_t*) override {}
-    void DrawMarks() override {}
-    void UpdateTitle() override {}
-    void PictureResized() override {}
-    canvas& document;
-};
-
-canvas& photograph()
-{
-    static canvas* const document = [] {
-        RIP_instance().init();
-        canvas* const made = new_document(3000, 4000, "", 0x00FFFFFF, false);
-        set_current_document(made);
-        new NoView(*made);
-        std::vector<uint32_t> row(4000);
-        for (int v = 0; v < 3000; ++v) {
-            for (int h = 0; h < 4000; ++h)
-                row[size_t(h)] = uint32_t(h * 7 + v * 13 + h * v / 100) & 0xFFFFFF;
-            made->pixels->pb_put(v, 0, 4000, row.data());
-        }
-        return made;
-    }();
-    return *document;
-}
-
-void run(benchmark::State& state, const EffectWork& work)
-{
-    photograph();
-    for (auto _ : state)
-        run_effect({24, 172}, work);
-    state.SetItemsProcessed(state.iterations() * 4000 * 3000);
-}
 
 EffectWork negative()
 {
@@ -67,27 +21,27 @@ EffectWork negative()
 
 void make_negative(benchmark::State& state)
 {
-    run(state, negative());
+    run_on_photograph(state, negative());
 }
 
 void make_negative_of_selection(benchmark::State& state)
 {
     select_shape(&photograph(), Path().Ellipse({100, 100, 3800, 2800}), SelectionMode::Replace);
-    run(state, negative());
+    run_on_photograph(state, negative());
     select_shape(&photograph(), Path().Rectangle({0, 0, 4000, 3000}), SelectionMode::Replace);
 }
 
 void map_all_tones(benchmark::State& state)
 {
     const ToneTables tables;
-    run(state, map_tones(tables));
+    run_on_photograph(state, map_tones(tables));
 }
 
 void adjust_all_colours(benchmark::State& state)
 {
     const ColourAdjustment adjustment = {0x2000, 0x4000, -0x2000};
     const int16_t uniform = 1;
-    run(state, adjust_colors(adjustment, uniform));
+    run_on_photograph(state, adjust_colors(adjustment, uniform));
 }
 
 void measure_all_tones(benchmark::State& state)

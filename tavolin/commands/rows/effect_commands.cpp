@@ -4,13 +4,19 @@
 #include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/adjust_selected_colours.h"
 #include "tavolin/effects/brightness_contrast.h"
+#include "tavolin/effects/camera_motion_blur.h"
 #include "tavolin/effects/colour_overlay.h"
 #include "tavolin/effects/correct_colours.h"
 #include "tavolin/effects/custom_tile.h"
+#include "tavolin/effects/depth_of_field.h"
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/match_palette.h"
+#include "tavolin/effects/motion_blur.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/effects/soften_sharpen.h"
 #include "tavolin/effects/spot_colour.h"
+#include "tavolin/effects/super_soften.h"
+#include "tavolin/effects/zoom_blur.h"
 #include "tavolin/io/print/printable_colours.h"
 #include "tavolin/selection/fill_selection.h"
 
@@ -53,14 +59,14 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Sketch", 643, not_yet, colour_effect},
     {"MenuSurfaceControl|Woodcut", 619, not_yet, colour_effect},
 
-    {"MenuFocus|Camera_Motion_Blur", 39, not_yet, pixel_effect},
-    {"MenuFocus|Depth_Of_Field", 102, not_yet, pixel_effect},
+    {"MenuFocus|Camera_Motion_Blur", 39, effect<camera_motion_blur_command>, pixel_effect},
+    {"MenuFocus|Depth_Of_Field", 102, effect<depth_of_field_command>, pixel_effect},
     {"MenuFocus|Glass_Distortion", 147, not_yet, pixel_effect},
-    {"MenuFocus|Motion_Blur", 203, not_yet, pixel_effect},
-    {"MenuFocus|Sharpen", 499, not_yet, pixel_effect},
-    {"MenuFocus|Soften", 509, not_yet, pixel_effect},
-    {"MenuFocus|Super_Soften", 515, not_yet, colour_effect},
-    {"MenuFocus|Zoom_Blur", 620, not_yet, pixel_effect},
+    {"MenuFocus|Motion_Blur", 203, effect<motion_blur_command>, pixel_effect},
+    {"MenuFocus|Sharpen", 499, effect<sharpen_command>, pixel_effect},
+    {"MenuFocus|Soften", 509, effect<soften_command>, pixel_effect},
+    {"MenuFocus|Super_Soften", 515, effect<super_soften_command>, colour_effect},
+    {"MenuFocus|Zoom_Blur", 620, effect<zoom_blur_command>, pixel_effect},
 
     {"MenuEsoterica|Apply_Marbling", 19, not_yet, colour_effect},
     {"MenuEsoterica|Auto_Clone", 23, not_yet,
@@ -73,7 +79,7 @@ constexpr CommandTableRow rows[] = {
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
     {"MenuEsoterica|Grid_Paper", 150, not_yet, colour_effect},
     {"MenuEsoterica|Growth", 153, not_yet, colour_effect},
-    {"MenuEsoterica|Highpass", 158, not_yet, pixel_effect},
+    {"MenuEsoterica|Highpass", 158, effect<high_pass_command>, pixel_effect},
     {"MenuEsoterica|Maze", 198, not_yet,
      when(kCanPaint, !kSeveralLayers, unless(kSelectionIsIrregular), unless(kChannelIsTarget), unless(kGroupSelected),
           !kTransformTool)},

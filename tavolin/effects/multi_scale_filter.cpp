@@ -1,0 +1,208 @@
+#include "tavolin/effects/multi_scale_filter.h"
+
+#include "bristlon/shared/pixels.h"
+#include "riplib/combine/vectors.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <vector>
+
+namespace
+{
+
+constexpr uint32_t clear = 0xFF000000;
+
+// Three rows of pixels that mix, and the row that they make.
+struct Taps {
+    const uint32_t *before, *here, *after;
+    uint32_t* made;
+    size_t count;
+};
+
+[[FOR_WIDE_VECTORS]] void smooth_bytes(const uint8_t* before, const uint8_t* here, const uint8_t* after, uint8_t* made,
+                                       size_t count)
+{
+#pragma omp simd
+    for (size_t i = 0; i < count; ++i)
+        made[i] = uint8_t((before[i] + 2 * here[i] + after[i] + 2) >> 2);
+}
+
+void smooth(const Taps& taps)
+{
+    const auto bytes = [](const uint32_t* pixels) { return reinterpret_cast<const uint8_t*>(pixels); };
+    smooth_bytes(bytes(taps.before), bytes(taps.here), bytes(taps.after), reinterpret_cast<uint8_t*>(taps.made),
+                 taps.count * sizeof(uint32_t));
+}
+
+// By a multiplication: the sums have 18 bits and the opacities 10, which 32 bits of fraction divide exactly.
+constexpr int most_opacity = 4 * 255;
+constexpr std::array<uint64_t, most_opacity + 1> reciprocals = [] {
+    std::array<uint64_t, most_opacity + 1> made{};
+    for (uint64_t i = 1; i <= most_opacity; ++i)
+        made[i] = ((uint64_t(1) << 32) + i - 1) / i;
+    return made;
+}();
+
+uint32_t mix_by_opacity(uint32_t before, uint32_t here, uint32_t after)
+{
+    const uint32_t a = 255 - (after >> 24), b = 2 * (255 - (here >> 24)), c = 255 - (before >> 24);
+    const uint32_t opacity = a + b + c;
+    if (opacity == 0)
+        return clear;
+    const uint64_t reciprocal = reciprocals[opacity];
+    const auto mean = [&](int shift) {
+        const uint32_t sum = (before >> shift & 0xFF) * c + (here >> shift & 0xFF) * b + (after >> shift & 0xFF) * a;
+        return uint32_t((sum + opacity / 2) * reciprocal >> 32) << shift;
+    };
+    return (most_opacity - opacity + 2) / 4 << 24 | mean(16) | mean(8) | mean(0);
+}
+
+void smooth_by_opacity(const Taps& taps)
+{
+    constexpr uint32_t even = 0x00FF00FF, halves = 0x00020002;
+    for (size_t i = 0; i < taps.count; ++i) {
+        const uint32_t before = taps.before[i], here = taps.here[i], after = taps.after[i];
+        if ((before | here | after) >> 24) {
+            taps.made[i] = mix_by_opacity(before, here, after);
+            continue;
+        }
+        const uint32_t ends = (before & even) + 2 * (here & even) + (after & even) + halves;
+        const uint32_t middle = (before >> 8 & 0xFF) + 2 * (here >> 8 & 0xFF) + (after >> 8 & 0xFF) + 2;
+        taps.made[i] = (ends >> 2 & even) | (middle >> 2) << 8;
+    }
+}
+
+int part_of_way(int from, int to, int32_t weight)
+{
+    return from + (((to - from) * weight + 0x8000) >> 16);
+}
+
+[[FOR_WIDE_VECTORS]] void blend_bytes(uint8_t* pixels, const uint8_t* smoothed, size_t count, int32_t weight)
+{
+#pragma omp simd
+    for (size_t i = 0; i < count; ++i)
+        pixels[i] = uint8_t(pixels[i] + (((smoothed[i] - pixels[i]) * weight + 0x8000) >> 16));
+}
+
+// What is clear on one side takes the colour of the other.
+uint32_t blend_by_opacity(uint32_t pixel, uint32_t smoothed, int32_t weight)
+{
+    const int transparency = part_of_way(int(pixel >> 24), int(smoothed >> 24), weight);
+    if (transparency == 255)
+        return clear;
+    const uint32_t top = uint32_t(transparency) << 24;
+    if (pixel >= clear)
+        return top | (smoothed & ~clear);
+    if (smoothed >= clear)
+        return top | (pixel & ~clear);
+    return top | change_colors(pixel, smoothed, [weight](int from, int to) { return part_of_way(from, to, weight); });
+}
+
+} // namespace
+
+// The widest pass reaches half of the blurred pixels' smaller side.
+CMultiScaleFilter::Levels::Levels(const EffectSurface& surface, float radius)
+{
+    if (!(radius > 1))
+        return;
+    const Rect blurred = common_rect(with_margin(surface.Area(), int(std::min(radius, 32767.0f))), surface.Whole());
+    const int smaller_side = std::min(rect_width(blurred), rect_height(blurred));
+    if (smaller_side < 2)
+        return;
+    const float doublings = std::log2(radius);
+    full_passes = std::min(int(doublings), int(std::bit_width(unsigned(smaller_side / 2))) - 1);
+    last_weight = std::min(doublings - float(full_passes), 1.0f);
+}
+
+CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, float radius)
+    : m_levels(surface, radius),
+      m_area(surface.Area()),
+      m_has_transparency(surface.HasTransparency()),
+      m_image(surface.IsPattern() ? EffectCopy::OfPattern(surface, with_margin(m_area, m_levels.Reach()))
+                                  : EffectCopy(surface, m_levels.Reach())),
+      m_columns(
+          std::make_unique_for_overwrite<uint32_t[]>(size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()))))
+{
+}
+
+bool CMultiScaleFilter::Blur(EffectSurface& surface)
+{
+    const int count = m_levels.Count();
+    for (int pass = 0; pass < count; ++pass) {
+        if (!surface.Progress(float(pass) / float(count + 1)))
+            return false;
+        Pass(1 << pass, pass < m_levels.full_passes ? 1 : m_levels.last_weight);
+    }
+    return true;
+}
+
+std::span<const uint32_t> CMultiScaleFilter::Row(int v) const
+{
+    return {m_image.Row(v) + (m_area.left - m_image.Bounds().left), size_t(rect_width(m_area))};
+}
+
+void CMultiScaleFilter::Pass(int step, float weight)
+{
+    if (m_has_transparency)
+        SmoothColumns(step, smooth_by_opacity);
+    else
+        SmoothColumns(step, smooth);
+    const auto fraction = int32_t(weight * 65536 + 0.5f);
+    if (fraction == 0x10000 && m_has_transparency)
+        SmoothRows(step, smooth_by_opacity);
+    else if (fraction == 0x10000)
+        SmoothRows(step, smooth);
+    else
+        SmoothRows(step, [this, fraction](const Taps& taps) {
+            thread_local std::vector<uint32_t> smoothed;
+            smoothed.resize(taps.count);
+            const Taps aside = {taps.before, taps.here, taps.after, smoothed.data(), taps.count};
+            if (m_has_transparency) {
+                smooth_by_opacity(aside);
+                std::transform(
+                    taps.made, taps.made + taps.count, smoothed.begin(), taps.made,
+                    [fraction](uint32_t pixel, uint32_t with) { return blend_by_opacity(pixel, with, fraction); });
+            } else {
+                smooth(aside);
+                blend_bytes(reinterpret_cast<uint8_t*>(taps.made), reinterpret_cast<const uint8_t*>(smoothed.data()),
+                            taps.count * sizeof(uint32_t), fraction);
+            }
+        });
+}
+
+template <class Smooth>
+void CMultiScaleFilter::SmoothColumns(int step, const Smooth& smooth)
+{
+    const size_t width = size_t(m_image.Width());
+    const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
+    const std::vector<uint32_t> nothing(m_has_transparency ? width : 0, clear);
+    const auto row = [&](int v) {
+        const bool is_beyond = v < top || v > last;
+        return is_beyond && m_has_transparency ? nothing.data() : m_image.Row(std::clamp(v, top, last));
+    };
+#pragma omp parallel for schedule(static)
+    for (int v = top; v <= last; ++v)
+        smooth(Taps{row(v - step), row(v), row(v + step), &m_columns[size_t(v - top) * width], width});
+}
+
+template <class Smooth>
+void CMultiScaleFilter::SmoothRows(int step, const Smooth& smooth)
+{
+    const size_t width = size_t(m_image.Width()), margin = size_t(step);
+    const int top = m_image.Bounds().top, bottom = m_image.Bounds().bottom;
+#pragma omp parallel
+    {
+        std::vector<uint32_t> line(width + 2 * margin);
+#pragma omp for schedule(static)
+        for (int v = top; v < bottom; ++v) {
+            const uint32_t* const from = &m_columns[size_t(v - top) * width];
+            std::fill_n(line.begin(), margin, m_has_transparency ? clear : from[0]);
+            std::copy_n(from, width, line.begin() + ptrdiff_t(margin));
+            std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : from[width - 1]);
+            smooth(Taps{line.data(), line.data() + margin, line.data() + 2 * margin, m_image.Row(v), width});
+        }
+    }
+}

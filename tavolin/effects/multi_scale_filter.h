@@ -1,0 +1,43 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+// Blurs by any radius, at a cost that grows with its logarithm: a pixel mixes with its neighbours by the weights 1, 2,
+// 1, across and down, and does so again and again with pixels twice as far away. A part of the last pass makes up for
+// what is missing. A radius of 1 or less changes nothing.
+class CMultiScaleFilter
+{
+public:
+    CMultiScaleFilter(const EffectSurface& surface, float radius);
+
+    // Clear pixels give no colour, and nothing lies beyond the edge of a layer. False: the painter wants to stop.
+    bool Blur(EffectSurface& surface);
+
+    std::span<const uint32_t> Row(int v) const; // of the surface's area
+
+private:
+    struct Levels {
+        int full_passes = 0;
+        float last_weight = 0; // 0 to 1
+
+        Levels(const EffectSurface& surface, float radius);
+        int Count() const { return full_passes + (last_weight > 0); }
+        int Reach() const { return (1 << Count()) - 1; } // of all passes together
+    };
+
+    void Pass(int step, float weight);
+    template <class Smooth>
+    void SmoothColumns(int step, const Smooth& smooth);
+    template <class Smooth>
+    void SmoothRows(int step, const Smooth& smooth);
+
+    const Levels m_levels;
+    const Rect m_area;
+    const bool m_has_transparency;
+    EffectCopy m_image;
+    std::unique_ptr<uint32_t[]> m_columns; // the image between the two halves of a pass
+};
