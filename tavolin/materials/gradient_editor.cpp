@@ -26,11 +26,12 @@ constexpr Fixed one = 0x10000;
 // Where things lie in the field of the dialog: handles of segments, the colours, markers of points.
 struct Strip {
     explicit Strip(const Rect& field)
-        : left(field.left + side), right(field.right - side - 1), top(field.top + above), bottom(field.bottom - below)
+        : left(field.left + theme::scaled(8)),
+          right(field.right - theme::scaled(8) - 1),
+          top(field.top + theme::scaled(16)),
+          bottom(field.bottom - theme::scaled(14))
     {
     }
-
-    static constexpr int side = 8, above = 16, below = 14, reach = 6;
 
     int ColumnAt(Fixed position) const { return left + int((int64_t(position) * (right - left) + one / 2) >> 16); }
     Fixed PositionAt(int column) const
@@ -45,11 +46,11 @@ struct Strip {
     }
     bool HitsPoint(Point place, Fixed position) const
     {
-        return place.v >= bottom && std::abs(place.h - ColumnAt(position)) <= reach;
+        return place.v >= bottom && std::abs(place.h - ColumnAt(position)) <= theme::scaled(6);
     }
     bool HitsSegment(Point place, Fixed middle) const
     {
-        return place.v < top && std::abs(place.h - ColumnAt(middle)) <= reach;
+        return place.v < top && std::abs(place.h - ColumnAt(middle)) <= theme::scaled(6);
     }
 
     const int left, right, top, bottom; // of the colours; the right column is one of them
@@ -116,31 +117,35 @@ private:
 
     void DrawSegments(Graphics& graphics, const Strip& strip) const
     {
+        const auto scale = float(theme::scale());
         for (size_t i = 0; i < m_edit.Result().segments.size(); ++i) {
-            const auto x = float(strip.ColumnAt(middle_of(m_edit.Result(), i))) + 0.5f, y = float(strip.top) - 8;
+            const auto x = float(strip.ColumnAt(middle_of(m_edit.Result(), i))) + 0.5f,
+                       y = float(strip.top) - 8 * scale;
             const bool selected = m_edit.SelectedSegment() == int(i);
-            const Path handle = Path().Ellipse({x - 4, y - 4, 8, 8});
+            const Path handle = Path().Ellipse({x - 4 * scale, y - 4 * scale, 8 * scale, 8 * scale});
             graphics.FillPath(handle, selected ? theme::accent : theme::button);
-            graphics.StrokePath(handle, {theme::border, 1, false, {}});
+            graphics.StrokePath(handle, {theme::border, scale, false, {}});
         }
     }
 
     // A house whose roof points at its colour, which it also shows.
     void DrawPoints(Graphics& graphics, const Strip& strip) const
     {
+        const auto scale = float(theme::scale());
+        const float half = 5 * scale, height = 12 * scale;
         for (size_t i = 0; i < m_edit.Result().points.size(); ++i) {
             const GradationPoint& point = m_edit.Result().points[i];
             const auto x = float(strip.ColumnAt(point.position)) + 0.5f, y = float(strip.bottom) + 1;
             const bool selected = m_edit.SelectedPoint() == int(i);
             const Path marker = Path()
                                     .MoveTo(x, y)
-                                    .LineTo(x + 5, y + 5)
-                                    .LineTo(x + 5, y + 12)
-                                    .LineTo(x - 5, y + 12)
-                                    .LineTo(x - 5, y + 5)
+                                    .LineTo(x + half, y + half)
+                                    .LineTo(x + half, y + height)
+                                    .LineTo(x - half, y + height)
+                                    .LineTo(x - half, y + half)
                                     .Close();
             graphics.FillPath(marker, point.colour | 0xFF000000);
-            graphics.StrokePath(marker, {selected ? theme::accent : theme::border, selected ? 2.0f : 1.0f, false, {}});
+            graphics.StrokePath(marker, {selected ? theme::accent : theme::border, (selected ? 2 : 1) * scale, false, {}});
         }
     }
 
