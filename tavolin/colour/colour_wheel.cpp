@@ -59,7 +59,7 @@ Path cross_hair(float x, float y, float size)
 
 } // namespace
 
-uint32_t grey_of(uint32_t rgb)
+uint32_t as_grey(uint32_t rgb)
 {
     return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
 }
@@ -130,7 +130,7 @@ void CColorWheelBuddy::PaintWheel(int size)
             }
             const uint32_t rgb = smooth_hls_to_rgb(hls);
             wheel.Row(y)[x] =
-                grey ? premultiplied(grey_of(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
+                grey ? premultiplied(as_grey(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
         }
 }
 

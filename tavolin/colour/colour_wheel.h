@@ -25,7 +25,7 @@ private:
 };
 
 // How colors look while the brush takes its own from the clone source.
-uint32_t grey_of(uint32_t rgb);
+uint32_t as_grey(uint32_t rgb);
 
 // False when it is selected already.
 bool apply_wheel_color(uint32_t hls);

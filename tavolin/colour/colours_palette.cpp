@@ -46,7 +46,7 @@ uint32_t displayed(uint32_t rgb)
     if (target_is_mask())
         return (rgb & 0xFF) * 0x010101;
     cmyk_preview_color(&rgb);
-    return current_variant().clone_sample ? grey_of(rgb) : rgb;
+    return current_variant().clone_sample ? as_grey(rgb) : rgb;
 }
 
 bool colour_varies()

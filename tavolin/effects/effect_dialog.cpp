@@ -419,7 +419,8 @@ void EffectDialog::Idle(const EventRecord& event)
 bool EffectDialog::Accept()
 {
     return std::ranges::all_of(m_controls,
-                               [](const auto& entry) { return !entry.second.check || entry.second.check(); });
+                               [](const auto& entry) { return !entry.second.check || entry.second.check(); }) &&
+           (!accepting || accepting());
 }
 
 std::string slider_text_exponent(Fixed value)

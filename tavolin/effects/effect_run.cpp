@@ -64,18 +64,23 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
     if (!target)
         return false;
     target->MakeRoom(spread(*target));
-    if (!target->PrepareUndo(int16_t(name.opcode))) {
+    return run_effect(name, work, *target);
+}
+
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target)
+{
+    if (!target.PrepareUndo(int16_t(name.opcode))) {
         show_alert_message(cannot_be_undone);
         return false;
     }
-    const bool done = work_on(*target, name, work);
+    const bool done = work_on(target, name, work);
     finish_undo_step();
     if (!done) {
-        if (!target->Document().undo_suspended)
+        if (!target.Document().undo_suspended)
             undo_last(true);
         return false;
     }
-    target->ShowChange();
+    target.ShowChange();
     update_last_effect_items();
     return true;
 }

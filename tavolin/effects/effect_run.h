@@ -22,3 +22,6 @@ bool run_effect(const EffectName& name, const EffectWork& work);
 using EffectSpread = std::function<Rect(const EffectTarget& target)>;
 bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpread& spread);
 EffectSpread spread_by(int pixels); // on all sides
+
+// The same on a target that the effect has chosen.
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target);

@@ -217,7 +217,7 @@ void EffectTarget::ShowChange() const
 {
     if (m_plane == Plane::Layer || m_plane == Plane::Transparency)
         layer_content_bounds(static_cast<layer*>(m_pixels), false);
-    m_document->RefreshViewRect(m_document->op_rect);
+    m_document->RefreshViewRect(moved_rect(m_area, Origin().h, Origin().v));
     mark_document_modified(m_document, true);
     refresh_channels_palette();
 }

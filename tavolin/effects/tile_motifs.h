@@ -1,14 +1,12 @@
 #pragma once
 
+#include "tavolin/effects/plane_point.h"
+
 #include <span>
 #include <utility>
 #include <vector>
 
 // Lines that repeat over a plane and divide it into tiles.
-
-struct PlanePoint {
-    double x = 0, y = 0;
-};
 
 struct TileMotif {
     std::vector<PlanePoint> points;

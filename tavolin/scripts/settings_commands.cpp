@@ -102,7 +102,7 @@ bool parse(ScriptTextCursor& text, const ScriptSetting& setting)
         return parse_colour(text, setting);
     case Kind::Word:
         value_of<int16_t>(setting) = text.MatchKeyword(setting.keyword);
-        return true;
+        return value_of<int16_t>(setting) || setting.otherwise.empty() || text.ExpectKeyword(setting.otherwise);
     default:
         return parse_real(text, setting);
     }
@@ -132,7 +132,7 @@ std::string printed(const ScriptSetting& setting)
     case Kind::Double:
         return lead + ' ' + formatted(setting.format, value_of<double>(setting));
     case Kind::Word:
-        return value_of<int16_t>(setting) ? lead : "";
+        return value_of<int16_t>(setting) ? lead : setting.otherwise.empty() ? "" : ' ' + setting.otherwise;
     case Kind::Colour:
         break;
     }
@@ -219,9 +219,11 @@ ScriptSetting colour_setting(const char* suffix, uint32_t& value)
     return {suffix, Kind::Colour, &value, {}};
 }
 
-ScriptSetting word_setting(const char* word, int16_t& value)
+ScriptSetting word_setting(const char* word, int16_t& value, const char* otherwise)
 {
-    return {word, Kind::Word, &value, {}};
+    ScriptSetting setting = {word, Kind::Word, &value, {}};
+    setting.otherwise = otherwise;
+    return setting;
 }
 
 bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,

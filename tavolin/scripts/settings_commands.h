@@ -53,6 +53,7 @@ struct ScriptSetting {
     const char* format = nullptr; // of the printed number
     bool first_in_text = false;   // though it stands later in the record
     bool may_be_missing = false;  // in records of older versions: keeps the value that it had
+    std::string otherwise = {};   // the word for no
 
     ScriptSetting FirstInText() const;
     ScriptSetting MayBeMissing() const;
@@ -72,8 +73,9 @@ ScriptSetting double_setting(const char* keyword, double& value, SettingLimits l
 // 0x00RRGGBB; its words are "red", "green" and "blue", each with the suffix.
 ScriptSetting colour_setting(const char* suffix, uint32_t& value);
 
-// Yes or no: the word stands at the end of the line, or not, wherever the record has it.
-ScriptSetting word_setting(const char* word, int16_t& value);
+// Yes or no: the word stands at the end of the line, or not, wherever the record has it. `otherwise` stands there
+// instead.
+ScriptSetting word_setting(const char* word, int16_t& value, const char* otherwise = "");
 
 // In all its modes. `settings` name the variables that `play_back` uses.
 bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,

@@ -3,6 +3,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/adjust_selected_colours.h"
+#include "tavolin/effects/apply_marbling.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/camera_motion_blur.h"
 #include "tavolin/effects/colour_overlay.h"
@@ -10,12 +11,19 @@
 #include "tavolin/effects/custom_tile.h"
 #include "tavolin/effects/depth_of_field.h"
 #include "tavolin/effects/equalize.h"
+#include "tavolin/effects/glass_distortion.h"
+#include "tavolin/effects/image_warp.h"
 #include "tavolin/effects/match_palette.h"
+#include "tavolin/effects/maze_command.h"
 #include "tavolin/effects/motion_blur.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/effects/posterize_levels.h"
+#include "tavolin/effects/quick_warp.h"
+#include "tavolin/effects/sketch.h"
 #include "tavolin/effects/soften_sharpen.h"
 #include "tavolin/effects/spot_colour.h"
 #include "tavolin/effects/super_soften.h"
+#include "tavolin/effects/video_colours.h"
 #include "tavolin/effects/zoom_blur.h"
 #include "tavolin/io/print/printable_colours.h"
 #include "tavolin/selection/fill_selection.h"
@@ -41,10 +49,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Equalize", 126, effect<equalize_command>, pixel_effect},
     {"MenuTonalControl|Match_Palette", 197, effect<match_palette_command>, colour_effect},
     {"MenuTonalControl|Negative", 213, effect<run_negative>, pixel_effect},
-    {"MenuTonalControl|Posterize", 259, not_yet, pixel_effect},
+    {"MenuTonalControl|Posterize", 259, effect<posterize_command>, pixel_effect},
     {"MenuTonalControl|Posterize_Color_Set", 260, run<posterize_using_color_set>, colour_effect},
     {"MenuTonalControl|Printable_Colors", 262, effect<enforce_printables_command>, colour_effect},
-    {"MenuTonalControl|Video_Legal_Colors", 612, not_yet, colour_effect},
+    {"MenuTonalControl|Video_Legal_Colors", 612, effect<video_legal_colors_command>, colour_effect},
 
     {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},
     {"MenuSurfaceControl|Apply_Screen", 20, not_yet, colour_effect},
@@ -53,22 +61,22 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Distress", 108, not_yet, colour_effect},
     {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
     {"MenuSurfaceControl|Express_Texture", 130, not_yet, pixel_effect},
-    {"MenuSurfaceControl|Image_Warp", 159, not_yet, colour_effect},
-    {"MenuSurfaceControl|Quick_Warp", 264, not_yet, colour_effect},
+    {"MenuSurfaceControl|Image_Warp", 159, effect<image_warp_command>, colour_effect},
+    {"MenuSurfaceControl|Quick_Warp", 264, effect<quick_warp_command>, colour_effect},
     {"MenuSurfaceControl|Serigraphy", 510, effect<spot_color_command>, colour_effect},
-    {"MenuSurfaceControl|Sketch", 643, not_yet, colour_effect},
+    {"MenuSurfaceControl|Sketch", 643, effect<sketch_command>, colour_effect},
     {"MenuSurfaceControl|Woodcut", 619, not_yet, colour_effect},
 
     {"MenuFocus|Camera_Motion_Blur", 39, effect<camera_motion_blur_command>, pixel_effect},
     {"MenuFocus|Depth_Of_Field", 102, effect<depth_of_field_command>, pixel_effect},
-    {"MenuFocus|Glass_Distortion", 147, not_yet, pixel_effect},
+    {"MenuFocus|Glass_Distortion", 147, effect<glass_distortion_command>, pixel_effect},
     {"MenuFocus|Motion_Blur", 203, effect<motion_blur_command>, pixel_effect},
     {"MenuFocus|Sharpen", 499, effect<sharpen_command>, pixel_effect},
     {"MenuFocus|Soften", 509, effect<soften_command>, pixel_effect},
     {"MenuFocus|Super_Soften", 515, effect<super_soften_command>, colour_effect},
     {"MenuFocus|Zoom_Blur", 620, effect<zoom_blur_command>, pixel_effect},
 
-    {"MenuEsoterica|Apply_Marbling", 19, not_yet, colour_effect},
+    {"MenuEsoterica|Apply_Marbling", 19, effect<apply_marbling_command>, colour_effect},
     {"MenuEsoterica|Auto_Clone", 23, not_yet,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), kBrushClones, !kDynamicBrush,
           !kTransformTool)},
@@ -80,7 +88,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuEsoterica|Grid_Paper", 150, not_yet, colour_effect},
     {"MenuEsoterica|Growth", 153, not_yet, colour_effect},
     {"MenuEsoterica|Highpass", 158, effect<high_pass_command>, pixel_effect},
-    {"MenuEsoterica|Maze", 198, not_yet,
+    {"MenuEsoterica|Maze", 198, effect<maze_command>,
      when(kCanPaint, !kSeveralLayers, unless(kSelectionIsIrregular), unless(kChannelIsTarget), unless(kGroupSelected),
           !kTransformTool)},
     {"MenuEsoterica|Place_Elements", 250, not_yet,

@@ -1,0 +1,97 @@
+#include "tavolin/effects/effect_presets.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/materials/contents_manager.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t no_room = 246;
+
+int16_t preset_file()
+{
+    return GetContentsManager().Record(ContentName::SupportResourceFile).GetRefNum();
+}
+
+struct InPresetFile : ResFileScope {
+    InPresetFile() : ResFileScope(preset_file()) {}
+};
+
+} // namespace
+
+std::vector<std::string> EffectPresets::Names()
+{
+    std::vector<std::string> names;
+    if (preset_file() == -1)
+        return names;
+    const InPresetFile file;
+    for (int16_t i = 1; i <= CountResources(m_type); ++i) {
+        uint8_t name[256] = {}, shown[256] = {};
+        GetResInfo(Get1IndResource(m_type, i), nullptr, nullptr, name);
+        CStringSubstitution::Instance().SubstituteAndRemember(name, shown, m_names);
+        names.push_back(pstring_to_string(shown));
+    }
+    std::ranges::sort(names);
+    return names;
+}
+
+std::string EffectPresets::StoredName(const std::string& name) const
+{
+    uint8_t stored[256];
+    m_names.Lookup(PascalName(name).text, stored);
+    return pstring_to_string(stored);
+}
+
+// In the current file.
+Handle EffectPresets::Find(const std::string& name) const
+{
+    return Get1NamedResource(m_type, PascalName(StoredName(name)).text);
+}
+
+std::vector<uint8_t> EffectPresets::Read(const std::string& name) const
+{
+    if (preset_file() == -1)
+        return {};
+    const InPresetFile file;
+    const Handle record = Find(name);
+    return record && *record ? std::vector<uint8_t>(*record, *record + GetHandleSize(record)) : std::vector<uint8_t>();
+}
+
+bool EffectPresets::Save(std::span<const uint8_t> record, int16_t name_dialog, int16_t question) const
+{
+    constexpr int16_t keep = 2;
+    const std::optional<std::string> name = name_entry_dialog({}, name_dialog);
+    if (!name || preset_file() == -1)
+        return false;
+    const InPresetFile file;
+    const Handle before = Find(*name);
+    if (before && caution_alert(question) == keep)
+        return false;
+    int16_t id = -1;
+    if (!write_resource_bytes(preset_file(), record, m_type, id, StoredName(*name), false)) {
+        show_alert_message(no_room);
+        return false;
+    }
+    if (before)
+        delete_resource(before);
+    UpdateResFile(preset_file());
+    return true;
+}
+
+void EffectPresets::Delete(const std::string& name) const
+{
+    if (preset_file() == -1)
+        return;
+    const InPresetFile file;
+    if (const Handle preset = Find(name)) {
+        delete_resource(preset);
+        UpdateResFile(preset_file());
+    }
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+struct PlanePoint {
+    double x = 0, y = 0;
+};

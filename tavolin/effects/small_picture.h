@@ -1,0 +1,34 @@
+#pragma once
+
+#include "tavolin/effects/plane_point.h"
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+class EffectTarget;
+class Graphics;
+
+// All that an effect changes, made to fit an item of its dialog, for effects that are to be seen as a whole.
+class SmallPicture
+{
+public:
+    enum class Shape { Kept, Stretched }; // over the whole item
+
+    SmallPicture(const EffectTarget& target, const Rect& item, Shape shape = Shape::Kept);
+
+    const Rect& Place() const { return m_place; } // in the dialog
+
+    // Places go from 0 to 1, rightwards and downwards. `source_of` tells where a place takes its colour from; beyond
+    // the picture there is white.
+    void Draw(Graphics& graphics, const std::function<PlanePoint(PlanePoint place)>& source_of = nullptr) const;
+
+private:
+    uint32_t ColourAt(PlanePoint place) const;
+
+    Rect m_place;
+    int m_width, m_height;
+    std::vector<uint32_t> m_pixels; // the mean of those that they stand for, as they look on white
+};
