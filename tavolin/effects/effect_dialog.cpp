@@ -392,8 +392,9 @@ CDialogHandler::Request EffectDialog::ItemHit(int16_t item, const EventRecord& e
     return Request::GoOn;
 }
 
-CDialogHandler::Request EffectDialog::SecondaryMouseDown(const EventRecord&, Point place)
+CDialogHandler::Request EffectDialog::SecondaryMouseDown(const EventRecord& event, Point place)
 {
+    m_modifiers = event.modifiers;
     if (m_follow_picture_press)
         m_follow_picture_press(place);
     return Request::GoOn;

@@ -54,7 +54,7 @@ ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<S
 std::vector<ScriptSetting> text_order(std::vector<ScriptSetting> settings)
 {
     std::ranges::stable_sort(settings, {}, [](const ScriptSetting& setting) {
-        return setting.first_in_text ? 0 : setting.kind == Kind::Word ? 2 : 1;
+        return setting.line ? 3 : setting.first_in_text ? 0 : setting.kind == Kind::Word ? 2 : 1;
     });
     return settings;
 }
@@ -88,7 +88,7 @@ bool parse_real(ScriptTextCursor& text, const ScriptSetting& setting)
     return true;
 }
 
-bool parse(ScriptTextCursor& text, const ScriptSetting& setting)
+bool parse_value(ScriptTextCursor& text, const ScriptSetting& setting)
 {
     const auto [least, most] = setting.limits;
     switch (setting.kind) {
@@ -106,6 +106,21 @@ bool parse(ScriptTextCursor& text, const ScriptSetting& setting)
     default:
         return parse_real(text, setting);
     }
+}
+
+bool parse(ScriptTextCursor& text, const std::vector<ScriptSetting>& settings)
+{
+    const char* line = nullptr;
+    for (const ScriptSetting& setting : text_order(settings)) {
+        if (setting.line != line && !(text.ExpectEnd() && text.NextLineExpecting(setting.line)))
+            return false;
+        line = setting.line;
+        if (setting.may_be_missing && text.AtEnd())
+            continue;
+        if ((setting.lead && !text.ExpectKeyword(setting.lead)) || !parse_value(text, setting))
+            return false;
+    }
+    return text.ExpectEnd();
 }
 
 std::string formatted(const char* format, double number)
@@ -184,6 +199,20 @@ ScriptSetting ScriptSetting::MayBeMissing() const
     return changed;
 }
 
+ScriptSetting ScriptSetting::After(const char* word) const
+{
+    ScriptSetting changed = *this;
+    changed.lead = word;
+    return changed;
+}
+
+ScriptSetting ScriptSetting::OnLine(const char* keyword) const
+{
+    ScriptSetting changed = *this;
+    changed.line = keyword;
+    return changed;
+}
+
 ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits limits)
 {
     return {keyword, Kind::Short, &value, limits};
@@ -235,10 +264,7 @@ bool run_settings_command(const ScriptCall& call, const SettingsCommand& command
         register_script_opcode(command.opcode, proc, command.needs);
         return true;
     case ScriptMode::ParseText:
-        for (const ScriptSetting& setting : text_order(settings))
-            if (!parse(*call.text, setting))
-                return false;
-        if (!call.text->ExpectEnd())
+        if (!parse(*call.text, settings))
             return false;
         session_put_header(*call.session, header_of(command, settings));
         for (const ScriptSetting& setting : settings)
@@ -266,8 +292,13 @@ void record_settings(const SettingsCommand& command, const std::vector<ScriptSet
 
 std::string settings_text(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
 {
-    std::string line = command.keyword;
-    for (const ScriptSetting& setting : text_order(settings))
-        line += printed(setting);
-    return line;
+    std::string text = command.keyword;
+    const char* line = nullptr;
+    for (const ScriptSetting& setting : text_order(settings)) {
+        if (setting.line != line)
+            text += std::string("\n") + setting.line;
+        line = setting.line;
+        text += (setting.lead ? std::string(" ") + setting.lead : "") + printed(setting);
+    }
+    return text;
 }

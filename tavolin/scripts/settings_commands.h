@@ -52,11 +52,15 @@ struct ScriptSetting {
     SettingLimits limits;
     const char* format = nullptr; // of the printed number
     bool first_in_text = false;   // though it stands later in the record
-    bool may_be_missing = false;  // in records of older versions: keeps the value that it had
+    bool may_be_missing = false;  // in records of older versions, and at the end of their text: keeps its value
     std::string otherwise = {};   // the word for no
+    const char* lead = nullptr;   // a word of the text before its own
+    const char* line = nullptr;   // the keyword of a further line of the text, where it stands
 
     ScriptSetting FirstInText() const;
     ScriptSetting MayBeMissing() const;
+    ScriptSetting After(const char* word) const;
+    ScriptSetting OnLine(const char* keyword) const;
 };
 
 ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits limits = {});

@@ -11,7 +11,10 @@
 #include "tavolin/effects/custom_tile.h"
 #include "tavolin/effects/depth_of_field.h"
 #include "tavolin/effects/equalize.h"
+#include "tavolin/effects/express_texture.h"
 #include "tavolin/effects/glass_distortion.h"
+#include "tavolin/effects/grid_paper.h"
+#include "tavolin/effects/growth.h"
 #include "tavolin/effects/image_warp.h"
 #include "tavolin/effects/match_palette.h"
 #include "tavolin/effects/maze_command.h"
@@ -60,7 +63,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Color_Overlay", 68, effect<color_overlay_command>, colour_effect},
     {"MenuSurfaceControl|Distress", 108, not_yet, colour_effect},
     {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
-    {"MenuSurfaceControl|Express_Texture", 130, not_yet, pixel_effect},
+    {"MenuSurfaceControl|Express_Texture", 130, effect<express_texture_command>, pixel_effect},
     {"MenuSurfaceControl|Image_Warp", 159, effect<image_warp_command>, colour_effect},
     {"MenuSurfaceControl|Quick_Warp", 264, effect<quick_warp_command>, colour_effect},
     {"MenuSurfaceControl|Serigraphy", 510, effect<spot_color_command>, colour_effect},
@@ -85,8 +88,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuEsoterica|Blobs", 30, not_yet, colour_effect},
     {"MenuEsoterica|Custom_Tile", 87, effect<custom_tile_command>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
-    {"MenuEsoterica|Grid_Paper", 150, not_yet, colour_effect},
-    {"MenuEsoterica|Growth", 153, not_yet, colour_effect},
+    {"MenuEsoterica|Grid_Paper", 150, effect<grid_paper_command>, colour_effect},
+    {"MenuEsoterica|Growth", 153, effect<growth_command>, colour_effect},
     {"MenuEsoterica|Highpass", 158, effect<high_pass_command>, pixel_effect},
     {"MenuEsoterica|Maze", 198, effect<maze_command>,
      when(kCanPaint, !kSeveralLayers, unless(kSelectionIsIrregular), unless(kChannelIsTarget), unless(kGroupSelected),

@@ -1,5 +1,6 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/express_in_image.h"
+#include "tavolin/effects/fractal_pattern.h"
 #include "tavolin/interface/info_palette.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_editor.h"
@@ -29,7 +30,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuPatternPal|Capture_Pattern", 48, run<capture_pattern_command>, when(kDocumentOpen)},
     {"MenuPatternPal|Check_Out_Pattern", 52, run<check_out_pattern_command>, when(!kAlternateView)},
     {"MenuPatternPal|Define_Pattern", 96, run<toggle_pattern_command>, when(kDocumentOpen).checked(kDefinesPattern)},
-    {"MenuPatternPal|Make_Fractal_Pattern", 185, not_yet, when(!kAlternateView)},
+    {"MenuPatternPal|Make_Fractal_Pattern", 185, run<make_fractal_pattern_command>, when(!kAlternateView)},
 
     {"MenuGradientsPal|Capture_Gradient", 47, run<capture_gradient_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "bristlon/host/variant_enumerations.h"
+#include "tavolin/effects/coverage_map.h"
+
+#include <optional>
+
+// Lines whose width changes evenly from one point to the next, with round joints and ends. Where they cross, the
+// greater coverage counts, so that no figure covers twice.
+//
+//     TaperedStroke stroke(coverage, TaperedStroke::Edge::Hard);
+//     stroke.LineTo({10, 10}, {50, 20}, 8, 6);
+//     stroke.LineTo({50, 20}, {70, 60}, 6, 2);
+//     stroke.End();
+
+struct StrokePlace { // in pixels; those lie at whole numbers
+    double x = 0, y = 0;
+};
+
+class TaperedStroke
+{
+public:
+    enum class Edge {
+        Soft, // fades from the middle on, as the tip of a brush does
+        Hard, // a rim one pixel wide
+    };
+
+    // The classic tips bend the fading; all others fade evenly.
+    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip = DabProfile::Linear)
+        : m_map(map), m_edge(edge), m_tip(tip)
+    {
+    }
+
+    // From where the last line ended, or a new beginning. A line without length does nothing.
+    void LineTo(StrokePlace from, StrokePlace to, double from_radius, double to_radius);
+    void End();
+
+    // All pixels that a line may touch.
+    static Rect Bounds(StrokePlace from, StrokePlace to, double from_radius, double to_radius, Edge edge);
+
+private:
+    struct Line {
+        StrokePlace from, to;
+        double from_radius, to_radius;
+        StrokePlace direction; // of length 1
+        double length;
+        StrokePlace start_cut; // square to where it begins
+    };
+
+    void DrawBody(const Line& line, StrokePlace end_cut);
+    void DrawCap(StrokePlace middle, double radius, StrokePlace direction);
+    void DrawJoint(StrokePlace middle, double radius, StrokePlace next, StrokePlace previous);
+
+    // `distance_at(x, y)` tells the distance as a part of the radius, from 1 on outside, and the radius there.
+    template <class Distance>
+    void Draw(const Rect& bounds, double rounding, const Distance& distance_at);
+    uint8_t Coverage(double fraction, double radius, double rounding) const;
+
+    CoverageMap& m_map;
+    const Edge m_edge;
+    const DabProfile m_tip;
+    std::optional<Line> m_pending; // the next line decides how it ends
+};
