@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/fill_source.h"
+#include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/fill_selection.h"
 #include "tavolin/selection/paint_bucket.h"
@@ -21,6 +22,7 @@ constexpr uint32_t red = 0xFF0000, black = 0;
 struct Filling : DocumentTest {
     Filling()
     {
+        init_brush_engine(); // colours reach it
         set_main_and_additional_colors(red, white);
         set_fill_source(FillSource::Colour);
         set_fill_opacity(1);
