@@ -8,6 +8,7 @@
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/selection/selection_shapes.h"
 
 namespace
@@ -18,6 +19,7 @@ struct Patterns : Contents {
     {
         Contents::SetUp();
         session_init();
+        init_brush_engine(); // which repeats them
         fs::create_directories(Shipped("Patterns"));
         const std::wstring path = (Shipped("Patterns") / "Patterns.patterns").wstring();
         ASSERT_TRUE(AttrLibrary::Create(path, AttrLibrary::pattern_type));
