@@ -121,12 +121,32 @@ void EffectDialog::AddPreview(int16_t item)
     m_preview = item;
     InstallUserItem(item);
     m_controls[item] = {[this] { ShowPreview(); },
-                        [](const EventRecord& press) {
-                            preview_track_drag(press);
+                        [this](const EventRecord& press) {
+                            PressPreview(press);
                             return false;
                         },
                         {},
                         {}};
+}
+
+void EffectDialog::AddPreviewColours(std::function<void(uint32_t colour)> use)
+{
+    m_use_preview_colour = std::move(use);
+    preview_takes_colours() = true;
+}
+
+void EffectDialog::PressPreview(const EventRecord& press)
+{
+    if (!m_use_preview_colour || !(press.modifiers & cmdKey)) {
+        preview_track_drag(press);
+        return;
+    }
+    Point place = in_port(press);
+    do {
+        uint32_t colour = 0;
+        if (preview_pixel_at(place, colour))
+            m_use_preview_colour(colour & 0xFFFFFF);
+    } while (wait_click_or_drag(place) != MouseWait::Released);
 }
 
 void EffectDialog::ShowPreview()
@@ -414,7 +434,7 @@ void EffectDialog::Idle(const EventRecord& event)
             control.hover(place);
             return;
         }
-    set_cursor(cursor_arrow);
+    preview_set_cursor(event);
 }
 
 bool EffectDialog::Accept()

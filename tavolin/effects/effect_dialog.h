@@ -34,6 +34,7 @@ public:
 
     // A user item.
     void AddPreview(int16_t item);
+    void AddPreviewColours(std::function<void(uint32_t colour)> use); // picked from it with the command key
 
     // User items. Titles are numbered texts; 0: none.
     static constexpr int16_t slider_titles = 2;
@@ -101,6 +102,7 @@ private:
     class Surface;
 
     void SettingChanged();
+    void PressPreview(const EventRecord& press);
 
     void DrawItem(int16_t item) override;
     Request ItemHit(int16_t item, const EventRecord& event) override;
@@ -116,6 +118,7 @@ private:
     int16_t m_picture_cursor = 0;
     uint16_t m_modifiers = 0;
     std::function<void(Point press)> m_follow_picture_press;
+    std::function<void(uint32_t colour)> m_use_preview_colour;
 };
 
 // Exponents of curves, from a quarter to four; they show as -100% to 100%.

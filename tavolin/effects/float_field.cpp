@@ -40,7 +40,7 @@ FloatField::Smoothing FloatField::SmoothingFor(float radius) const
     const double doublings = std::log2(double(radius));
     const int most_passes = int(std::bit_width(unsigned(smaller_side / 2))) - 1;
     const int passes = int(std::min(doublings, double(most_passes)));
-    return {passes, doublings - passes};
+    return {passes, std::min(doublings - passes, 1.0)};
 }
 
 // Weights 1, 2, 1 for pixels `step` apart, downwards and then across. The field goes that way by `amount`.

@@ -27,6 +27,7 @@
 #include "tavolin/effects/spot_colour.h"
 #include "tavolin/effects/super_soften.h"
 #include "tavolin/effects/video_colours.h"
+#include "tavolin/effects/woodcut.h"
 #include "tavolin/effects/zoom_blur.h"
 #include "tavolin/io/print/printable_colours.h"
 #include "tavolin/selection/fill_selection.h"
@@ -68,7 +69,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Quick_Warp", 264, effect<quick_warp_command>, colour_effect},
     {"MenuSurfaceControl|Serigraphy", 510, effect<spot_color_command>, colour_effect},
     {"MenuSurfaceControl|Sketch", 643, effect<sketch_command>, colour_effect},
-    {"MenuSurfaceControl|Woodcut", 619, not_yet, colour_effect},
+    {"MenuSurfaceControl|Woodcut", 619, effect<woodcut_command>, colour_effect},
 
     {"MenuFocus|Camera_Motion_Blur", 39, effect<camera_motion_blur_command>, pixel_effect},
     {"MenuFocus|Depth_Of_Field", 102, effect<depth_of_field_command>, pixel_effect},
