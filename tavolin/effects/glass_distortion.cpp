@@ -24,26 +24,6 @@ constexpr SettingsCommand record = {"glass_distortion", 63};
 constexpr int16_t progress_title = 177;
 constexpr Fixed one = 0x10000, full_turn = 411776; // radians
 
-enum Way : int16_t {
-    kRefraction = 1,    // by the slope of the glass
-    kDirection = 2,     // as far as it is high
-    kAllDirections = 3, // which its height chooses
-};
-enum Quality : int16_t { kNearest = 1, kBetween = 2 };
-
-struct Glass {
-    float scale = 1;
-    int16_t source = int16_t(GlassSource::Paper);
-    float mean = 0;      // by which slopes or heights are divided; 0: that of the picture
-    int16_t samples = 1; // along the way of each pixel
-    int16_t inverted = 0;
-    Fixed direction = 0; // radians
-    int16_t quality = kBetween;
-    Fixed softness = 3 * one;
-    int16_t way = kRefraction;
-    int16_t behind = 0; // a layer shows the canvas below it
-};
-
 std::vector<ScriptSetting> settings_of(Glass& glass)
 {
     return {single_setting("scale", glass.scale, {0.0999, 10000}, "%10.5f"),
@@ -66,9 +46,9 @@ struct Slope {
 
 double strength_of(const Slope& slope, int16_t way, int unit)
 {
-    return way == kRefraction      ? std::hypot(slope.here - slope.right, slope.above - slope.here)
-           : way == kAllDirections ? slope.here / unit
-                                   : slope.here;
+    return way == Glass::Refraction      ? std::hypot(slope.here - slope.right, slope.above - slope.here)
+           : way == Glass::AllDirections ? slope.here / unit
+                                         : slope.here;
 }
 
 class GlassBending
@@ -91,9 +71,9 @@ public:
     PlanePoint Of(const Slope& slope) const
     {
         switch (m_way) {
-        case kDirection:
+        case Glass::OneDirection:
             return Limited({slope.here * m_direction.x, slope.here * m_direction.y});
-        case kAllDirections:
+        case Glass::AllDirections:
             return Limited(m_turned[size_t(slope.here / m_unit) & 255]);
         default:
             return Limited({double(slope.here - slope.right), double(slope.above - slope.here)});
@@ -102,7 +82,7 @@ public:
 
     int Farthest() const // in pixels
     {
-        const double most = m_way == kAllDirections ? 100 : 255 * m_unit;
+        const double most = m_way == Glass::AllDirections ? 100 : 255 * m_unit;
         return int(std::min(m_factor * most, farthest)) + 2;
     }
 
@@ -190,8 +170,8 @@ bool distort(EffectSurface& surface, Glass& glass)
             const PlanePoint way = bending.Of(slope);
             const double x = row.h + int(i) + seen.origin.h + 0.5, y = row.v + seen.origin.v + 0.5;
             const auto sample = [&](int step) {
-                return glass.quality == kNearest ? sampler.Nearest(x + step * way.x, y + step * way.y)
-                                                 : sampler.Between(x + step * way.x, y + step * way.y);
+                return glass.quality == Glass::Nearest ? sampler.Nearest(x + step * way.x, y + step * way.y)
+                                                       : sampler.Between(x + step * way.x, y + step * way.y);
             };
             if (samples == 1) {
                 row.pixels[i] = sample(1);
@@ -203,11 +183,6 @@ bool distort(EffectSurface& surface, Glass& glass)
             row.pixels[i] = mean.Colour();
         });
     });
-}
-
-EffectWork distort_with(Glass& glass)
-{
-    return [&glass](EffectSurface& surface) { return distort(surface, glass); };
 }
 
 // What has gone since, or never was, gives way to the paper.
@@ -235,7 +210,7 @@ void run_glass_distortion(Glass glass)
 Glass plain_glass()
 {
     Glass glass;
-    glass.quality = kNearest;
+    glass.quality = Glass::Nearest;
     glass.softness = 0;
     return glass;
 }
@@ -274,7 +249,7 @@ bool glass_distortion_script(const ScriptCall& call)
     return run_settings_command(call, record, glass_distortion_script, settings_of(glass), [&] {
         if (call.header.PayloadSize() == shortest) {
             glass.direction = stroke_state().direction;
-            glass.way = glass.samples == streaks ? kDirection : kRefraction;
+            glass.way = glass.samples == streaks ? Glass::OneDirection : Glass::Refraction;
         }
         last_glass() = glass;
         run_glass_distortion(glass);
@@ -353,6 +328,11 @@ bool ask_for_glass(Glass& glass)
 }
 
 } // namespace
+
+EffectWork distort_with(Glass& glass)
+{
+    return [&glass](EffectSurface& surface) { return distort(surface, glass); };
+}
 
 void glass_distortion_command()
 {

@@ -91,21 +91,24 @@ GlassRelief::GlassRelief(const EffectSurface& surface, int16_t source, bool inve
     const AroundSurface around(surface, softness > 0 ? passes.count * passes.reach + 1 : 1);
     m_bounds = around.Area();
     m_heights.resize(size_t(Width()) * size_t(Height()));
-    const auto row_at = [this](int v) {
-        return std::span(&m_heights[size_t(v - m_bounds.top) * size_t(Width())], size_t(Width()));
+    m_unit = softness > 0 ? softened_unit : 1;
+    const bool turns = inverted != (source == int16_t(GlassSource::Paper)); // grain is deep where it is high
+    const auto take = [&](int v, auto values) {
+        std::ranges::transform(values, &m_heights[size_t(v - m_bounds.top) * size_t(Width())],
+                               [&](int32_t value) { return (turns ? 255 - value : value) * m_unit; });
     };
     if (source == int16_t(GlassSource::CloneDifference)) {
-        for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
-            read_clone_difference(around, v, row_at(v));
+        std::vector<int32_t> differences(size_t(Width()), 0);
+        for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
+            read_clone_difference(around, v, differences);
+            take(v, std::span(differences));
+        }
     } else {
         const StrengthMap values(around, int16_t(strength_of(source)));
+#pragma omp parallel for schedule(static)
         for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
-            std::ranges::copy(values.Row(v), row_at(v).begin());
+            take(v, values.Row(v));
     }
-    const bool turns = inverted != (source == int16_t(GlassSource::Paper)); // grain is deep where it is high
-    m_unit = softness > 0 ? softened_unit : 1;
-    for (int32_t& height : m_heights)
-        height = (turns ? 255 - height : height) * m_unit;
     for (int pass = 0; softness > 0 && pass < passes.count; ++pass)
         Soften(passes.reach);
 }

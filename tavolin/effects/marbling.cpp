@@ -30,10 +30,13 @@ double held_back(double along, bool forwards)
     return share_of(along);
 }
 
+// Files may hold any numbers. Teeth are counted in 32 bits.
 bool can_be_dragged(const Rake& rake)
 {
-    return rake.spacing > 0 && std::isfinite(rake.spacing) && std::isfinite(rake.offset) && std::isfinite(rake.pull) &&
-           std::isfinite(rake.waviness) && std::isfinite(rake.wavelength) && std::isfinite(rake.phase);
+    constexpr float least_spacing = 1e-4f, most = 1e4f;
+    const auto is_sound = [](float value) { return std::abs(value) <= most; };
+    return rake.spacing >= least_spacing && is_sound(rake.spacing) && is_sound(rake.offset) && is_sound(rake.pull) &&
+           is_sound(rake.waviness) && is_sound(rake.wavelength) && is_sound(rake.phase);
 }
 
 } // namespace
@@ -51,33 +54,39 @@ double first_tooth(const Rake& rake)
     return double(rake.spacing) * (1 - double(rake.offset));
 }
 
-DraggedRake::DraggedRake(const Rake& rake) : m_rake(rake), m_pull(pull_steps)
+DraggedRake::DraggedRake(const Rake& rake)
+    : m_horizontal(rake.horizontal),
+      m_forwards(rake.pull > 0),
+      m_first_tooth(first_tooth(rake)),
+      m_teeth(1 / double(rake.spacing)),
+      m_pull(pull_steps)
 {
     const double force = double(rake.spacing) * double(rake.pull);
     for (int i = 0; i < pull_steps; ++i)
-        m_pull[size_t(i)] = std::log(std::sin(pi * (i + 0.5) / pull_steps)) * force;
+        m_pull[size_t(i)] = float(std::log(std::sin(pi * (i + 0.5) / pull_steps)) * force);
     if (rake.waviness == 0 || rake.wavelength == 0)
         return;
     m_wave.resize(wave_steps);
     for (int i = 0; i < wave_steps; ++i)
-        m_wave[size_t(i)] = rake_wave(rake, double(i) / wave_steps);
+        m_wave[size_t(i)] = float(rake_wave(rake, double(i) / wave_steps));
 }
 
 double DraggedRake::WaveAt(double along) const
 {
-    return m_wave.empty() ? 0 : m_wave[size_t(std::min(int(share_of(along) * wave_steps), wave_steps - 1))];
+    return m_wave.empty() ? 0 : double(m_wave[size_t(std::min(int(share_of(along) * wave_steps), wave_steps - 1))]);
 }
 
 PlanePoint DraggedRake::SourceOf(PlanePoint place) const
 {
-    double along = m_rake.horizontal ? place.x : place.y, across = m_rake.horizontal ? place.y : place.x;
+    double along = m_horizontal ? place.x : place.y, across = m_horizontal ? place.y : place.x;
     const double wave = WaveAt(along);
-    const double teeth = (across - first_tooth(m_rake) - wave) / double(m_rake.spacing);
-    const double between = teeth - std::floor(teeth); // two teeth, where the pull is least
+    const double teeth = (across - m_first_tooth - wave) * m_teeth;
+    const int whole = int(teeth) - (teeth < 0);
+    const double between = teeth - whole; // two teeth, where the pull is least
     const int step = std::clamp(int(between * pull_steps), 0, pull_steps - 1);
-    along = held_back(along + m_pull[size_t(step)], m_rake.pull > 0);
+    along = held_back(along + double(m_pull[size_t(step)]), m_forwards);
     across = share_of(across - wave + WaveAt(along));
-    return m_rake.horizontal ? PlanePoint{along, across} : PlanePoint{across, along};
+    return m_horizontal ? PlanePoint{along, across} : PlanePoint{across, along};
 }
 
 std::vector<DraggedRake> dragged_rakes(const MarblingRecipe& recipe)
@@ -131,7 +140,7 @@ private:
     // From a place in the area, in pixels.
     PlanePoint SourceOf(double x, double y) const
     {
-        PlanePoint place = {x / m_width, y / m_height};
+        PlanePoint place = {x * m_column, y * m_row};
         for (const DraggedRake& rake : m_rakes)
             place = rake.SourceOf(place);
         return {m_area.left + place.x * m_width, m_area.top + place.y * m_height};
@@ -169,6 +178,7 @@ private:
 
     const Rect m_area;
     const int m_width, m_height;
+    const double m_column = 1.0 / m_width, m_row = 1.0 / m_height;
     const int16_t m_quality;
     const std::vector<DraggedRake> m_rakes;
     const EffectCopy m_copy;

@@ -39,8 +39,9 @@ public:
 private:
     double WaveAt(double along) const;
 
-    const Rake m_rake;
-    std::vector<double> m_pull, m_wave;
+    const bool m_horizontal, m_forwards;
+    const double m_first_tooth, m_teeth; // in the picture
+    std::vector<float> m_pull, m_wave;
 };
 
 // The rakes that can be dragged.

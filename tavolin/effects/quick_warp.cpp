@@ -80,28 +80,10 @@ std::optional<EffectTarget> whole_target()
     return EffectTarget(found->Document(), pixels, area);
 }
 
-EffectWork warp_with(const QuickWarp& warp)
-{
-    return [&warp](EffectSurface& surface) {
-        const Rect& area = surface.Area();
-        const int width = rect_width(area), height = rect_height(area);
-        const uint32_t kept = preserves_transparency() ? 0xFF000000 : 0;
-        const EffectCopy copy(surface, 0);
-        const PixelSampler sampler(copy);
-        return make_rows(surface, [&](const EffectRow& row) {
-            for (int i = 0; i < width; ++i) {
-                const PlanePoint from = quick_warp_source(warp, {(i + 0.5) / width, (row.v - area.top + 0.5) / height});
-                const uint32_t found = sampler.Between(area.left + from.x * width, area.top + from.y * height);
-                row.pixels[size_t(i)] = (found & ~kept) | (copy.At(row.v, row.h + i) & kept);
-            }
-        });
-    };
-}
-
 void run_quick_warp(QuickWarp warp)
 {
     const auto target = whole_target();
-    if (target && run_effect({record.opcode, progress_title}, warp_with(warp), *target))
+    if (target && run_effect({record.opcode, progress_title}, warp_quickly(warp), *target))
         record_settings(record, settings_of(warp));
 }
 
@@ -200,6 +182,24 @@ PlanePoint quick_warp_source(const QuickWarp& warp, PlanePoint place)
                               : kind == QuickWarpKind::Ripple ? rippled(from_middle, power, amount)
                                                               : within_circle(from_middle, kind, amount);
     return {(source.x + 1) / 2, (source.y + 1) / 2};
+}
+
+EffectWork warp_quickly(const QuickWarp& warp)
+{
+    return [&warp](EffectSurface& surface) {
+        const Rect& area = surface.Area();
+        const int width = rect_width(area), height = rect_height(area);
+        const uint32_t kept = preserves_transparency() ? 0xFF000000 : 0;
+        const EffectCopy copy(surface, 0);
+        const PixelSampler sampler(copy);
+        return make_rows(surface, [&](const EffectRow& row) {
+            for (int i = 0; i < width; ++i) {
+                const PlanePoint from = quick_warp_source(warp, {(i + 0.5) / width, (row.v - area.top + 0.5) / height});
+                const uint32_t found = sampler.Between(area.left + from.x * width, area.top + from.y * height);
+                row.pixels[size_t(i)] = (found & ~kept) | (copy.At(row.v, row.h + i) & kept);
+            }
+        });
+    };
 }
 
 void quick_warp_command()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/effects/effect_surface.h"
 #include "tavolin/effects/plane_point.h"
 
 #include "platform/toolbox/types.h"
@@ -16,6 +17,8 @@ struct QuickWarp {
 
 // Where a place takes its colour from. Places go from 0 to 1 in both directions.
 PlanePoint quick_warp_source(const QuickWarp& warp, PlanePoint place);
+
+EffectWork warp_quickly(const QuickWarp& warp);
 
 // Asks for the settings.
 void quick_warp_command();

@@ -18,13 +18,6 @@ constexpr SettingsCommand record = {"sketch", 326};
 constexpr int16_t interface_texts = 400, progress_title = 159;
 constexpr Fixed one = 0x10000;
 
-struct Sketch {
-    float sensitivity = 1;
-    float smoothing = 1.2f;
-    float grain = 0;
-    float high_threshold = 0.4f, low_threshold = 0.1f; // of faint marks that go
-};
-
 struct SketchSetting {
     const char* keyword;
     float Sketch::*value;
@@ -60,25 +53,6 @@ void add_grain(FloatField& field, Point origin, float amount)
             if (row[i] < lightest)
                 row[i] = std::clamp(row[i] + amount / 255 * (grain[i] - middle), 0.0f, 1.0f);
     }
-}
-
-EffectWork draw_sketch(const Sketch& sketch)
-{
-    return [&sketch](EffectSurface& surface) {
-        FloatField field(surface, grey_of);
-        field.Blur(sketch.smoothing);
-        if (!surface.Progress(0.3f))
-            return false;
-        field.FindEdges(sketch.sensitivity);
-        if (sketch.grain != 0)
-            add_grain(field, surface.Origin(), sketch.grain);
-        field.FillSurrounded(1 - sketch.high_threshold, 1 - sketch.low_threshold);
-        return change_rows(surface, [&field](const EffectRow& row) {
-            const std::span<const float> values = std::as_const(field).Row(row.v);
-            for (size_t i = 0; i < row.pixels.size(); ++i)
-                row.pixels[i] = (row.pixels[i] & 0xFF000000) | uint32_t(values[i] * 255 + 0.5f) * 0x010101;
-        });
-    };
 }
 
 Sketch& last_sketch()
@@ -174,6 +148,25 @@ private:
 };
 
 } // namespace
+
+EffectWork draw_sketch(const Sketch& sketch)
+{
+    return [&sketch](EffectSurface& surface) {
+        FloatField field(surface, grey_of);
+        field.Blur(sketch.smoothing);
+        if (!surface.Progress(0.3f))
+            return false;
+        field.FindEdges(sketch.sensitivity);
+        if (sketch.grain != 0)
+            add_grain(field, surface.Origin(), sketch.grain);
+        field.FillSurrounded(1 - sketch.high_threshold, 1 - sketch.low_threshold);
+        return change_rows(surface, [&field](const EffectRow& row) {
+            const std::span<const float> values = std::as_const(field).Row(row.v);
+            for (size_t i = 0; i < row.pixels.size(); ++i)
+                row.pixels[i] = (row.pixels[i] & 0xFF000000) | uint32_t(values[i] * 255 + 0.5f) * 0x010101;
+        });
+    };
+}
 
 void sketch_command()
 {

@@ -22,11 +22,13 @@ const channel_item* channel_of(int16_t source)
     return get_channel_by_index(source - line_in_menu, false);
 }
 
-// Rows of the area, which `fill` gets with their places in the document.
+// Rows of the area, which `fill` gets with their places in the document. Not all sources can be read by several
+// threads.
 template <class Fill>
-void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, const Fill& fill)
+void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, bool at_once, const Fill& fill)
 {
     const size_t width = size_t(rect_width(area));
+#pragma omp parallel for schedule(static) if (at_once)
     for (int v = area.top; v < area.bottom; ++v)
         fill(v + origin.v, area.left + origin.h, std::span(&values[size_t(v - area.top) * width], width));
 }
@@ -65,28 +67,29 @@ StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : m_area(
     const Point origin = surface.Origin();
     switch (StrengthSource(source)) {
     case StrengthSource::Paper:
-        fill_rows(m_values, m_area, origin, [](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, origin, true, [](int v, int h, std::span<uint8_t> values) {
             get_document_grain_run(v, h, int(values.size()), values.data());
         });
         break;
     case StrengthSource::Luminance:
-        fill_rows(m_values, m_area, origin, [&](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, origin, true, [&](int v, int h, std::span<uint8_t> values) {
             std::vector<uint32_t> pixels(values.size());
             surface.Read(v - origin.v, h - origin.h, pixels);
             std::ranges::transform(pixels, values.begin(), luminance_of);
         });
         break;
     case StrengthSource::CloneLuminance:
-        fill_rows(m_values, m_area, origin, [](int v, int h, std::span<uint8_t> values) {
+        fill_rows(m_values, m_area, origin, false, [](int v, int h, std::span<uint8_t> values) {
             std::vector<uint32_t> pixels(values.size());
             clone_get_lum(to_short(v), to_short(h), to_short(int(pixels.size())), pixels.data());
             std::ranges::transform(pixels, values.begin(), luminance_of);
         });
         break;
     default:
-        fill_rows(m_values, m_area, origin, [item = channel_of(source)](int v, int h, std::span<uint8_t> values) {
-            read_channel(*item, v, h, values);
-        });
+        fill_rows(m_values, m_area, origin, false,
+                  [item = channel_of(source)](int v, int h, std::span<uint8_t> values) {
+                      read_channel(*item, v, h, values);
+                  });
     }
 }
 
