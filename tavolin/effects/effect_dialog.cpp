@@ -215,11 +215,16 @@ void EffectDialog::AddPopup(int16_t item, int16_t menu, int16_t& choice)
     AddPopup(item, MacGetMenu(menu), choice);
 }
 
-void EffectDialog::AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice)
+void EffectDialog::AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice,
+                                        std::initializer_list<int16_t> of_clone_source)
 {
     const MenuHandle choices = MacGetMenu(menu);
-    if (choices)
+    if (choices) {
         append_channel_menu_items(choices);
+        if (!strength_source_exists(int16_t(StrengthSource::CloneLuminance)))
+            for (const int16_t needing : of_clone_source)
+                DisableItem(choices, needing);
+    }
     AddPopup(item, choices, choice);
 }
 

@@ -6,6 +6,7 @@
 #include "tavolin/effects/effect_target.h"
 
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <optional>
@@ -44,8 +45,10 @@ public:
     void AddPopup(int16_t item, int16_t menu, int16_t& choice);
     void AddPopup(int16_t item, MenuHandle menu, int16_t& choice); // takes the menu over
 
-    void AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice); // behind the items of the menu, and a line
-    void AddStrengthPopup(int16_t item, int16_t& source);                   // see strength_map.h
+    // The channels stand behind the items of the menu, and a line. Some of those items may need a clone source.
+    void AddPopupWithChannels(int16_t item, int16_t menu, int16_t& choice,
+                              std::initializer_list<int16_t> of_clone_source = {});
+    void AddStrengthPopup(int16_t item, int16_t& source); // see strength_map.h
 
     // Colours are 0x00RRGGBB. Prompts stand in string list 1; 0: none.
     void AddColour(int16_t item, uint32_t& colour, int16_t prompt = 0);

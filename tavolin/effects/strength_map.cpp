@@ -59,7 +59,9 @@ bool strength_source_exists(int16_t source)
     return source < line_in_menu ? source > 0 : channel_of(source) != nullptr;
 }
 
-StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : m_area(surface.Area())
+StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : StrengthMap(surface, source, surface.Area()) {}
+
+StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source, const Rect& area) : m_area(area)
 {
     if (source == int16_t(StrengthSource::Uniform) || !strength_source_exists(source))
         return;

@@ -23,7 +23,8 @@ bool strength_source_exists(int16_t source);
 class StrengthMap
 {
 public:
-    StrengthMap(const EffectSurface& surface, int16_t source); // uniform: no values are kept
+    StrengthMap(const EffectSurface& surface, int16_t source);                   // uniform: no values are kept
+    StrengthMap(const EffectSurface& surface, int16_t source, const Rect& area); // of another area
 
     std::span<const uint8_t> Row(int v) const; // of the area; empty when it is the same everywhere
 

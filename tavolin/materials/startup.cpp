@@ -9,6 +9,7 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/effects/canvas_grid.h"
+#include "tavolin/effects/lighting_presets.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
@@ -40,6 +41,7 @@ bool open_content_libraries()
     open_last_weave_library();
     open_last_path_library();
     open_last_look_library();
+    open_last_lighting_library();
     open_last_script_library();
     open_current_color_set();
     return open_default_paper_library() && settings;

@@ -45,13 +45,18 @@ bool ensure_impasto_depth_database(picture_record* target)
                             1, 0, highest_relief);
 }
 
+std::unique_ptr<CEmap> new_light_map()
+{
+    auto map = std::make_unique<emap_impasto>();
+    map->init_lightvec();
+    map->compute_map();
+    return map;
+}
+
 CEmap& impasto_map_of(canvas& document)
 {
-    if (!document.impasto_map) {
-        document.impasto_map = std::make_shared<emap_impasto>();
-        document.impasto_map->init_lightvec();
-        document.impasto_map->compute_map();
-    }
+    if (!document.impasto_map)
+        document.impasto_map = new_light_map();
     return *document.impasto_map;
 }
 

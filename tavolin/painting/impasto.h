@@ -1,8 +1,13 @@
 #pragma once
 
+#include <memory>
+
 class CEmap;
 struct canvas;
 struct picture_record;
+
+// Lights for other reliefs than those of documents: with the first light, and the clone source around.
+std::unique_ptr<CEmap> new_light_map();
 
 // The lights on a document's relief, made when first asked for.
 CEmap& impasto_map_of(canvas& document);

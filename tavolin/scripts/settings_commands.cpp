@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <iterator>
 #include <numbers>
 
 namespace
@@ -43,6 +44,19 @@ int32_t size_in_record(const ScriptSetting& setting)
     return stored_size(memory_size(setting), type_of(setting));
 }
 
+int count_of(const SettingsList& list)
+{
+    return list.item ? std::clamp(list.count(), 0, list.most) : 0;
+}
+
+// The settings of the command, then those of each item.
+std::vector<ScriptSetting> record_order(std::vector<ScriptSetting> settings, const SettingsList& list)
+{
+    for (int i = 0; i < count_of(list); ++i)
+        std::ranges::copy(list.settings_of(i), std::back_inserter(settings));
+    return settings;
+}
+
 ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
 {
     ScriptRecordHeader header = {command.opcode, 0, 8 + command.overstated};
@@ -54,7 +68,11 @@ ScriptRecordHeader header_of(const SettingsCommand& command, const std::vector<S
 std::vector<ScriptSetting> text_order(std::vector<ScriptSetting> settings)
 {
     std::ranges::stable_sort(settings, {}, [](const ScriptSetting& setting) {
-        return setting.line ? 3 : setting.first_in_text ? 0 : setting.kind == Kind::Word ? 2 : 1;
+        return setting.line                 ? 4
+               : setting.first_in_text      ? 0
+               : setting.kind == Kind::Word ? 3
+               : setting.last_in_text       ? 2
+                                            : 1;
     });
     return settings;
 }
@@ -123,6 +141,14 @@ bool parse(ScriptTextCursor& text, const std::vector<ScriptSetting>& settings)
     return text.ExpectEnd();
 }
 
+bool parse_list(ScriptTextCursor& text, const SettingsList& list)
+{
+    for (int i = 0; i < count_of(list); ++i)
+        if (!text.NextLineExpecting(list.item) || !parse(text, list.settings_of(i)))
+            return false;
+    return !list.item || (text.NextLineExpecting(list.end) && text.ExpectEnd());
+}
+
 std::string formatted(const char* format, double number)
 {
     char text[64];
@@ -160,6 +186,27 @@ std::string printed(const ScriptSetting& setting)
     return text;
 }
 
+std::string text_of(const char* keyword, const std::vector<ScriptSetting>& settings)
+{
+    std::string text = keyword;
+    const char* line = nullptr;
+    for (const ScriptSetting& setting : text_order(settings)) {
+        if (setting.line != line)
+            text += std::string("\n") + setting.line;
+        line = setting.line;
+        text += (setting.lead ? std::string(" ") + setting.lead : "") + printed(setting);
+    }
+    return text;
+}
+
+bool print_list(const SettingsList& list)
+{
+    for (int i = 0; i < count_of(list); ++i)
+        if (!script_print_line("  " + text_of(list.item, list.settings_of(i))))
+            return false;
+    return !list.item || script_print_line(list.end);
+}
+
 // --- Records
 
 bool is_number(const ScriptSetting& setting)
@@ -169,9 +216,8 @@ bool is_number(const ScriptSetting& setting)
                                           : true;
 }
 
-bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings)
+bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings, int32_t& left)
 {
-    int32_t left = call.header.PayloadSize();
     for (const ScriptSetting& setting : settings) {
         left -= size_in_record(setting);
         if (left < 0)
@@ -183,12 +229,30 @@ bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings)
     return true;
 }
 
+bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings, const SettingsList& list)
+{
+    int32_t left = call.header.PayloadSize();
+    if (!read(call, settings, left) || (list.item && list.count() != count_of(list)))
+        return false;
+    for (int i = 0; i < count_of(list); ++i)
+        if (!read(call, list.settings_of(i), left))
+            return false;
+    return true;
+}
+
 } // namespace
 
 ScriptSetting ScriptSetting::FirstInText() const
 {
     ScriptSetting changed = *this;
     changed.first_in_text = true;
+    return changed;
+}
+
+ScriptSetting ScriptSetting::LastInText() const
+{
+    ScriptSetting changed = *this;
+    changed.last_in_text = true;
     return changed;
 }
 
@@ -256,24 +320,27 @@ ScriptSetting word_setting(const char* word, int16_t& value, const char* otherwi
 }
 
 bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,
-                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back)
+                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back,
+                          const SettingsList& list)
 {
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword(command.keyword, proc);
         register_script_opcode(command.opcode, proc, command.needs);
         return true;
-    case ScriptMode::ParseText:
-        if (!parse(*call.text, settings))
+    case ScriptMode::ParseText: {
+        if (!parse(*call.text, settings) || !parse_list(*call.text, list))
             return false;
-        session_put_header(*call.session, header_of(command, settings));
-        for (const ScriptSetting& setting : settings)
+        const std::vector<ScriptSetting> all = record_order(settings, list);
+        session_put_header(*call.session, header_of(command, all));
+        for (const ScriptSetting& setting : all)
             session_put_bytes(*call.session, setting.value, memory_size(setting), type_of(setting));
         return true;
+    }
     case ScriptMode::PrintText:
-        return read(call, settings) && script_print_line(settings_text(command, settings));
+        return read(call, settings, list) && script_print_line(settings_text(command, settings)) && print_list(list);
     case ScriptMode::PlayBack:
-        if (!read(call, settings))
+        if (!read(call, settings, list))
             return false;
         play_back();
         return true;
@@ -283,22 +350,16 @@ bool run_settings_command(const ScriptCall& call, const SettingsCommand& command
     return false;
 }
 
-void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
+void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings,
+                     const SettingsList& list)
 {
-    record_script_header(header_of(command, settings));
-    for (const ScriptSetting& setting : settings)
+    const std::vector<ScriptSetting> all = record_order(settings, list);
+    record_script_header(header_of(command, all));
+    for (const ScriptSetting& setting : all)
         record_script_bytes(setting.value, memory_size(setting), type_of(setting));
 }
 
 std::string settings_text(const SettingsCommand& command, const std::vector<ScriptSetting>& settings)
 {
-    std::string text = command.keyword;
-    const char* line = nullptr;
-    for (const ScriptSetting& setting : text_order(settings)) {
-        if (setting.line != line)
-            text += std::string("\n") + setting.line;
-        line = setting.line;
-        text += (setting.lead ? std::string(" ") + setting.lead : "") + printed(setting);
-    }
-    return text;
+    return text_of(command.keyword, settings);
 }

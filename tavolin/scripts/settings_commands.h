@@ -52,12 +52,14 @@ struct ScriptSetting {
     SettingLimits limits;
     const char* format = nullptr; // of the printed number
     bool first_in_text = false;   // though it stands later in the record
-    bool may_be_missing = false;  // in records of older versions, and at the end of their text: keeps its value
-    std::string otherwise = {};   // the word for no
-    const char* lead = nullptr;   // a word of the text before its own
-    const char* line = nullptr;   // the keyword of a further line of the text, where it stands
+    bool last_in_text = false;
+    bool may_be_missing = false; // in records of older versions, and at the end of their text: keeps its value
+    std::string otherwise = {};  // the word for no
+    const char* lead = nullptr;  // a word of the text before its own
+    const char* line = nullptr;  // the keyword of a further line of the text, where it stands
 
     ScriptSetting FirstInText() const;
+    ScriptSetting LastInText() const;
     ScriptSetting MayBeMissing() const;
     ScriptSetting After(const char* word) const;
     ScriptSetting OnLine(const char* keyword) const;
@@ -81,10 +83,21 @@ ScriptSetting colour_setting(const char* suffix, uint32_t& value);
 // instead.
 ScriptSetting word_setting(const char* word, int16_t& value, const char* otherwise = "");
 
+// Things of one kind behind the settings of a command, as many as one of these tells. The text has a line for each.
+struct SettingsList {
+    const char* item = nullptr; // its first word
+    const char* end = nullptr;  // the line behind the last one
+    int most = 0;
+    std::function<int()> count = {};
+    std::function<std::vector<ScriptSetting>(int index)> settings_of = {}; // makes the item when it is new
+};
+
 // In all its modes. `settings` name the variables that `play_back` uses.
 bool run_settings_command(const ScriptCall& call, const SettingsCommand& command, ScriptCommandProc proc,
-                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back);
+                          const std::vector<ScriptSetting>& settings, const std::function<void()>& play_back,
+                          const SettingsList& list = {});
 
-void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings);
+void record_settings(const SettingsCommand& command, const std::vector<ScriptSetting>& settings,
+                     const SettingsList& list = {});
 std::string settings_text(const SettingsCommand& command,
                           const std::vector<ScriptSetting>& settings); // without its end

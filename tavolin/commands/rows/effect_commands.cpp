@@ -3,13 +3,16 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/adjust_colours.h"
 #include "tavolin/effects/adjust_selected_colours.h"
+#include "tavolin/effects/apply_lighting.h"
 #include "tavolin/effects/apply_marbling.h"
+#include "tavolin/effects/apply_screen.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/camera_motion_blur.h"
 #include "tavolin/effects/colour_overlay.h"
 #include "tavolin/effects/correct_colours.h"
 #include "tavolin/effects/custom_tile.h"
 #include "tavolin/effects/depth_of_field.h"
+#include "tavolin/effects/distress.h"
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/express_texture.h"
 #include "tavolin/effects/glass_distortion.h"
@@ -26,6 +29,7 @@
 #include "tavolin/effects/soften_sharpen.h"
 #include "tavolin/effects/spot_colour.h"
 #include "tavolin/effects/super_soften.h"
+#include "tavolin/effects/surface_texture.h"
 #include "tavolin/effects/video_colours.h"
 #include "tavolin/effects/woodcut.h"
 #include "tavolin/effects/zoom_blur.h"
@@ -58,11 +62,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuTonalControl|Printable_Colors", 262, effect<enforce_printables_command>, colour_effect},
     {"MenuTonalControl|Video_Legal_Colors", 612, effect<video_legal_colors_command>, colour_effect},
 
-    {"MenuSurfaceControl|Apply_Lighting", 18, not_yet, colour_effect},
-    {"MenuSurfaceControl|Apply_Screen", 20, not_yet, colour_effect},
-    {"MenuSurfaceControl|Apply_Surface_Tex", 22, not_yet, colour_effect},
+    {"MenuSurfaceControl|Apply_Lighting", 18, effect<apply_lighting_command>, colour_effect},
+    {"MenuSurfaceControl|Apply_Screen", 20, effect<apply_screen_command>, colour_effect},
+    {"MenuSurfaceControl|Apply_Surface_Tex", 22, effect<surface_texture_command>, colour_effect},
     {"MenuSurfaceControl|Color_Overlay", 68, effect<color_overlay_command>, colour_effect},
-    {"MenuSurfaceControl|Distress", 108, not_yet, colour_effect},
+    {"MenuSurfaceControl|Distress", 108, effect<distress_command>, colour_effect},
     {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
     {"MenuSurfaceControl|Express_Texture", 130, effect<express_texture_command>, pixel_effect},
     {"MenuSurfaceControl|Image_Warp", 159, effect<image_warp_command>, colour_effect},

@@ -1,0 +1,106 @@
+#include "tavolin/effects/preset_grid.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/dialogs/dialog_list.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+
+constexpr int16_t definition = 1005;
+constexpr int cell_width = 72, cell_height = 80, margin = 5;
+
+} // namespace
+
+PresetGrid::PresetGrid(DialogPtr dialog, int16_t item) : m_dialog(dialog)
+{
+    SetListDefinition(definition, DrawCell);
+    Rect place = {};
+    GetDialogItem(dialog, item, nullptr, nullptr, &place);
+    place.right = int16_t(place.right - theme::scaled(theme::scroll_bar_width));
+    m_columns = std::max(1, rect_width(place) / theme::scaled(cell_width));
+    const Rect cells = {0, 0, 0, int16_t(m_columns)};
+    m_list = LNew(dialog, &place, &cells, {int16_t(theme::scaled(cell_height)), int16_t(rect_width(place) / m_columns)},
+                  definition, true);
+    if (!m_list)
+        return;
+    (*m_list)->refCon = Ref(this);
+    Qmw_LSetSelFlags(m_list, lOnlyOne | lNoNilHilite);
+}
+
+PresetGrid::~PresetGrid()
+{
+    LDispose(m_list);
+}
+
+void PresetGrid::Fill(std::vector<Preset> presets, const std::string& chosen)
+{
+    if (!m_list)
+        return;
+    LSetDrawingMode(false, m_list);
+    LDelRow(0, 0, m_list);
+    m_presets = std::move(presets);
+    const int count = int(m_presets.size());
+    LAddRow(int16_t((count + m_columns - 1) / m_columns), 0, m_list);
+    for (int i = 0; i < count; ++i) {
+        const Point cell = {int16_t(i / m_columns), int16_t(i % m_columns)};
+        LSetCell(&i, sizeof i, cell, m_list);
+        if (m_presets[size_t(i)].name == chosen)
+            LSetSelect(true, cell, m_list);
+    }
+    LSetDrawingMode(true, m_list);
+    LAutoScroll(m_list);
+}
+
+const PresetGrid::Preset* PresetGrid::Chosen() const
+{
+    Point cell = {0, 0};
+    if (!m_list || !LGetSelect(true, &cell, m_list))
+        return nullptr;
+    const size_t index = size_t(cell.v) * size_t(m_columns) + size_t(cell.h);
+    return index < m_presets.size() ? &m_presets[index] : nullptr;
+}
+
+void PresetGrid::Draw()
+{
+    if (m_list)
+        draw_dialog_list(m_dialog, m_list);
+}
+
+void PresetGrid::Click(Point press, uint16_t modifiers)
+{
+    if (m_list)
+        LClick(press, int16_t(modifiers), m_list);
+}
+
+bool PresetGrid::Key(uint8_t character)
+{
+    return m_list && LKey(character, m_list);
+}
+
+void PresetGrid::DrawCell(int16_t, bool selected, const Rect* cell, const void* data, int16_t size, ListHandle list)
+{
+    const auto& grid = *reinterpret_cast<const PresetGrid*>((*list)->refCon);
+    PortGraphics graphics(*grid.m_dialog);
+    const RECT place = {cell->left, cell->top, cell->right, cell->bottom};
+    graphics.FillRect(place, selected ? theme::accent : theme::field);
+    int index = 0;
+    if (size != sizeof index)
+        return;
+    std::memcpy(&index, data, sizeof index);
+    const auto& [name, picture] = grid.m_presets[size_t(index)];
+    const int room = theme::scaled(picture_height), top = place.top + theme::scaled(margin);
+    graphics.DrawBitmap(picture, float((place.left + place.right - picture.Width()) / 2),
+                        float(top + (room - picture.Height()) / 2));
+    graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+    graphics.DrawString(utf8_to_wide(name),
+                        {float(place.left + 2), float(top + room), float(place.right - place.left - 4),
+                         float(place.bottom - top - room)},
+                        selected ? theme::accent_text : theme::text,
+                        {Align::Centre, Align::Centre, false, true, false});
+}
