@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <vector>
 
 namespace
 {
@@ -57,14 +56,14 @@ float LightBall::BestExposure(const CEmap& map)
 void LightBall::DrawBall(Graphics& graphics, float exposure) const
 {
     const int width = rect_width(m_place), height = rect_height(m_place);
-    std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    NativeBitmap ball(width, height);
     CEmap lights(m_map); // looking things up is no change, though it may seem so
     for (int v = 0; v < height; ++v)
         for (int h = 0; h < width; ++h) {
             const float x = 2 * float(h) / float(width - 1) - 1, y = 1 - 2 * float(v) / float(height - 1);
             const float length = std::hypot(x, y);
             const float covered = std::clamp((1 - length) * float(width) / 2 + 0.5f, 0.0f, 1.0f);
-            uint32_t& pixel = pixels[size_t(v) * size_t(width) + size_t(h)];
+            uint32_t& pixel = ball.Row(v)[h];
             pixel = theme::face;
             if (covered == 0)
                 continue;
@@ -77,11 +76,20 @@ void LightBall::DrawBall(Graphics& graphics, float exposure) const
                     colour << 8 | uint32_t(std::clamp(float(terms[0] + terms[i]) / one * exposure, 0.0f, 1.0f) * 255);
             pixel = blended(colour, theme::face, covered);
         }
-    graphics.CopyPixels(m_place.left, m_place.top, width, height, pixels.data(), width);
+    graphics.DrawBitmap(ball, m_place.left, m_place.top);
 }
 
 void LightBall::Draw(Graphics& graphics, float exposure, bool with_marks, int chosen) const
 {
+    // Marks may stand over the edge, but nothing else is touched around the ball.
+    const auto edge = float(mark_radius() + theme::scaled(1));
+    const FRect around = {float(m_place.left) - edge, float(m_place.top) - edge, float(rect_width(m_place)) + 2 * edge,
+                          float(rect_height(m_place)) + 2 * edge};
+    Path disc;
+    disc.Ellipse(around);
+    graphics.Save();
+    graphics.Clip(disc);
+    graphics.FillPath(disc, theme::face);
     DrawBall(graphics, exposure);
     for (int i = 0; with_marks && i < m_map.light_count; ++i) {
         const MapLight& light = m_map.lights[i];
@@ -91,6 +99,7 @@ void LightBall::Draw(Graphics& graphics, float exposure, bool with_marks, int ch
             colour = colour << 8 | uint32_t(std::clamp(channel, 0.0f, 1.0f) * 255 + 0.5f);
         draw_light_mark(graphics, float(mark.h), float(mark.v), float(mark_radius()), colour, i == chosen);
     }
+    graphics.Restore();
 }
 
 int LightBall::LightAt(Point place) const

@@ -16,10 +16,10 @@ struct SurfaceTexture {
 
     int16_t source = kPaper;
     int16_t inverted = 0;
-    int16_t amount = 100;                                 // of relief, 0 to 200 percent
-    int16_t picture = 4096, shine = 1638, reflection = 0; // how the surface takes the light, 0 to 4096
-    Fixed soften = 0;                                     // radius in pixels
-    float slope = 0;                                      // as it counts as the usual one; 0: that of the heights
+    int16_t amount = 70;                                 // of relief, 0 to 200 percent
+    int16_t picture = 4096, shine = 820, reflection = 0; // how the surface takes the light, 0 to 4096
+    Fixed soften = 0;                                    // radius in pixels
+    float slope = 0;                                     // as it counts as the usual one; 0: that of the heights
 };
 
 bool height_source_exists(int16_t source);

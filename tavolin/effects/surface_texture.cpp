@@ -153,6 +153,7 @@ void texture_whole_document(canvas& document)
 {
     LitTexture& last = last_texture();
     SurfaceTexture texture = last.texture;
+    texture.source = SurfaceTexture::kPaper;
     texture.slope = 0;
     const EffectTarget target(document, document, {0, 0, document.height, document.width});
     TargetSurface surface(target);

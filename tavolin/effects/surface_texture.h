@@ -10,7 +10,7 @@ struct canvas;
 // Menu command: relief on the picture, in the light of a few lamps.
 void surface_texture_command();
 
-// The settings that were used last, on all of a document, without undo or record. For pictures of papers.
+// The current paper as it was set last, on all of a document, without undo or record. For pictures of papers.
 void texture_whole_document(canvas& document);
 
 // What the command changes a picture by. Its lights are kept for the next time.

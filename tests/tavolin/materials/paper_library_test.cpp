@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/app/binding/native_picture.h"
+#include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/paper_grain.h"
@@ -112,5 +114,17 @@ TEST_F(PaperLibrary, IsNamedInScriptsWithThePaper)
     }
     set_script_text_sink(nullptr);
     EXPECT_EQ(printed, "texture \"Papers.papers\" \"Rough\"\n");
+    EXPECT_EQ(get_current_paper().name, "Rough");
+}
+
+TEST_F(PaperLibrary, ShowsPapersAsTextures)
+{
+    ASSERT_TRUE(select_paper("Rough"));
+    std::vector<NativePicturePromise> papers = applied_texture_previews().All();
+    ASSERT_EQ(papers.size(), 2u);
+    EXPECT_EQ(papers[0].GetDisplayName(), L"Smooth");
+    const NativePicture* const picture = papers[0].Get();
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Width(), 256);
     EXPECT_EQ(get_current_paper().name, "Rough");
 }

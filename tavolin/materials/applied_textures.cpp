@@ -1,0 +1,110 @@
+#include "tavolin/materials/applied_textures.h"
+
+#include "platform/toolbox/paths.h"
+#include "tavolin/app/binding/native_picture.h"
+#include "tavolin/app/localization/digest.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/effects/surface_texture.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/document_paper.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/scripts/script_commands.h"
+
+#include "nxcore/strings/wide_string.h"
+
+namespace
+{
+
+constexpr int document_side = 256, most_side = 512;
+
+// Makes another paper the current one until the end of a block; scripts learn nothing of it.
+class PaperInstead
+{
+public:
+    explicit PaperInstead(const std::string& name)
+        : m_name(get_current_paper().name), m_texture(current_paper_texture()), m_selected(select_paper(name))
+    {
+    }
+    ~PaperInstead()
+    {
+        if ((m_name.empty() || !select_paper(m_name)) && m_texture)
+            select_paper(*m_texture);
+    }
+    PaperInstead(const PaperInstead&) = delete;
+    PaperInstead& operator=(const PaperInstead&) = delete;
+
+    bool IsSelected() const { return m_selected; }
+
+private:
+    const ScriptRecordingPause m_pause;
+    const std::string m_name;
+    const std::optional<PaperTexture> m_texture;
+    const bool m_selected;
+};
+
+// Of a paper and its texture: other libraries have other papers of that name.
+std::wstring file_of(const std::wstring& paper)
+{
+    TNxStringUTF8 key = "0";
+    if (const std::optional<PaperTexture> texture = load_paper_texture(wide_to_utf8(paper))) {
+        const Fingerprint print = FileFingerprint::OfMemory(texture->pixels.data(), texture->pixels.size());
+        key.FromBinary(print.data(), uint32_t(print.size()));
+    }
+    return GetContentsManager().GetFolderPath(FolderKind::Shipped) +
+           ContentsManager::GetContentName(ContentName::PaperPreviews) + L"/" + paper + L"_" + key.GetWide() + L".png";
+}
+
+std::unique_ptr<NativeBitmap> draw_texture(const std::string& paper)
+{
+    constexpr uint32_t white = 0xFFFFFF;
+    const PaperInstead shown(paper);
+    const owned_cruiser<canvas> document(new_document(document_side, document_side, {}, white, false));
+    if (!document || !shown.IsSelected())
+        return nullptr;
+    keep_current_paper(*document);
+    texture_whole_document(*document);
+    return document->RenderPreview(most_side, most_side);
+}
+
+class TextureKeeper : public NativePicturePromiseKeeper
+{
+public:
+    std::wstring GetDisplayName(const std::wstring& key) const override { return key; }
+
+protected:
+    std::shared_ptr<NativePicture> Produce(const std::wstring& key) override
+    {
+        std::unique_ptr<NativeBitmap> bitmap = is_plain_name(key) ? load_bitmap(file_of(key)) : nullptr;
+        if (!bitmap)
+            bitmap = draw_texture(wide_to_utf8(key));
+        return bitmap ? std::make_shared<NativePicture>(std::move(*bitmap)) : nullptr;
+    }
+};
+
+} // namespace
+
+AppliedTexturePreviews::AppliedTexturePreviews()
+    : m_keeper(std::make_shared<TextureKeeper>()), m_source("texture-image-source", {})
+{
+    ListPapers();
+    listen_to_papers([this] { ListPapers(); });
+}
+
+void AppliedTexturePreviews::ListPapers()
+{
+    std::vector<NativePicturePromise> pictures;
+    for (const std::string& name : paper_names())
+        pictures.emplace_back(utf8_to_wide(name), m_keeper);
+    if (pictures != All())
+        m_source.SetValue(pictures);
+}
+
+AppliedTexturePreviews& applied_texture_previews()
+{
+    // Like all named sources they end with the program, after everybody who could still ask.
+    static auto* const previews = new AppliedTexturePreviews;
+    return *previews;
+}
