@@ -33,19 +33,21 @@ int16_t strength_source(int16_t source)
     return source == SurfaceTexture::kPaper ? int16_t(StrengthSource::Paper) : source;
 }
 
-Rect widened(const Rect& area, int margin)
+// Where a row or column goes on beyond its ends: at the other one, or as it ended.
+int place_within(int place, int count, bool wraps)
 {
-    return {to_short(area.top - margin), to_short(area.left - margin), to_short(area.bottom + margin),
-            to_short(area.right + margin)};
+    return wraps ? (place % count + count) % count : std::clamp(place, 0, count - 1);
 }
 
-// The means of 2 * radius + 1 values each; beyond the ends these go on.
-void soften_row(int32_t* row, int count, int radius, std::vector<int32_t>& padded)
+// The means of 2 * radius + 1 values each.
+void soften_row(int32_t* row, int count, int radius, bool wraps, std::vector<int32_t>& padded)
 {
     padded.resize(size_t(count + 2 * radius + 1));
-    std::fill_n(padded.begin(), radius, row[0]);
     std::copy_n(row, count, padded.begin() + radius);
-    std::fill(padded.begin() + radius + count, padded.end(), row[count - 1]);
+    for (int i = 0; i <= radius; ++i) {
+        padded[size_t(radius - i)] = row[place_within(-i, count, wraps)];
+        padded[size_t(radius + count + i)] = row[place_within(count + i, count, wraps)];
+    }
     const int width = 2 * radius + 1;
     int32_t sum = 0;
     for (int i = 0; i < width; ++i)
@@ -75,8 +77,9 @@ bool have_other_heights(const SurfaceTexture& a, const SurfaceTexture& b)
 HeightMap::HeightMap(const EffectSurface& surface, const Rect& area, const SurfaceTexture& texture)
 {
     const auto [radius, passes] = passes_for(texture.soften);
-    m_bounds = common_rect(widened(area, 1 + radius * passes), surface.Whole());
+    m_bounds = common_rect(with_margin(area, 1 + radius * passes), surface.Whole());
     m_width = rect_width(m_bounds);
+    m_wraps = surface.IsPattern() && m_bounds == surface.Whole();
     m_heights = std::make_unique_for_overwrite<int32_t[]>(size_t(m_width) * size_t(rect_height(m_bounds)));
     if (texture.source == SurfaceTexture::kCloneDifference && height_source_exists(texture.source))
         TakeDifference(surface, texture.inverted);
@@ -88,13 +91,12 @@ HeightMap::HeightMap(const EffectSurface& surface, const Rect& area, const Surfa
 
 const int32_t* HeightMap::Row(int v) const
 {
-    const int row = std::clamp<int>(v, m_bounds.top, m_bounds.bottom - 1) - m_bounds.top;
-    return &m_heights[size_t(row) * size_t(m_width)];
+    return &m_heights[size_t(place_within(v - m_bounds.top, rect_height(m_bounds), m_wraps)) * size_t(m_width)];
 }
 
 int HeightMap::Column(int h) const
 {
-    return std::clamp<int>(h, m_bounds.left, m_bounds.right - 1) - m_bounds.left;
+    return place_within(h - m_bounds.left, m_width, m_wraps);
 }
 
 // What is strong stands high; grains of paper are holes.
@@ -139,7 +141,7 @@ void HeightMap::Soften(int radius)
         std::vector<int32_t> padded;
 #pragma omp for schedule(dynamic, 16)
         for (int v = 0; v < height; ++v)
-            soften_row(RowAt(v), m_width, radius, padded);
+            soften_row(RowAt(v), m_width, radius, m_wraps, padded);
         // Columns side by side, as many as stay near at hand.
         constexpr int strip = 64;
         std::vector<int32_t> column(size_t(height) * strip);
@@ -150,7 +152,7 @@ void HeightMap::Soften(int radius)
                 for (int i = 0; i < count; ++i)
                     column[size_t(i) * size_t(height) + size_t(v)] = RowAt(v)[left + i];
             for (int i = 0; i < count; ++i)
-                soften_row(&column[size_t(i) * size_t(height)], height, radius, padded);
+                soften_row(&column[size_t(i) * size_t(height)], height, radius, m_wraps, padded);
             for (int v = 0; v < height; ++v)
                 for (int i = 0; i < count; ++i)
                     RowAt(v)[left + i] = column[size_t(i) * size_t(height) + size_t(v)];

@@ -40,7 +40,7 @@ public:
 
     HeightMap(const EffectSurface& surface, const Rect& area, const SurfaceTexture& texture);
 
-    // From any thread; the nearest one beyond the picture.
+    // From any thread, also beyond the picture.
     const int32_t* Row(int v) const;
     int Column(int h) const; // in a row
 
@@ -52,5 +52,6 @@ private:
 
     Rect m_bounds;
     int m_width;
+    bool m_wraps; // goes on at the opposite edge
     std::unique_ptr<int32_t[]> m_heights;
 };

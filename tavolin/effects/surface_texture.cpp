@@ -29,13 +29,14 @@ LitTexture& last_texture()
 std::vector<ScriptSetting> settings_of(LitTexture& lit, bool first_form = false)
 {
     SurfaceTexture& texture = lit.texture;
-    std::vector<ScriptSetting> settings = {short_setting("using", texture.source, {1, 32767}),
-                                           short_setting("amount", texture.amount, {0, 200}),
-                                           short_setting("picture", texture.picture, {0, 4096}),
-                                           short_setting("shine", texture.shine, {0, 4096}),
-                                           single_setting("zscale", texture.slope),
-                                           single_setting("exposure", lit.lights->exposure, {0, 2}, "%6.3f"),
-                                           short_setting("nlights", lit.lights->light_count, {1, 20})};
+    std::vector<ScriptSetting> settings = {
+        short_setting("using", texture.source, {1, 32767}),
+        short_setting("amount", texture.amount, {0, 200}),
+        short_setting("picture", texture.picture, {0, 4096}),
+        short_setting("shine", texture.shine, {0, 4096}),
+        single_setting("zscale", texture.slope),
+        single_setting("exposure", lit.lights->exposure, {0, 2}, "%6.3f"),
+        short_setting("nlights", lit.lights->light_count, {0, CEmap::light_capacity})};
     if (!first_form)
         std::ranges::copy(std::vector{short_setting("refl", texture.reflection, {0, 4096}).MayBeMissing(),
                                       fixed_setting("soften", texture.soften, {0, 50}, "%4.1f").MayBeMissing(),
