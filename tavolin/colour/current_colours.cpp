@@ -5,6 +5,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
@@ -266,19 +267,22 @@ ColourTracking::~ColourTracking()
     tell_color_listeners(); // the colour stays
 }
 
+uint32_t varied_color(uint32_t colour)
+{
+    const ColorVariabilityProc vary = engine_state().color_variability_proc;
+    if (!vary || !vary(BrushCMPMessage::IsActive, nullptr, nullptr))
+        return colour;
+    if (vary(BrushCMPMessage::WorksInHLS, nullptr, nullptr)) {
+        uint32_t hls = rgb_to_hls(colour);
+        return vary(BrushCMPMessage::Vary, nullptr, &hls) ? hls_to_rgb(hls) & 0xFFFFFF : colour;
+    }
+    vary(BrushCMPMessage::Vary, nullptr, &colour);
+    return colour;
+}
+
 uint32_t varied_main_color()
 {
-    uint32_t colour = current_colors().main.rgb;
-    const ColorVariabilityProc vary = engine_state().color_variability_proc;
-    if (vary && vary(BrushCMPMessage::IsActive, nullptr, nullptr)) {
-        if (vary(BrushCMPMessage::WorksInHLS, nullptr, nullptr)) {
-            uint32_t hls = rgb_to_hls(colour);
-            if (vary(BrushCMPMessage::Vary, nullptr, &hls))
-                colour = hls_to_rgb(hls) & 0xFFFFFF;
-        } else {
-            vary(BrushCMPMessage::Vary, nullptr, &colour);
-        }
-    }
+    const uint32_t colour = varied_color(current_colors().main.rgb);
     return target_is_mask() ? (colour & 0xFF) * 0x010101 : colour;
 }
 

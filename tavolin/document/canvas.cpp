@@ -1,6 +1,7 @@
 #include "tavolin/document/canvas.h"
 
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/marquee.h"
@@ -39,6 +40,7 @@ canvas::~canvas()
     if (the_current_document == this)
         the_current_document = nullptr;
     forget_copied_document(this);
+    forget_mosaic(*this);
     release_cruiser(clone_document);
     delete frame_of;
     if (paper_texture)

@@ -19,6 +19,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/resampling.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -334,6 +335,7 @@ bool resize_canvas_pixels(canvas& document, double factor)
         if (!Resizing::Channel(channels[i++], before, channel.database, after))
             return false;
     undo_entry_add_change(std::make_unique<DocumentScale>(document, factor));
+    scale_mosaic(document, factor);
     resizing.Outlines(document);
     document.op_rect = common_rect(resizing.Scaled(document.op_rect), document.bounds);
     document.mask_bounds = common_rect(resizing.Scaled(document.mask_bounds), document.bounds);

@@ -7,7 +7,6 @@
 #include "tavolin/io/print/eps_options.h"
 
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <vector>
 
@@ -27,9 +26,6 @@ struct DocumentSaveFormat {
     std::optional<gif_export_options> gif;
     std::optional<jpeg_settings> jpeg;
     std::optional<eps_export_options> eps;
-
-    // Blocks of the document's native file, by type, that nothing here shows or changes. Saving puts them back.
-    std::map<uint32_t, std::vector<uint8_t>> carried_blocks;
 };
 
 // Made when it is first asked for.

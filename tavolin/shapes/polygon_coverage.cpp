@@ -39,6 +39,12 @@ public:
             AddEdges(hole);
     }
 
+    void AddEdges(std::span<const TNxPoint> polygon)
+    {
+        for (size_t i = 0; i < polygon.size(); ++i)
+            AddEdge(polygon[i], polygon[(i + 1) % polygon.size()]);
+    }
+
     void Run(const TakeCoverage& take)
     {
         if (m_edges.empty())
@@ -139,5 +145,14 @@ void cover_pixels(const frisket& path, const Rect& area, const TakeCoverage& tak
         return;
     PolygonScan scan(area, path.flags & frisket_flag::winding);
     scan.AddEdges(path);
+    scan.Run(take);
+}
+
+void cover_pixels(std::span<const TNxPoint> polygon, const Rect& area, const TakeCoverage& take)
+{
+    if (is_empty_rect(area))
+        return;
+    PolygonScan scan(area, false);
+    scan.AddEdges(polygon);
     scan.Run(take);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
@@ -14,3 +15,6 @@ using TakeCoverage = std::function<void(int row, int left, std::span<const uint1
 inline constexpr int samples_of_pixel = 16;
 
 void cover_pixels(const frisket& path, const Rect& area, const TakeCoverage& take);
+
+// The same for a polygon whose last point is joined to its first; where it overlaps itself, it has holes.
+void cover_pixels(std::span<const TNxPoint> polygon, const Rect& area, const TakeCoverage& take);

@@ -15,6 +15,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_marks.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/views/dialog_overlay.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -165,6 +166,7 @@ void draw_document_marks(DbryEditArea& area)
             invert_mark(*area.GetPicture(), mark);
     PenNormal();
     Tools::ToolHolder::Instance().DrawFeedback(area);
+    draw_dialog_overlay(area);
 }
 
 bool window_marks_need_whole_view(const canvas& document)

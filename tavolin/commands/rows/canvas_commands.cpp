@@ -7,6 +7,7 @@
 #include "tavolin/document/resize_dialog.h"
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/effects/grid_dialog.h"
+#include "tavolin/effects/mosaic/mosaic_dialog.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/selection/flipping.h"
@@ -35,7 +36,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Flip_Canvas_Vertical", no_number, run<flip_canvas_vertical>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Horizontal", no_number, run<flip_horizontal>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Vertical", no_number, run<flip_vertical>, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|Make_Mosaic", 189, not_yet, when(kDocumentOpen, !kHasCurrentLayer)},
+    {"MenuCanvas|Make_Mosaic", 189, run<make_mosaic_dialog>, when(kDocumentOpen, !kHasCurrentLayer)},
     {"MenuCanvas|Make_Tesselation", 195, not_yet, when(kCanPaint, !kHasCurrentLayer)},
     {"MenuCanvas|Resize", 273, run<resize_image_command>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},

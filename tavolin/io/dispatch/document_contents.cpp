@@ -3,7 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/view_compositing.h"
-#include "tavolin/io/save_format.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 
@@ -102,9 +102,7 @@ void swap_settings(canvas& a, canvas& b)
     std::swap(a.guides, b.guides);
     std::swap(a.divine_proportion, b.divine_proportion);
     std::swap(a.layout_grid, b.layout_grid);
-    std::swap(save_format_of(a).carried_blocks, save_format_of(b).carried_blocks);
-    for (ListHead canvas::*list : {&canvas::mosaic_tiles, &canvas::mosaic_erased_tiles})
-        swap_lists(a.*list, b.*list);
+    exchange_mosaics(a, b);
     swap_lists(a.annotations, b.annotations);
 }
 

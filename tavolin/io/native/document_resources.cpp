@@ -4,6 +4,7 @@
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/native/record_reader.h"
@@ -320,23 +321,6 @@ void read_flags(canvas& document, const block& bytes)
     colours_of(document).SetUntagged(flags & stored_without_profile);
 }
 
-// What the program has no use for yet comes back as it was.
-template <OSType type>
-block carried_block(canvas& document)
-{
-    const auto& carried = save_format_of(document).carried_blocks;
-    const auto found = carried.find(type);
-    return found == carried.end() ? block() : found->second;
-}
-
-template <OSType type>
-void carry_block(canvas& document, const block& bytes)
-{
-    save_format_of(document).carried_blocks[type] = bytes;
-}
-
-constexpr OSType mosaic = resource_type("MOSA");
-
 struct document_block {
     OSType type;
     const char* name;
@@ -352,7 +336,7 @@ constexpr document_block paper_blocks[] = {
 
 constexpr document_block setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
-    {mosaic, "", carried_block<mosaic>, carry_block<mosaic>},
+    {resource_type("MOSA"), "", mosaic_block, read_mosaic_block},
     {resource_type("RULR"), "", ruler_block, read_rulers},
     {resource_type("GUID"), "", guides_block, read_guides},
     {resource_type("EIMP"), "", impasto_block, read_impasto},

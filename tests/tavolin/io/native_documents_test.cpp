@@ -1,11 +1,11 @@
 #include "tavolin/app/localization/features.h"
 #include "tavolin/app/records/auto_painting_settings.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_writer.h"
-#include "tavolin/io/save_format.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/layer_mask.h"
@@ -346,14 +346,14 @@ TEST_F(NativeDocuments, KeepRulersAndGuidesInTheirOrder)
     EXPECT_NE(file.find(std::string("\x01\0\0\x1E\0", 5), block), std::string::npos) << "the last one first";
 }
 
-TEST_F(NativeDocuments, CarryBlocksThatTheProgramDoesNotUse)
+TEST_F(NativeDocuments, KeepTheTilesOfAMosaic)
 {
-    auto& blocks = save_format_of(*document).carried_blocks;
-    for (int i = 0; i < 31; i++)
-        blocks['MOSA'].push_back(uint8_t('M' + i));
+    auto tile = std::make_shared<MosaicTile>();
+    tile->shape = tile->outline = TilePolygon({{0, 0}, {0x10000, 0}, {0, 0x10000}});
+    mosaic_of(*document).Add(std::move(tile));
     const Owned<canvas> read = SaveAndOpen();
     ASSERT_TRUE(read);
-    EXPECT_EQ(save_format_of(*read).carried_blocks, blocks);
+    EXPECT_EQ(mosaic_of(*read).TileCount(), 1);
 }
 
 using WetDocuments = Painter;

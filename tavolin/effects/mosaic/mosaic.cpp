@@ -1,0 +1,124 @@
+#include "tavolin/effects/mosaic/mosaic.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/undo_changes.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+namespace
+{
+
+std::map<const canvas*, Mosaic>& mosaics()
+{
+    static auto& all = *new std::map<const canvas*, Mosaic>; // documents that end with the program still ask for it
+    return all;
+}
+
+class MosaicScale : public UndoChange
+{
+public:
+    MosaicScale(canvas& document, double factor) : m_document(document), m_factor(factor) {}
+
+    void Swap(bool undo, Rect&) override
+    {
+        const double factor = undo ? 1 / m_factor : m_factor;
+        mosaic_of(m_document).Scale(factor, factor);
+    }
+
+private:
+    canvas& m_document;
+    const double m_factor;
+};
+
+} // namespace
+
+int Mosaic::TileCount() const
+{
+    return int(std::ranges::count_if(m_tiles, [](const OwnedTile& tile) { return !tile->is_edge; }));
+}
+
+OwnedTile Mosaic::TileAt(TNxPoint place) const
+{
+    const TNxRect point = {place.x, place.y, place.x, place.y};
+    const auto found = std::ranges::find_if(m_tiles, [&](const OwnedTile& tile) {
+        return !tile->is_edge && bounds_meet(tile->shape.Bounds(), point) && tile->shape.Contains(place);
+    });
+    return found == m_tiles.end() ? nullptr : *found;
+}
+
+void Mosaic::Add(OwnedTile tile)
+{
+    tile->number = m_next_number++;
+    m_tiles.push_back(std::move(tile));
+}
+
+void Mosaic::PutBack(OwnedTile tile)
+{
+    const auto place =
+        std::ranges::upper_bound(m_tiles, tile->number, {}, [](const OwnedTile& other) { return other->number; });
+    m_tiles.insert(place, std::move(tile));
+}
+
+void Mosaic::Remove(const OwnedTile& tile)
+{
+    std::erase(m_tiles, tile);
+}
+
+void Mosaic::RemoveEdge()
+{
+    std::erase_if(m_tiles, [](const OwnedTile& tile) { return tile->is_edge; });
+}
+
+int16_t Mosaic::IdOf(const TileSettings& wanted)
+{
+    const auto known = std::ranges::find(settings, wanted, &NumberedSettings::settings);
+    if (known != settings.end())
+        return known->id;
+    int16_t id = 0;
+    for (const NumberedSettings& other : settings)
+        id = std::max(id, other.id);
+    settings.push_back({int16_t(id + 1), wanted});
+    return settings.back().id;
+}
+
+const TileSettings* Mosaic::SettingsOf(const MosaicTile& tile) const
+{
+    const auto found = std::ranges::find(settings, tile.settings, &NumberedSettings::id);
+    return found == settings.end() ? nullptr : &found->settings;
+}
+
+void Mosaic::Scale(double x, double y)
+{
+    for (NumberedSettings& numbered : settings)
+        for (Fixed* const length : {&numbered.settings.width, &numbered.settings.length, &numbered.settings.grout})
+            *length = Fixed(std::clamp(*length * x, 0.0, 2147483647.0));
+    for (const OwnedTile& tile : m_tiles) {
+        tile->shape.Scale(x, y);
+        tile->outline.Scale(x, y);
+    }
+}
+
+Mosaic& mosaic_of(const canvas& document)
+{
+    return mosaics()[&document];
+}
+
+void forget_mosaic(const canvas& document)
+{
+    mosaics().erase(&document);
+}
+
+void exchange_mosaics(const canvas& a, const canvas& b)
+{
+    std::swap(mosaic_of(a), mosaic_of(b));
+}
+
+void scale_mosaic(canvas& document, double factor)
+{
+    if (mosaic_of(document).Tiles().empty())
+        return;
+    mosaic_of(document).Scale(factor, factor);
+    undo_entry_add_change(std::make_unique<MosaicScale>(document, factor));
+}

@@ -1,0 +1,192 @@
+#include "tavolin/effects/mosaic/mosaic_rendering.h"
+
+#include "bristlon/shared/pixels.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/selection/channel_commands.h"
+#include "tavolin/selection/mask_values.h"
+#include "tavolin/shapes/polygon_coverage.h"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+
+namespace
+{
+
+constexpr int16_t messages = 1;
+
+Rect whole_of(const canvas& document)
+{
+    return {0, 0, document.height, document.width};
+}
+
+int coverage_of(uint16_t samples) // 0 to 255
+{
+    return std::min(samples * 256 / samples_of_pixel, 255);
+}
+
+uint32_t tile_over_grout(uint32_t tile, uint32_t grout, int coverage)
+{
+    return change_colors(grout, tile,
+                         [coverage](int32_t under, int32_t over) { return under + (over - under) * coverage / 255; });
+}
+
+void fill_with_grout(canvas& document, const Rect& area)
+{
+    const std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0)), grout_colour_of(document));
+    for (int v = area.top; v < area.bottom; ++v)
+        document.pixels->pb_put_nomask(v, area.left, int(row.size()), row.data());
+}
+
+void draw_tile(canvas& document, const MosaicTile& tile, const Rect& area)
+{
+    const uint32_t grout = grout_colour_of(document);
+    std::vector<uint32_t> row;
+    cover_pixels(tile.shape.Points(), common_rect(area, pixels_around(tile.shape.Bounds())),
+                 [&](int v, int left, std::span<const uint16_t> samples) {
+                     row.resize(samples.size());
+                     document.pixels->pb_get(v, left, int(row.size()), row.data());
+                     for (size_t i = 0; i < row.size(); ++i)
+                         if (samples[i])
+                             row[i] = tile_over_grout(tile.colour, grout, coverage_of(samples[i]));
+                     document.pixels->pb_put_nomask(v, left, int(row.size()), row.data());
+                 });
+}
+
+template <class Use>
+void use_tiles_in(const Mosaic& mosaic, const Rect& area, const Use& use)
+{
+    const TNxRect bounds = {area.left * 65536, area.top * 65536, area.right * 65536, area.bottom * 65536};
+    for (const OwnedTile& tile : mosaic.Tiles())
+        if (!tile->is_edge && bounds_meet(tile->shape.Bounds(), bounds))
+            use(*tile);
+}
+
+class ProgressScope
+{
+public:
+    ProgressScope(int16_t title, const Mosaic& mosaic) : m_steps(mosaic.Tiles().size())
+    {
+        progress_begin(indexed_text(messages, title).c_str());
+    }
+    ~ProgressScope() { progress_end(); }
+    ProgressScope(const ProgressScope&) = delete;
+    ProgressScope& operator=(const ProgressScope&) = delete;
+
+    void Step() { progress_update(float(++m_done) / float(m_steps), false); }
+
+private:
+    const busy_cursor m_busy;
+    const size_t m_steps;
+    size_t m_done = 0;
+};
+
+// Around the tiles most pixels that none covers are pure grout. Nothing: there are none.
+std::optional<uint32_t> colour_between_tiles(const canvas& document)
+{
+    constexpr size_t enough_tiles = 200;
+    const Mosaic& mosaic = mosaic_of(document);
+    std::map<uint32_t, int> seen;
+    for (const OwnedTile& tile : mosaic.Tiles() | std::views::take(enough_tiles))
+        for (const TNxPoint corner : tile->outline.Points()) {
+            const int v = corner.y >> 16, h = corner.x >> 16;
+            if (v >= 0 && h >= 0 && v < document.height && h < document.width && !mosaic.TileAt(corner))
+                ++seen[document.pixels->GetPixel(v, h) & 0xFFFFFF];
+        }
+    if (seen.empty())
+        return {};
+    return std::ranges::max_element(seen, {}, [](const auto& colour) { return colour.second; })->first;
+}
+
+} // namespace
+
+uint32_t grout_colour_of(canvas& document)
+{
+    constexpr uint32_t usual = 0xA0A0A0;
+    std::optional<uint32_t>& colour = mosaic_of(document).grout_colour;
+    if (!colour)
+        colour = colour_between_tiles(document).value_or(usual);
+    return *colour;
+}
+
+Rect pixels_around(const TNxRect& bounds)
+{
+    return {to_short(bounds.top >> 16), to_short(bounds.left >> 16), to_short((bounds.bottom >> 16) + 1),
+            to_short((bounds.right >> 16) + 1)};
+}
+
+void render_tile(canvas& document, const MosaicTile& tile)
+{
+    const Rect area = common_rect(pixels_around(tile.shape.Bounds()), whole_of(document));
+    if (is_empty_rect(area))
+        return;
+    draw_tile(document, tile, area);
+    document.RefreshViewRect(area);
+}
+
+void render_mosaic(canvas& document, const Rect& wanted)
+{
+    const Rect area = common_rect(wanted, whole_of(document));
+    if (is_empty_rect(area))
+        return;
+    fill_with_grout(document, area);
+    use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) { draw_tile(document, tile, area); });
+    document.RefreshViewRect(area);
+}
+
+void render_whole_mosaic(canvas& document)
+{
+    constexpr int16_t title = 469;
+    const Rect area = whole_of(document);
+    {
+        ProgressScope progress(title, mosaic_of(document));
+        fill_with_grout(document, area);
+        use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) {
+            draw_tile(document, tile, area);
+            progress.Step();
+        });
+    }
+    document.RefreshViewRect(area);
+}
+
+void paint_grout(canvas& document)
+{
+    fill_with_grout(document, whole_of(document));
+    document.RefreshViewRect(whole_of(document));
+}
+
+bool render_tiles_into_mask(canvas& document, int16_t opcode)
+{
+    constexpr int16_t interface_texts = 400, channel_name = 100, title = 470, no_channel = 591;
+    const channel_item* const item =
+        add_alpha_channel(document, TNxStringUTF8(indexed_text(interface_texts, channel_name)), opcode);
+    if (!item) {
+        show_alert_message(no_channel);
+        return false;
+    }
+    {
+        ProgressScope progress(title, mosaic_of(document));
+        const MaskValues mask(document, item);
+        const Rect area = whole_of(document);
+        std::vector<uint8_t> row;
+        use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) {
+            cover_pixels(tile.shape.Points(), common_rect(area, pixels_around(tile.shape.Bounds())),
+                         [&](int v, int left, std::span<const uint16_t> samples) {
+                             row.resize(samples.size());
+                             mask.Read(v, left, int(row.size()), row.data());
+                             for (size_t i = 0; i < row.size(); ++i)
+                                 row[i] = uint8_t(row[i] + (255 - row[i]) * coverage_of(samples[i]) / 255);
+                             mask.Write(v, left, int(row.size()), row.data());
+                         });
+            progress.Step();
+        });
+    }
+    show_channel_change(document);
+    return true;
+}

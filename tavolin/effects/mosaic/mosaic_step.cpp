@@ -1,0 +1,211 @@
+#include "tavolin/effects/mosaic/mosaic_step.h"
+
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/mosaic/mosaic_rendering.h"
+#include "tavolin/effects/mosaic/tile_laying.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/undo_changes.h"
+#include "tavolin/scripts/undo_steps.h"
+
+#include <utility>
+
+namespace
+{
+
+// The pixels come back by themselves.
+class TilesChange : public UndoChange
+{
+public:
+    TilesChange(canvas& document, std::vector<OwnedTile> tiles, bool present)
+        : m_document(document), m_tiles(std::move(tiles)), m_present(present)
+    {
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        Mosaic& mosaic = mosaic_of(m_document);
+        for (const OwnedTile& tile : m_tiles)
+            m_present ? mosaic.Remove(tile) : mosaic.PutBack(tile);
+        m_present = !m_present;
+    }
+
+private:
+    canvas& m_document;
+    const std::vector<OwnedTile> m_tiles;
+    bool m_present; // in the mosaic
+};
+
+class TileColoursChange : public UndoChange
+{
+public:
+    TileColoursChange(std::vector<OwnedTile> tiles, std::vector<uint32_t> colours)
+        : m_tiles(std::move(tiles)), m_colours(std::move(colours))
+    {
+    }
+
+    // A tile may have been coloured several times.
+    void Swap(bool undo, Rect&) override
+    {
+        for (size_t i = 0; i < m_tiles.size(); ++i) {
+            const size_t at = undo ? m_tiles.size() - 1 - i : i;
+            std::swap(m_tiles[at]->colour, m_colours[at]);
+        }
+    }
+
+private:
+    const std::vector<OwnedTile> m_tiles;
+    std::vector<uint32_t> m_colours;
+};
+
+} // namespace
+
+bool begin_mosaic_step(canvas& document, MosaicCommand command)
+{
+    constexpr int16_t cannot_be_undone = 249;
+    const Rect whole = {0, 0, document.height, document.width};
+    if (prepare_undo_rect(&document, whole, int16_t(command)) || document.undo_suspended)
+        return true;
+    show_alert_message(cannot_be_undone);
+    return false;
+}
+
+bool MosaicStep::Begin(MosaicCommand command)
+{
+    if (!m_begun && !begin_mosaic_step(m_document, command))
+        return false;
+    m_command = command;
+    return m_begun = true;
+}
+
+bool MosaicStep::Lay(OwnedTile tile)
+{
+    if (!Begin(MosaicCommand::LayTiles))
+        return false;
+    render_tile(m_document, *tile);
+    m_tiles.push_back(tile);
+    mosaic_of(m_document).Add(std::move(tile));
+    return true;
+}
+
+bool MosaicStep::Erase(const OwnedTile& tile)
+{
+    if (!Begin(MosaicCommand::EraseTiles))
+        return false;
+    m_tiles.push_back(tile);
+    mosaic_of(m_document).Remove(tile);
+    render_mosaic(m_document, pixels_around(m_tiles.back()->shape.Bounds()));
+    return true;
+}
+
+bool MosaicStep::Colour(const OwnedTile& tile, uint32_t colour)
+{
+    if (!Begin(MosaicCommand::ColorTiles))
+        return false;
+    m_tiles.push_back(tile);
+    m_old_colours.push_back(std::exchange(tile->colour, colour & 0xFFFFFF));
+    render_mosaic(m_document, pixels_around(tile->shape.Bounds()));
+    return true;
+}
+
+MosaicStep::~MosaicStep()
+{
+    if (!m_begun)
+        return;
+    if (m_command == MosaicCommand::ColorTiles) {
+        record_color_tiles(m_tiles);
+        undo_entry_add_change(std::make_unique<TileColoursChange>(std::move(m_tiles), std::move(m_old_colours)));
+    } else {
+        const bool laid = m_command == MosaicCommand::LayTiles;
+        laid ? record_lay_tiles(mosaic_of(m_document), m_tiles) : record_erase_tiles(m_tiles);
+        undo_entry_add_change(std::make_unique<TilesChange>(m_document, std::move(m_tiles), laid));
+    }
+    finish_undo_step();
+    mark_document_modified(&m_document, true);
+}
+
+void start_mosaic(canvas& document, uint32_t grout)
+{
+    if (!begin_mosaic_step(document, MosaicCommand::InitMosaic))
+        return;
+    undo_entry_remember(mosaic_of(document).grout_colour);
+    mosaic_of(document).grout_colour = grout & 0xFFFFFF;
+    paint_grout(document);
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    record_script_header({uint16_t(MosaicCommand::InitMosaic), 0, 12});
+    record_script_long(int32_t(grout & 0xFFFFFF));
+}
+
+void reset_mosaic(canvas& document)
+{
+    Mosaic& mosaic = mosaic_of(document);
+    mosaic.RemoveEdge();
+    if (!begin_mosaic_step(document, MosaicCommand::EraseTiles))
+        return;
+    std::vector<OwnedTile> tiles = mosaic.Tiles();
+    for (const OwnedTile& tile : tiles)
+        mosaic.Remove(tile);
+    undo_entry_add_change(std::make_unique<TilesChange>(document, std::move(tiles), false));
+    paint_grout(document);
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    record_script_opcode(uint16_t(MosaicCommand::ResetMosaic));
+}
+
+void change_grout_colour(canvas& document, uint32_t colour)
+{
+    if (!begin_mosaic_step(document, MosaicCommand::GroutColorChange))
+        return;
+    undo_entry_remember(mosaic_of(document).grout_colour);
+    mosaic_of(document).grout_colour = colour & 0xFFFFFF;
+    render_whole_mosaic(document);
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    record_script_header({uint16_t(MosaicCommand::GroutColorChange), 0, 12});
+    record_script_long(int32_t(colour & 0xFFFFFF));
+}
+
+void rerender_mosaic(canvas& document)
+{
+    if (!begin_mosaic_step(document, MosaicCommand::RerenderMosaic))
+        return;
+    render_whole_mosaic(document);
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    record_script_opcode(uint16_t(MosaicCommand::RerenderMosaic));
+}
+
+void render_mosaic_into_mask(canvas& document)
+{
+    if (render_tiles_into_mask(document, int16_t(MosaicCommand::RenderTilesIntoMask)))
+        record_script_opcode(uint16_t(MosaicCommand::RenderTilesIntoMask));
+}
+
+bool respect_edge(canvas& document, bool on)
+{
+    constexpr int32_t one = 65536, width = 4 * one;
+    Mosaic& mosaic = mosaic_of(document);
+    mosaic.RemoveEdge();
+    if (on && !mosaic.Tiles().empty())
+        return false;
+    const int32_t right = document.width * one, bottom = document.height * one;
+    const TNxRect strips[] = {{0, -width, right, 0},
+                              {-width, 0, 0, bottom},
+                              {0, bottom, right, bottom + width},
+                              {right, 0, right + width, bottom}};
+    for (const TNxRect& strip : strips) {
+        if (!on)
+            break;
+        auto tile = std::make_shared<MosaicTile>();
+        tile->is_edge = true;
+        tile->shape = TilePolygon({strip.TopLeft(), strip.TopRight(), strip.BottomRight(), strip.BottomLeft()});
+        tile->outline = grown_polygon(tile->shape, mosaic_tool().settings.grout).value_or(tile->shape);
+        mosaic.Add(std::move(tile));
+    }
+    record_script_header({uint16_t(MosaicCommand::RespectEdge), 0, 10});
+    record_script_short(on);
+    return true;
+}

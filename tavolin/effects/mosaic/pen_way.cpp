@@ -1,0 +1,116 @@
+#include "tavolin/effects/mosaic/pen_way.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/shapes/plane_vector.h"
+#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/pen_drag.h"
+#include "tavolin/views/port_scope.h"
+#include "tavolin/views/space_bar.h"
+#include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/view_zoom.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr double one = 65536;
+
+// Samples that hardly moved do not count, above all when they come at once.
+bool is_new_place(const BrushSavePnt& before, uint32_t before_time, const BrushSavePnt& now)
+{
+    constexpr double least = 2, least_at_once = 10; // squares of window pixels
+    constexpr uint32_t at_once = 3;                 // ticks
+    const double h = (now.x - before.x) / one, v = (now.y - before.y) / one;
+    const double square = h * h + v * v;
+    return square >= least && (square >= least_at_once || TickCount() - before_time >= at_once);
+}
+
+BrushSavePnt in_picture(const canvas& document, BrushSavePnt sample)
+{
+    const TNxPoint place = document.WindowFixedToPictureFixed({sample.x, sample.y});
+    sample.x = place.x;
+    sample.y = place.y;
+    return sample;
+}
+
+// The middle one of three, moved towards the others unless it is a corner.
+BrushSavePnt smoothed(const BrushSavePnt& first, const BrushSavePnt& middle, const BrushSavePnt& last)
+{
+    constexpr double corner = 5; // pixels beside the way from the first to the last
+    const auto mixed = [](Fixed a, Fixed b, Fixed c) { return Fixed((int64_t(a) + 2 * int64_t(b) + c) / 4); };
+    const plane_vector from = vector_of({first.x, first.y});
+    const plane_vector way = vector_of({last.x, last.y}) - from;
+    const double beside = std::abs(cross(way.Unit(), vector_of({middle.x, middle.y}) - from));
+    BrushSavePnt place = middle;
+    place.pressure = mixed(first.pressure, middle.pressure, last.pressure);
+    if (beside < corner * one) {
+        place.x = mixed(first.x, middle.x, last.x);
+        place.y = mixed(first.y, middle.y, last.y);
+    }
+    return place;
+}
+
+} // namespace
+
+void follow_pen_way(const canvas& document, Point press, const std::function<void(const BrushSavePnt& place)>& use)
+{
+    const PortScope port(document.window);
+    PenDrag drag(press);
+    BrushSavePnt kept = drag.Where();
+    uint32_t kept_time = TickCount();
+    BrushSavePnt recent[2] = {in_picture(document, kept)};
+    int count = 1;
+    use(recent[0]);
+    while (drag.Follow([&](const BrushSavePnt& sample) {
+        if (!is_new_place(kept, kept_time, sample))
+            return;
+        kept = sample;
+        kept_time = TickCount();
+        const BrushSavePnt place = in_picture(document, sample);
+        if (++count > 2) {
+            use(smoothed(recent[0], recent[1], place));
+            recent[0] = recent[1];
+        }
+        recent[1] = place;
+    })) {
+    }
+    if (count > 1)
+        use(recent[1]);
+}
+
+bool press_moves_view(const canvas& document, Point press, uint16_t modifiers)
+{
+    DbryEditArea* const area = find_edit_area_for_window(document.window);
+    if (!space_bar_is_down() || !area)
+        return false;
+    if (modifiers & cmdKey) {
+        const Fixed zoom = document.view_state.zoom;
+        const int64_t wanted = modifiers & optionKey ? int64_t(zoom) * 9 / 10 : int64_t(zoom) * 10 / 9;
+        zoom_view_about(*area, press, Fixed(std::clamp<int64_t>(wanted, smallest_zoom, largest_zoom)));
+        return true;
+    }
+    DocMouseEvent event = DocMouseEvent::FromCursor();
+    event.SetWindow(document.window);
+    event.SetWindowPoint({press.h, press.v});
+    Tools::ToolHolder& tools = Tools::ToolHolder::Instance();
+    if (tools.PushTemporaryTool(ToolKind::Hand)) {
+        tools.Current().TrackModal(event);
+        tools.PopTemporaryTool();
+    }
+    return true;
+}
+
+bool show_view_cursor(uint16_t modifiers)
+{
+    enum Cursor : int16_t { kHand = 205, kZoomIn = 208, kZoomOut = 209 };
+    if (!space_bar_is_down())
+        return false;
+    set_cursor(!(modifiers & cmdKey) ? kHand : modifiers & optionKey ? kZoomOut : kZoomIn, true);
+    return true;
+}

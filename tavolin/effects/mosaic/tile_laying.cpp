@@ -1,0 +1,176 @@
+#include "tavolin/effects/mosaic/tile_laying.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/colour_variation.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/composited_pixels.h"
+#include "tavolin/shapes/plane_vector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr double one = 65536;
+constexpr double hair = 1.0 / 256; // between the ends of tiles, in pixels
+
+double varied(Fixed value, Fixed variation)
+{
+    return value / one * (1 + (random_real() - 0.5) * variation / one);
+}
+
+TNxPoint to_point(plane_vector place)
+{
+    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
+    return {fixed(place.x), fixed(place.y)};
+}
+
+// What is left of a tile beside another one with its grout: the largest piece.
+TilePolygon cut_by(const TilePolygon& shape, const TilePolygon& outline)
+{
+    const std::vector<TilePolygon> pieces = polygon_difference(shape, outline);
+    const auto size = [](const TilePolygon& piece) {
+        const TNxRect& bounds = piece.Bounds();
+        return (double(bounds.right) - bounds.left) * (double(bounds.bottom) - bounds.top);
+    };
+    const auto largest = std::ranges::max_element(pieces, {}, size);
+    return largest == pieces.end() ? TilePolygon() : *largest;
+}
+
+// Tiles must not be twisted.
+bool are_on_one_side(plane_vector a, plane_vector b, plane_vector p, plane_vector q)
+{
+    const double first = cross(b - a, p - a), second = cross(b - a, q - a);
+    return (first < 0 && second < 0) || (first > 0 && second > 0);
+}
+
+} // namespace
+
+MosaicTool& mosaic_tool()
+{
+    static MosaicTool tool;
+    return tool;
+}
+
+std::optional<uint32_t> tile_colour_at(TNxPoint place)
+{
+    if (!clone_colour_in_use())
+        return varied_color(current_colors().main.rgb) & 0xFFFFFF;
+    picture* const source = clone_points().clone_source;
+    if (!source)
+        return {};
+    const int h = std::clamp((place.x + 0x8000) >> 16, 0, source->width - 1);
+    const int v = std::clamp((place.y + 0x8000) >> 16, 0, source->height - 1);
+    auto* const document = dynamic_cast<canvas*>(source);
+    return varied_color((document ? get_composited_pixel(document, h, v) : source->pixels->GetPixel(v, h)) & 0xFFFFFF) &
+           0xFFFFFF;
+}
+
+void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour)
+{
+    constexpr double least_area = 2;
+    Mosaic& mosaic = mosaic_of(step.Document());
+    for (const OwnedTile& other : mosaic.Tiles()) {
+        if (!bounds_meet(other->outline.Bounds(), shape.Bounds()))
+            continue;
+        shape = cut_by(shape, other->outline);
+        if (shape.Area() < least_area)
+            return;
+    }
+    const TileSettings& settings = mosaic_tool().settings;
+    const auto outline = grown_polygon(shape, settings.grout);
+    if (!outline)
+        return;
+    auto tile = std::make_shared<MosaicTile>();
+    tile->shape = std::move(shape);
+    tile->outline = *outline;
+    tile->colour = colour;
+    tile->settings = mosaic.IdOf(settings);
+    step.Lay(std::move(tile));
+}
+
+TileStroke::TileStroke(MosaicStep& step, TNxPoint start)
+    : m_step(step),
+      m_x(start.x / one),
+      m_y(start.y / one),
+      m_to_next(varied(m_tool.settings.grout, m_tool.settings.grout_variation) + hair)
+{
+}
+
+void TileStroke::To(TNxPoint place, Fixed pressure)
+{
+    const TileSettings& settings = m_tool.settings;
+    const plane_vector target = {place.x / one, place.y / one};
+    const plane_vector along = (target - plane_vector{m_x, m_y}).Unit();
+    double left = (target - plane_vector{m_x, m_y}).Length();
+    while (settings.width > 0 && settings.length > 0 && left > 0 && left >= m_to_next) {
+        left -= m_to_next;
+        m_x += along.x * m_to_next;
+        m_y += along.y * m_to_next;
+        End end = EndAt(m_x, m_y, along.x, along.y, pressure);
+        if (!m_start) {
+            m_start = end;
+            m_to_next = varied(settings.length, settings.length_variation) - hair;
+        } else {
+            if (std::exchange(m_is_first, false) && m_tool.begins_with_triangle)
+                m_start->width = 0;
+            Lay(*m_start, end);
+            m_start.reset();
+            m_to_next = varied(settings.grout, settings.grout_variation) + hair;
+        }
+        m_to_next = std::max(m_to_next, hair);
+    }
+    m_to_next -= left;
+    m_x = target.x;
+    m_y = target.y;
+}
+
+TileStroke::End TileStroke::EndAt(double x, double y, double along_x, double along_y, Fixed pressure) const
+{
+    const TileSettings& settings = m_tool.settings;
+    const double turn = (random_real() - 0.5) * settings.cut_variation / one;
+    const double lacking = 1 - std::clamp(pressure / one, 0.0, 1.0);
+    const double width = varied(settings.width, settings.width_variation);
+    return {x, y, -std::cos(turn) * along_y - std::sin(turn) * along_x,
+            -std::sin(turn) * along_y + std::cos(turn) * along_x,
+            width * (1 + lacking * (settings.pressure / one - 1))};
+}
+
+void TileStroke::Lay(const End& start, const End& end)
+{
+    const plane_vector from = {start.x, start.y}, to = {end.x, end.y};
+    const plane_vector half_start = plane_vector{start.normal_x, start.normal_y} * (start.width / 2);
+    const plane_vector half_end = plane_vector{end.normal_x, end.normal_y} * (end.width / 2);
+    const plane_vector a = from + half_start, b = to + half_end, c = to - half_end, d = from - half_start;
+    const bool is_triangle = start.width <= 0;
+    if (!is_triangle && !(are_on_one_side(a, b, c, d) && are_on_one_side(a, d, b, c)))
+        return;
+    const auto colour = tile_colour_at(to_point((a + b + c + d) * 0.25));
+    if (!colour)
+        return;
+    TilePoints points = {to_point(a), to_point(b), to_point(c)};
+    if (!is_triangle)
+        points.push_back(to_point(d));
+    lay_cut_tile(m_step, TilePolygon(std::move(points)), *colour);
+}
+
+void repair_outlines(canvas& document)
+{
+    const Fixed grout = mosaic_tool().settings.grout;
+    const auto suits = [grout](const MosaicTile& tile) {
+        const TNxRect &inner = tile.shape.Bounds(), &outer = tile.outline.Bounds();
+        const auto fits = [grout](int64_t inside, int64_t outside) {
+            return outside >= inside && outside <= inside + 3 * int64_t(grout);
+        };
+        return fits(int64_t(inner.right) - inner.left, int64_t(outer.right) - outer.left) &&
+               fits(int64_t(inner.bottom) - inner.top, int64_t(outer.bottom) - outer.top);
+    };
+    for (const OwnedTile& tile : mosaic_of(document).Tiles())
+        if (!suits(*tile))
+            if (const auto outline = grown_polygon(tile->shape, grout))
+                tile->outline = *outline;
+}

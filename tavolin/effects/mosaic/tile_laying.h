@@ -1,0 +1,51 @@
+#pragma once
+
+#include "tavolin/effects/mosaic/mosaic_step.h"
+
+struct canvas;
+
+// How tiles are laid. The painter sets it in the dialog; all documents share it.
+struct MosaicTool {
+    TileSettings settings;
+    bool begins_with_triangle = false; // each stroke
+};
+MosaicTool& mosaic_tool();
+
+// The colour of the next tile around a place: that of the clone source there, if the brush clones, else the main one.
+// Nothing: there is no clone source.
+std::optional<uint32_t> tile_colour_at(TNxPoint place);
+
+// Lays tiles along a way, each across it, with grout between them. Places are 16.16 pixels.
+class TileStroke
+{
+public:
+    TileStroke(MosaicStep& step, TNxPoint start);
+    void To(TNxPoint place, Fixed pressure);
+
+private:
+    struct End { // one side of a tile, across the way
+        double x, y;
+        double normal_x, normal_y;
+        double width;
+    };
+
+    End EndAt(double x, double y, double along_x, double along_y, Fixed pressure) const;
+    void Lay(const End& start, const End& end);
+
+    MosaicStep& m_step;
+    const MosaicTool& m_tool = mosaic_tool();
+    double m_x, m_y;
+    double m_to_next; // length of the way to the next side of a tile
+    std::optional<End> m_start;
+    bool m_is_first = true;
+};
+
+// Cuts a new tile where others lie, colours and lays it. A tile of which too little is left is not laid.
+void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour);
+
+// --- Along the selection of a document
+void lay_tiles_along_selection(canvas& document);
+void fill_selection_with_tiles(canvas& document); // row within row
+
+// Outlines that no longer suit their tiles.
+void repair_outlines(canvas& document);

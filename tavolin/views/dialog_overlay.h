@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+
+class DbryEditArea;
+
+// What a dialog shows over the pictures while it lives, in the port of each document's window. There is one at a time.
+class DialogOverlay
+{
+public:
+    explicit DialogOverlay(std::function<void(DbryEditArea& area)> draw);
+    ~DialogOverlay();
+    DialogOverlay(const DialogOverlay&) = delete;
+    DialogOverlay& operator=(const DialogOverlay&) = delete;
+};
+
+void draw_dialog_overlay(DbryEditArea& area);
