@@ -4,9 +4,9 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
-#include "tavolin/effects/glass_relief.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/plane_point.h"
+#include "tavolin/effects/relief_heights.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
@@ -54,7 +54,7 @@ double strength_of(const Slope& slope, int16_t way, int unit)
 class GlassBending
 {
 public:
-    GlassBending(const Glass& glass, const GlassRelief& relief, double mean)
+    GlassBending(const Glass& glass, const ReliefHeights& relief, double mean)
         : m_way(glass.way),
           m_unit(relief.Unit()),
           m_factor(double(glass.scale) * double(glass.scale) / (mean > 0 ? mean : 1))
@@ -102,16 +102,16 @@ private:
 };
 
 template <class Use>
-void for_each_slope(const GlassRelief& relief, int v, int width, const Use& use)
+void for_each_slope(const ReliefHeights& relief, int v, int width, const Use& use)
 {
     const std::span<const int32_t> here = relief.Row(v), above = relief.Row(v - 1);
     for (int i = 0; i < width; ++i) {
         const size_t at = size_t(i);
-        use(at, Slope{here[at], here[std::min(at + 1, here.size() - 1)], above[at]});
+        use(at, Slope{here[at], here[at + 1], above[at]});
     }
 }
 
-double mean_strength(const GlassRelief& relief, const Rect& area, int16_t way)
+double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
 {
     const int width = rect_width(area);
     std::vector<double> sums(size_t(rect_height(area)));
@@ -158,7 +158,7 @@ bool distort(EffectSurface& surface, Glass& glass)
 {
     const Rect& area = surface.Area();
     const int width = rect_width(area);
-    const GlassRelief relief(surface, glass.source, glass.inverted != 0, glass.softness);
+    const ReliefHeights relief(surface, glass.source, glass.inverted != 0, glass.softness);
     if (surface.IsPreview() || !(glass.mean > 0))
         glass.mean = float(mean_strength(relief, area, glass.way));
     const GlassBending bending(glass, relief, double(glass.mean));
@@ -188,8 +188,8 @@ bool distort(EffectSurface& surface, Glass& glass)
 // What has gone since, or never was, gives way to the paper.
 void use_source_at_hand(Glass& glass)
 {
-    if (!glass_source_exists(glass.source))
-        glass.source = int16_t(GlassSource::Paper);
+    if (!height_source_exists(glass.source))
+        glass.source = int16_t(HeightSource::Paper);
 }
 
 Glass& last_glass()
@@ -276,22 +276,9 @@ std::string scale_text(Fixed value)
     return slider_text_2dp(Fixed(std::lround(std::exp2(value / 65536.0) * 65536)));
 }
 
-MenuHandle sources_menu()
-{
-    constexpr int16_t menu = 55;
-    const MenuHandle sources = MacGetMenu(menu);
-    if (!sources)
-        return nullptr;
-    append_channel_menu_items(sources);
-    for (const GlassSource source : {GlassSource::CloneDifference, GlassSource::CloneLuminance})
-        if (!glass_source_exists(int16_t(source)))
-            DisableItem(sources, int16_t(source));
-    return sources;
-}
-
 bool ask_for_glass(Glass& glass)
 {
-    constexpr int16_t dialog_id = 90, ways_menu = 10, qualities_menu = 11;
+    constexpr int16_t dialog_id = 90, sources_menu = 55, ways_menu = 10, qualities_menu = 11;
     enum Item : int16_t {
         kScale = 3,
         kSamples = 4,
@@ -316,7 +303,8 @@ bool ask_for_glass(Glass& glass)
     dialog.AddSlider(kScale, {-one, 4 * one, one / 50}, scale, scale_text, kScaleTitle);
     dialog.AddSlider(kSamples, {one, 20 * one, one}, samples, whole_number, kSamplesTitle);
     dialog.AddSlider(kDirectionSlider, {0, full_turn, 1143}, glass.direction, degrees, kDirectionTitle);
-    dialog.AddPopup(kSource, sources_menu(), glass.source);
+    dialog.AddPopupWithChannels(kSource, sources_menu, glass.source,
+                                {int16_t(HeightSource::CloneDifference), int16_t(HeightSource::CloneLuminance)});
     dialog.AddPopup(kWay, ways_menu, glass.way);
     dialog.AddPopup(kQuality, qualities_menu, glass.quality);
     dialog.AddCheckBox(kInverted, glass.inverted);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/effects/effect_surface.h"
-#include "tavolin/effects/glass_relief.h"
+#include "tavolin/effects/relief_heights.h"
 
 #include "platform/toolbox/types.h"
 
@@ -18,7 +18,7 @@ struct Glass {
     enum Quality : int16_t { Nearest = 1, Between = 2 };
 
     float scale = 1;
-    int16_t source = int16_t(GlassSource::Paper);
+    int16_t source = int16_t(HeightSource::Paper);
     float mean = 0;      // by which slopes or heights are divided; 0: that of the picture, which is kept here
     int16_t samples = 1; // along the way of each pixel
     int16_t inverted = 0;

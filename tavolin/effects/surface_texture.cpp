@@ -67,7 +67,7 @@ SettingsList lights_of(LitTexture& lit)
 void run_surface_texture(LitTexture lit)
 {
     if (!height_source_exists(lit.texture.source))
-        lit.texture.source = SurfaceTexture::kPaper;
+        lit.texture.source = int16_t(HeightSource::Paper);
     for (MapLight& light : lit.lights->lights)
         light.concentration = std::clamp<int16_t>(light.concentration, 0, 255);
     if (!lit.lights->compute_map())
@@ -154,7 +154,7 @@ void texture_whole_document(canvas& document)
 {
     LitTexture& last = last_texture();
     SurfaceTexture texture = last.texture;
-    texture.source = SurfaceTexture::kPaper;
+    texture.source = int16_t(HeightSource::Paper);
     texture.slope = 0;
     const EffectTarget target(document, document, {0, 0, document.height, document.width});
     TargetSurface surface(target);

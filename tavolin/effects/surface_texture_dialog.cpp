@@ -81,7 +81,7 @@ public:
         if (!IsReady())
             return;
         if (!height_source_exists(Texture().source))
-            Texture().source = SurfaceTexture::kPaper;
+            Texture().source = int16_t(HeightSource::Paper);
         Texture().slope = 0;
         m_shown.amount = Fixed(Texture().amount * int64_t(one) / 100);
         m_shown.shine = Texture().shine * 16;
@@ -105,7 +105,7 @@ private:
     {
         AddPreview(kPreview);
         AddPopupWithChannels(kSource, sources_menu, Texture().source,
-                             {SurfaceTexture::kCloneDifference, SurfaceTexture::kCloneLuminance});
+                             {int16_t(HeightSource::CloneDifference), int16_t(HeightSource::CloneLuminance)});
         constexpr int16_t soften_title = 118, colour_prompt = 384;
         AddSlider(kSoften, {0, 50 * one, one / 3}, Texture().soften, slider_text_1dp, soften_title);
         for (const SliderRow& row : slider_rows)

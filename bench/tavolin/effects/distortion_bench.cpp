@@ -28,7 +28,7 @@ void quick_warp(benchmark::State& state)
 void glass_distortion(benchmark::State& state)
 {
     Glass glass;
-    glass.source = int16_t(GlassSource::Luminance);
+    glass.source = int16_t(HeightSource::Luminance);
     glass.samples = int16_t(state.range(0));
     run_on_photograph(state, distort_with(glass));
 }

@@ -18,7 +18,7 @@ void raise_relief(benchmark::State& state)
 {
     const std::unique_ptr<CEmap> lights = new_light_map();
     SurfaceTexture texture;
-    texture.source = SurfaceTexture::kLuminance;
+    texture.source = int16_t(HeightSource::Luminance);
     texture.soften = Fixed(state.range(0) * 0x10000);
     run_on_photograph(state, shade_with(texture, *lights));
 }

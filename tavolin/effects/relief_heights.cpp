@@ -1,0 +1,178 @@
+#include "tavolin/effects/relief_heights.h"
+
+#include "bristlon/shared/pixels.h"
+#include "bristlon/store/clone.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/strength_map.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <vector>
+
+namespace
+{
+
+// Two passes with smaller boxes look rounder than one; small radii need one only.
+struct SofteningPasses {
+    int count, reach;
+
+    explicit SofteningPasses(Fixed softness)
+    {
+        const int radius = std::clamp(softness >> 16, 0, 500);
+        count = radius == 0 ? 0 : radius <= 2 ? 1 : 2;
+        reach = radius <= 2 ? radius : 71 * radius / 100;
+    }
+};
+
+// The same source among those of strengths, which have no differences.
+int16_t strength_source(int16_t source)
+{
+    return source == int16_t(HeightSource::Paper) ? int16_t(StrengthSource::Paper) : source;
+}
+
+} // namespace
+
+bool height_source_exists(int16_t source)
+{
+    const bool differs = source == int16_t(HeightSource::CloneDifference);
+    return strength_source_exists(strength_source(differs ? int16_t(HeightSource::CloneLuminance) : source));
+}
+
+ReliefHeights::ReliefHeights(const EffectSurface& surface, int16_t source, bool inverted, Fixed softness)
+    : ReliefHeights(surface, surface.Area(), source, inverted, softness)
+{
+}
+
+ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int16_t source, bool inverted,
+                             Fixed softness)
+    : m_left(area.left), m_right(area.right), m_unit(softness > 0 ? softened_unit : 1)
+{
+    const SofteningPasses passes(softness);
+    m_bounds = common_rect(with_margin(area, passes.count * passes.reach + 1), surface.Whole());
+    m_repeats = surface.IsPattern() && m_bounds == surface.Whole();
+    m_heights = std::make_unique_for_overwrite<int32_t[]>(size_t(Width() + 1) * size_t(Height()));
+    if (source == int16_t(HeightSource::CloneDifference))
+        TakeDifference(surface);
+    else
+        Take(surface, source);
+    Scale(inverted != (source == int16_t(HeightSource::Paper))); // grain is deep where it is high
+    for (int pass = 0; pass < passes.count; ++pass) {
+        SoftenRows(passes.reach);
+        SoftenColumns(passes.reach);
+    }
+    AddLastColumn();
+}
+
+int ReliefHeights::Within(int place, int count) const
+{
+    return m_repeats ? (place % count + count) % count : std::clamp(place, 0, count - 1);
+}
+
+std::span<const int32_t> ReliefHeights::Row(int v) const
+{
+    return {RowAt(Within(v - m_bounds.top, Height())) + (m_left - m_bounds.left), size_t(m_right + 1 - m_left)};
+}
+
+// --- From the source
+
+void ReliefHeights::Take(const EffectSurface& surface, int16_t source)
+{
+    const StrengthMap values(surface, strength_source(source), m_bounds);
+#pragma omp parallel for schedule(static)
+    for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
+        std::ranges::copy(values.Row(v), RowAt(v - m_bounds.top));
+}
+
+void ReliefHeights::TakeDifference(const EffectSurface& surface)
+{
+    const Point origin = surface.Origin();
+    std::vector<uint32_t> pixels(static_cast<size_t>(Width())), others(pixels.size());
+    for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
+        surface.Read(v, m_bounds.left, pixels);
+        clone_get(to_short(v + origin.v), to_short(m_bounds.left + origin.h), to_short(Width()), others.data());
+        std::ranges::transform(pixels, others, RowAt(v - m_bounds.top), [](uint32_t a, uint32_t b) {
+            return (std::abs(red_of(a) - red_of(b)) + std::abs(green_of(a) - green_of(b)) +
+                    std::abs(blue_of(a) - blue_of(b))) /
+                   3;
+        });
+    }
+}
+
+void ReliefHeights::Scale(bool inverted)
+{
+    const int32_t start = inverted ? 255 * m_unit : 0, step = inverted ? -m_unit : m_unit;
+#pragma omp parallel for schedule(static)
+    for (int v = 0; v < Height(); ++v)
+        for (int32_t& height : std::span(RowAt(v), size_t(Width())))
+            height = start + step * height;
+}
+
+void ReliefHeights::AddLastColumn()
+{
+    for (int v = 0; v < Height(); ++v)
+        RowAt(v)[Width()] = RowAt(v)[Within(Width(), Width())];
+}
+
+// --- Softening: each height becomes the mean of those around it. Their sums stay below 2^24, where single numbers are
+// exact.
+
+void ReliefHeights::SoftenRows(int reach)
+{
+    const int width = Width();
+    const float share = 1 / float(2 * reach + 1);
+#pragma omp parallel
+    {
+        std::vector<int32_t> before(size_t(width + 2 * reach + 1));
+#pragma omp for schedule(static)
+        for (int v = 0; v < Height(); ++v) {
+            int32_t* const row = RowAt(v);
+            std::copy_n(row, width, &before[size_t(reach)]);
+            for (int i = 1; i <= reach; ++i) {
+                before[size_t(reach - i)] = row[Within(-i, width)];
+                before[size_t(reach + width - 1 + i)] = row[Within(width - 1 + i, width)];
+            }
+            int32_t sum = 0;
+            for (int i = 0; i < 2 * reach; ++i)
+                sum += before[size_t(i)];
+            for (int h = 0; h < width; ++h) {
+                sum += before[size_t(h + 2 * reach)];
+                row[h] = int32_t(float(sum) * share);
+                sum -= before[size_t(h)];
+            }
+        }
+    }
+}
+
+void ReliefHeights::SoftenColumns(int reach)
+{
+    constexpr int columns = 32; // side by side
+    const int width = Width(), height = Height();
+    const float share = 1 / float(2 * reach + 1);
+#pragma omp parallel
+    {
+        std::vector<std::array<int32_t, columns>> before(static_cast<size_t>(height));
+#pragma omp for schedule(dynamic)
+        for (int left = 0; left < width; left += columns) {
+            const int count = std::min(columns, width - left);
+            for (int v = 0; v < height; ++v)
+                std::copy_n(RowAt(v) + left, count, before[size_t(v)].begin());
+            std::array<int32_t, columns> sums = {};
+            const auto add = [&](int v, int32_t sign) {
+                const auto& row = before[size_t(Within(v, height))];
+                for (size_t h = 0; h < columns; ++h)
+                    sums[h] += sign * row[h];
+            };
+            for (int v = -reach; v < reach; ++v)
+                add(v, 1);
+            for (int v = 0; v < height; ++v) {
+                add(v + reach, 1);
+                std::array<int32_t, columns> means;
+                for (size_t h = 0; h < columns; ++h)
+                    means[h] = int32_t(float(sums[h]) * share);
+                std::copy_n(means.begin(), count, RowAt(v) + left);
+                add(v - reach, -1);
+            }
+        }
+    }
+}

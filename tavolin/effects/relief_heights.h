@@ -1,0 +1,54 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+// An uneven surface, of a glass or of the picture itself: a height for each pixel of what an effect changes, and for
+// those around it.
+
+// Menu 55 offers these, and behind a line the channels of the document.
+enum class HeightSource : int16_t {
+    Paper = 1,
+    CloneDifference = 2,
+    Luminance = 3,
+    CloneLuminance = 4,
+    FirstChannel = 6,
+};
+
+bool height_source_exists(int16_t source);
+
+class ReliefHeights
+{
+public:
+    static constexpr int softened_unit = 64; // softened heights have as many steps for each one of the source's
+
+    ReliefHeights(const EffectSurface& surface, int16_t source, bool inverted, Fixed softness);
+    ReliefHeights(const EffectSurface& surface, const Rect& area, int16_t source, bool inverted, Fixed softness);
+
+    // A row from the area's left side on, with one pixel more; there is one above the area, too. Beyond the edges of
+    // the picture its outermost pixels go on, or a pattern repeats itself.
+    std::span<const int32_t> Row(int v) const;
+    int Unit() const { return m_unit; }
+
+private:
+    int Width() const { return m_bounds.right - m_bounds.left; }
+    int Height() const { return m_bounds.bottom - m_bounds.top; }
+    int32_t* RowAt(int index) const { return &m_heights[size_t(index) * size_t(Width() + 1)]; }
+    int Within(int place, int count) const;
+
+    void Take(const EffectSurface& surface, int16_t source);
+    void TakeDifference(const EffectSurface& surface);
+    void Scale(bool inverted);
+    void SoftenRows(int reach);
+    void SoftenColumns(int reach);
+    void AddLastColumn();
+
+    const int m_left, m_right; // of the area
+    Rect m_bounds;
+    int m_unit = 1;
+    bool m_repeats = false;
+    std::unique_ptr<int32_t[]> m_heights; // rows with one more place
+};
