@@ -192,7 +192,8 @@ private:
 
     void SavePreset()
     {
-        if (const std::optional<std::string> name = save_lighting(m_lighting, m_preset))
+        const std::optional<std::string> name = ask_for_lighting_name(m_preset);
+        if (name && save_lighting(*name, m_lighting, bitmap_of(*m_small, m_lighting)))
             ListPresets(*name);
     }
 

@@ -39,11 +39,14 @@ std::optional<Lighting> load_lighting(const std::string& name)
     return read_lighting(library().Read(name));
 }
 
-std::optional<std::string> save_lighting(const Lighting& lighting, const std::string& proposed_name)
+std::optional<std::string> ask_for_lighting_name(const std::string& proposed)
 {
-    const std::optional<std::string> name = name_entry_dialog(proposed_name, NameKind::Short);
-    if (!name || (std::ranges::count(lighting_names(), *name) > 0 &&
-                  message_box_by_key("Replace Lighting", MessageBoxType::NoYes) != 2))
-        return {};
-    return library().Write(*name, write_lighting(lighting)) ? name : std::nullopt;
+    const std::optional<std::string> name = name_entry_dialog(proposed, NameKind::Short);
+    const bool replaces = name && std::ranges::count(lighting_names(), *name) > 0;
+    return replaces && message_box_by_key("Replace Lighting", MessageBoxType::NoYes) != 2 ? std::nullopt : name;
+}
+
+bool save_lighting(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)
+{
+    return library().Write(name, write_lighting(lighting)) && library().WritePicture(name, 'LITP', picture);
 }

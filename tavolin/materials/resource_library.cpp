@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/app/toolbox/alerts.h"
@@ -92,6 +93,19 @@ bool ResourceLibrary::OpenNamed(const std::string& file_name)
     const fs::path folder =
         m_path.empty() ? to_path(GetContentsManager().GetFolderPath(FolderKind::User)) : to_path(m_path).parent_path();
     return is_plain_name(name) && Use(to_wide(folder / to_path(name)));
+}
+
+bool ResourceLibrary::WritePicture(const std::string& item, OSType type, const NativeBitmap& picture) const
+{
+    const Handle made = File() == -1 ? nullptr : reinterpret_cast<Handle>(picture_from_bitmap(picture));
+    if (!made)
+        return false;
+    const ResFileScope library(File());
+    const PascalName name(item);
+    delete_resource(Get1NamedResource(type, name.text));
+    AddResource(made, type, Unique1ID(type), name.text);
+    UpdateResFile(File());
+    return true;
 }
 
 std::vector<std::string> ResourceLibrary::ItemNames() const

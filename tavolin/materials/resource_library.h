@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+class NativeBitmap;
+
 // A library whose items are the named records of one resource file: the painter's copy of the shipped one, until
 // another is opened. It comes back at the next start.
 class ResourceLibrary
@@ -26,6 +28,9 @@ public:
     std::vector<std::string> ItemNames() const;
     std::vector<uint8_t> Read(const std::string& item) const;                   // empty: there is none
     bool Write(const std::string& item, std::span<const uint8_t> record) const; // in the place of one of that name
+
+    // Beside an item of that name, for programs that show what there is by its pictures.
+    bool WritePicture(const std::string& item, OSType type, const NativeBitmap& picture) const;
 
 private:
     int16_t File() const;

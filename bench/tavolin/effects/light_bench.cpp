@@ -1,8 +1,12 @@
 #include "bench/tavolin/effects/photograph.h"
 
 #include "platform/renderer/impasto.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/spot_lights.h"
 #include "tavolin/effects/surface_relief.h"
+#include "tavolin/effects/target_miniature.h"
 #include "tavolin/painting/impasto.h"
 
 namespace
@@ -23,6 +27,20 @@ void raise_relief(benchmark::State& state)
     run_on_photograph(state, shade_with(texture, *lights));
 }
 
+// What the dialog of lights shows, here of a layer over the photograph.
+void make_a_miniature(benchmark::State& state)
+{
+    canvas& document = photograph();
+    layer* const above = new_layer_for_rect(&document, {0, 0, 3000, 4000}, 0x80FF0000);
+    list_append(&document.members, above);
+    const EffectTarget target(document, *above, {0, 0, 3000, 4000});
+    for (auto _ : state)
+        benchmark::DoNotOptimize(TargetMiniature::Within(target, 368, 312).Width());
+    list_remove(above);
+    release_cruiser(above);
+}
+
+BENCHMARK(make_a_miniature)->Unit(benchmark::kMillisecond);
 BENCHMARK(light_with_lamps)->Arg(1)->Arg(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(raise_relief)->Arg(0)->Arg(20)->Unit(benchmark::kMillisecond);
 

@@ -1,11 +1,17 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
+#include "platform/drawing/bitmap.h"
 #include "platform/renderer/impasto.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/effects/light_ball.h"
+#include "tavolin/effects/lighting_presets.h"
 #include "tavolin/effects/spot_lights.h"
+#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/undo_commands.h"
@@ -161,4 +167,38 @@ TEST(LightBall, ShowsLightsWhereTheyWerePut)
         EXPECT_NEAR(ball.MarkOf(light).v, place.v, 1);
         EXPECT_NEAR(ball.MarkOf(light).h, place.h, 1);
     }
+}
+
+namespace
+{
+
+struct LightingLibrary : Contents {
+    void SetUp() override
+    {
+        Contents::SetUp();
+        CreateResFileW(to_wide(Shipped("Lights.LIT")));
+        ASSERT_TRUE(open_last_lighting_library());
+    }
+    void TearDown() override
+    {
+        GetContentsManager().CloseAll();
+        Contents::TearDown();
+    }
+};
+
+} // namespace
+
+TEST_F(LightingLibrary, KeepsLightsByName)
+{
+    Lighting lighting = {1.5f, {0.1f, 0.2f, 0.3f}, {{}, {}}};
+    lighting.lights[1].colour = 0x123456;
+    lighting.lights[1].x = 0.25f;
+    const NativeBitmap picture(4, 3);
+    ASSERT_TRUE(save_lighting("Dusk", {}, picture));
+    ASSERT_TRUE(save_lighting("Dusk", lighting, picture));
+    EXPECT_EQ(lighting_names(), std::vector<std::string>{"Dusk"});
+    GetContentsManager().CloseAll();
+    ASSERT_TRUE(open_last_lighting_library());
+    EXPECT_EQ(load_lighting("Dusk"), lighting);
+    EXPECT_FALSE(load_lighting("Dawn"));
 }
