@@ -7,16 +7,6 @@ namespace
 
 constexpr double to_nearest = 0.5, down = -0.5; // of coverages, before the fraction is cut off
 
-double dot(StrokePlace a, StrokePlace b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-StrokePlace from_to(StrokePlace a, StrokePlace b)
-{
-    return {b.x - a.x, b.y - a.y};
-}
-
 // Lines are never thinner than a pixel.
 double drawn_radius(double radius, TaperedStroke::Edge edge)
 {
@@ -43,33 +33,32 @@ Rect pixels_between(double left, double top, double right, double bottom)
     return {side(std::floor(top)), side(std::floor(left)), side(std::ceil(bottom) + 1), side(std::ceil(right) + 1)};
 }
 
-Rect box_around(StrokePlace middle, double radius)
+Rect box_around(plane_vector middle, double radius)
 {
     return pixels_between(middle.x - radius, middle.y - radius, middle.x + radius, middle.y + radius);
 }
 
 } // namespace
 
-Rect TaperedStroke::Bounds(StrokePlace from, StrokePlace to, double from_radius, double to_radius, Edge edge)
+Rect TaperedStroke::Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge)
 {
     return united_rects(box_around(from, drawn_radius(from_radius, edge)),
                         box_around(to, drawn_radius(to_radius, edge)));
 }
 
-void TaperedStroke::LineTo(StrokePlace from, StrokePlace to, double from_radius, double to_radius)
+void TaperedStroke::LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius)
 {
-    const StrokePlace way = from_to(from, to);
-    const double length = std::hypot(way.x, way.y);
+    const double length = (to - from).Length();
     if (!(length > 0))
         return;
-    const StrokePlace direction = {way.x / length, way.y / length};
-    StrokePlace cut = direction;
+    const plane_vector direction = (to - from).Unit();
+    plane_vector cut = direction;
     if (m_pending) {
-        cut = {direction.x + m_pending->direction.x, direction.y + m_pending->direction.y};
+        cut = direction + m_pending->direction;
         DrawBody(*m_pending, cut);
         DrawJoint(from, from_radius, direction, m_pending->direction);
     } else {
-        DrawCap(from, from_radius, {-direction.x, -direction.y});
+        DrawCap(from, from_radius, direction * -1);
     }
     m_pending = {from, to, from_radius, to_radius, direction, length, cut};
 }
@@ -83,38 +72,38 @@ void TaperedStroke::End()
     m_pending.reset();
 }
 
-void TaperedStroke::DrawBody(const Line& line, StrokePlace end_cut)
+void TaperedStroke::DrawBody(const Line& line, plane_vector end_cut)
 {
     if (line.length + line.to_radius < line.from_radius) // the circle at its end lies within the one at its start
         DrawCap(line.from, line.from_radius, line.direction);
     const double from_radius = drawn_radius(line.from_radius, m_edge), to_radius = drawn_radius(line.to_radius, m_edge);
     Draw(Bounds(line.from, line.to, line.from_radius, line.to_radius, m_edge), down, [&](double x, double y) {
-        const StrokePlace from_start = from_to(line.from, {x, y}), from_end = from_to(line.to, {x, y});
+        const plane_vector place = {x, y}, from_start = place - line.from;
         const double along = dot(from_start, line.direction);
-        const bool is_between =
-            along >= 0 && along <= line.length && dot(from_start, line.start_cut) >= 0 && dot(from_end, end_cut) <= 0;
+        const bool is_between = along >= 0 && along <= line.length && dot(from_start, line.start_cut) >= 0 &&
+                                dot(place - line.to, end_cut) <= 0;
         const double radius = from_radius + along / line.length * (to_radius - from_radius);
-        const double distance = std::abs(from_start.x * line.direction.y - from_start.y * line.direction.x);
+        const double distance = std::abs(cross(from_start, line.direction));
         return std::pair(is_between ? distance / radius : 1, radius);
     });
 }
 
-void TaperedStroke::DrawCap(StrokePlace middle, double radius, StrokePlace direction)
+void TaperedStroke::DrawCap(plane_vector middle, double radius, plane_vector direction)
 {
     radius = drawn_radius(radius, m_edge);
     Draw(box_around(middle, radius), to_nearest, [&](double x, double y) {
-        const StrokePlace away = from_to(middle, {x, y});
-        return std::pair(dot(away, direction) >= 0 ? std::hypot(away.x, away.y) / radius : 1, radius);
+        const plane_vector away = plane_vector{x, y} - middle;
+        return std::pair(dot(away, direction) >= 0 ? away.Length() / radius : 1, radius);
     });
 }
 
-void TaperedStroke::DrawJoint(StrokePlace middle, double radius, StrokePlace next, StrokePlace previous)
+void TaperedStroke::DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous)
 {
     radius = drawn_radius(radius, m_edge);
     Draw(box_around(middle, radius), to_nearest, [&](double x, double y) {
-        const StrokePlace away = from_to(middle, {x, y});
+        const plane_vector away = plane_vector{x, y} - middle;
         const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
-        return std::pair(is_between ? std::hypot(away.x, away.y) / radius : 1, radius);
+        return std::pair(is_between ? away.Length() / radius : 1, radius);
     });
 }
 

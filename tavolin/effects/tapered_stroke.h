@@ -2,6 +2,7 @@
 
 #include "bristlon/host/variant_enumerations.h"
 #include "tavolin/effects/coverage_map.h"
+#include "tavolin/shapes/plane_vector.h"
 
 #include <optional>
 
@@ -12,10 +13,6 @@
 //     stroke.LineTo({10, 10}, {50, 20}, 8, 6);
 //     stroke.LineTo({50, 20}, {70, 60}, 6, 2);
 //     stroke.End();
-
-struct StrokePlace { // in pixels; those lie at whole numbers
-    double x = 0, y = 0;
-};
 
 class TaperedStroke
 {
@@ -32,24 +29,24 @@ public:
     }
 
     // From where the last line ended, or a new beginning. A line without length does nothing.
-    void LineTo(StrokePlace from, StrokePlace to, double from_radius, double to_radius);
+    void LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius);
     void End();
 
     // All pixels that a line may touch.
-    static Rect Bounds(StrokePlace from, StrokePlace to, double from_radius, double to_radius, Edge edge);
+    static Rect Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge);
 
 private:
     struct Line {
-        StrokePlace from, to;
+        plane_vector from, to;
         double from_radius, to_radius;
-        StrokePlace direction; // of length 1
+        plane_vector direction; // of length 1
         double length;
-        StrokePlace start_cut; // square to where it begins
+        plane_vector start_cut; // square to where it begins
     };
 
-    void DrawBody(const Line& line, StrokePlace end_cut);
-    void DrawCap(StrokePlace middle, double radius, StrokePlace direction);
-    void DrawJoint(StrokePlace middle, double radius, StrokePlace next, StrokePlace previous);
+    void DrawBody(const Line& line, plane_vector end_cut);
+    void DrawCap(plane_vector middle, double radius, plane_vector direction);
+    void DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous);
 
     // `distance_at(x, y)` tells the distance as a part of the radius, from 1 on outside, and the radius there.
     template <class Distance>

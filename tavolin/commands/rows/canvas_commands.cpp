@@ -8,6 +8,7 @@
 #include "tavolin/effects/canvas_grid.h"
 #include "tavolin/effects/grid_dialog.h"
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
+#include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/selection/flipping.h"
@@ -37,7 +38,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Flip_Horizontal", no_number, run<flip_horizontal>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Vertical", no_number, run<flip_vertical>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Make_Mosaic", 189, run<make_mosaic_dialog>, when(kDocumentOpen, !kHasCurrentLayer)},
-    {"MenuCanvas|Make_Tesselation", 195, not_yet, when(kCanPaint, !kHasCurrentLayer)},
+    {"MenuCanvas|Make_Tesselation", 195, run<make_tesselation>, when(kCanPaint, !kHasCurrentLayer)},
     {"MenuCanvas|Resize", 273, run<resize_image_command>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
     {"MenuCanvas|Rotate_180", no_number, run<rotate_canvas, 180>, when(kDocumentOpen, !kTransformTool)},

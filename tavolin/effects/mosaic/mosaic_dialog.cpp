@@ -12,17 +12,14 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/colour_blending.h"
-#include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/pen_way.h"
+#include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/mosaic/tile_selection.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/shapes/plane_vector.h"
-#include "tavolin/views/dialog_overlay.h"
-#include "tavolin/views/edit_area.h"
 #include "tavolin/views/port_scope.h"
 #include "tavolin/views/tracing_paper.h"
 
@@ -99,17 +96,17 @@ struct Choices {
     std::optional<Point> place; // of the dialog, on the screen
 };
 
-class MosaicDialog : public EffectDialog
+class MosaicDialog : public PictureDialog
 {
 public:
-    explicit MosaicDialog(canvas& document)
-        : EffectDialog(dialog_id, nullptr, EffectTarget(document, document, {0, 0, document.height, document.width})),
-          m_document(document),
-          m_overlay([this](DbryEditArea& area) { DrawSelectedTiles(area); })
+    explicit MosaicDialog(canvas& document) : PictureDialog(dialog_id, document)
     {
         if (!IsReady())
             return;
-        MoveAside();
+        if (chosen.place)
+            move_window_on_screen(Dialog(), chosen.place->h, chosen.place->v);
+        else
+            MoveAside();
         StartMosaic();
         AddControls();
         ShowTileCount();
@@ -129,20 +126,10 @@ public:
     }
 
 private:
-    static constexpr int16_t dialog_id = 301, tool_cursor = 2;
+    static constexpr int16_t dialog_id = 301;
     static inline Choices chosen;
 
     // --- The dialog
-
-    void MoveAside()
-    {
-        constexpr int margin = 16;
-        const Rect& content = m_document.view_state.content_rect;
-        const Point corner = window_global_origin(m_document.window);
-        const int h = corner.h + content.right - rect_width(Dialog()->portRect) - margin;
-        const int v = corner.v + content.top + 2 * margin;
-        move_window_on_screen(Dialog(), chosen.place ? chosen.place->h : h, chosen.place ? chosen.place->v : v);
-    }
 
     void StartMosaic()
     {
@@ -173,10 +160,6 @@ private:
         AddButton(kMakeChannel, [this] { render_mosaic_into_mask(m_document); });
         AddButton(kAlongSelection, [this] { lay_tiles_along_selection(m_document); });
         AddButton(kFillSelection, [this] { fill_selection_with_tiles(m_document); });
-        AddPicturePresses(tool_cursor, [this](Point press) {
-            Press(press);
-            ShowTileCount();
-        });
         changed = [this] { TakeSettings(); };
         ShowPage();
         ShowItem(kColourChange, Mode(chosen.mode) == Mode::Colour);
@@ -328,11 +311,9 @@ private:
         PenNormal();
     }
 
-    void DrawSelectedTiles(const DbryEditArea& area) const
+    void DrawOverPicture() const override
     {
         constexpr uint32_t red = 0xFF0000;
-        if (area.GetPicture() != &m_document)
-            return;
         PenNormal();
         rgb_fore_color(red);
         for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
@@ -366,11 +347,15 @@ private:
         });
     }
 
-    void Press(Point press)
+    void Press(Point press) override
+    {
+        UseTool(press);
+        ShowTileCount();
+    }
+
+    void UseTool(Point press)
     {
         const uint16_t keys = Modifiers();
-        if (press_moves_view(m_document, press, keys))
-            return;
         const bool shift = keys & shiftKey, command = keys & cmdKey;
         switch (Mode(chosen.mode)) {
         case Mode::Lay:
@@ -461,14 +446,6 @@ private:
         m_document.UpdateView();
     }
 
-    void SecondaryMouseOver(const EventRecord& event, Point) override
-    {
-        if (!show_view_cursor(event.modifiers))
-            set_cursor(tool_cursor);
-    }
-
-    canvas& m_document;
-    const DialogOverlay m_overlay;
     uint32_t m_grout = 0;
     int16_t m_colour_change = int16_t(ColourChange::Current);
     int16_t m_triangle = mosaic_tool().begins_with_triangle;

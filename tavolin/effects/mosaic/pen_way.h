@@ -10,10 +10,3 @@ struct canvas;
 // Follows the pen from a press in a document's window to its release, without its trembling. `use` gets the press, the
 // places on the way, and the last one; after a mere click only the first. Places are those of the picture, 16.16.
 void follow_pen_way(const canvas& document, Point press, const std::function<void(const BrushSavePnt& place)>& use);
-
-// While the space bar is held, a press moves the view, or with the command key zooms it. False: it means something
-// else.
-bool press_moves_view(const canvas& document, Point press, uint16_t modifiers);
-
-// The cursor that tells so. False: the space bar is not held.
-bool show_view_cursor(uint16_t modifiers);

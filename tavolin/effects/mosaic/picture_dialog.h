@@ -1,0 +1,26 @@
+#pragma once
+
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/views/dialog_overlay.h"
+
+struct canvas;
+
+// A dialog beside a document, in which the painter works meanwhile. The space bar moves the view there, or with the
+// command key zooms it.
+class PictureDialog : public EffectDialog
+{
+protected:
+    PictureDialog(int16_t dialog, canvas& document);
+
+    virtual void Press(Point press) = 0;      // in the document's window; follows the pen by itself
+    virtual void DrawOverPicture() const = 0; // in the port of the window
+
+    void MoveAside();
+
+    canvas& m_document;
+
+private:
+    void SecondaryMouseOver(const EventRecord& event, Point place) override;
+
+    const DialogOverlay m_overlay;
+};

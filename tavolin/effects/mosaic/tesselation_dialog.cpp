@@ -1,0 +1,215 @@
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/picture_sampling.h"
+#include "tavolin/effects/mosaic/pen_way.h"
+#include "tavolin/effects/mosaic/picture_dialog.h"
+#include "tavolin/effects/mosaic/tesselation.h"
+#include "tavolin/effects/mosaic/tile_laying.h"
+#include "tavolin/effects/strength_map.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/views/port_scope.h"
+
+#include <cmath>
+#include <memory>
+
+namespace
+{
+
+constexpr double one = 65536;
+
+TNxPoint to_point(plane_vector place)
+{
+    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
+    return {fixed(place.x), fixed(place.y)};
+}
+
+// --- Tiles
+
+// Null: too little is left of it without the grout, or it has no colour.
+OwnedTile tile_of(const Tesselation::Part& part, Mosaic& mosaic)
+{
+    TilePoints corners;
+    for (const plane_vector corner : part.corners)
+        corners.push_back(to_point(corner));
+    TileSettings settings;
+    settings.grout = mosaic_tool().settings.grout;
+    const auto colour = tile_colour_at(to_point(part.middle));
+    const auto shape = shrunk_polygon(TilePolygon(std::move(corners)), settings.grout / 2);
+    const auto outline = shape && colour ? grown_polygon(*shape, settings.grout) : std::nullopt;
+    if (!outline)
+        return nullptr;
+    auto tile = std::make_shared<MosaicTile>();
+    tile->shape = *shape;
+    tile->outline = *outline;
+    tile->colour = *colour;
+    tile->settings = mosaic.IdOf(settings);
+    return tile;
+}
+
+// Instead of the mosaic that there was, as one step of Undo.
+void make_mosaic_of(const std::vector<Tesselation::Part>& parts, canvas& document)
+{
+    constexpr int16_t messages = 1, progress_title = 480;
+    const busy_cursor busy;
+    progress_begin(indexed_text(messages, progress_title).c_str());
+    document.history.BeginGroup(int16_t(MosaicCommand::LayTiles));
+    reset_mosaic(document);
+    {
+        MosaicStep step(document);
+        for (size_t i = 0; i < parts.size(); ++i) {
+            OwnedTile tile = tile_of(parts[i], mosaic_of(document));
+            if (tile && !step.Lay(std::move(tile)))
+                break;
+            progress_update(float(i) / float(parts.size()), false);
+        }
+    }
+    document.history.EndGroup(true);
+    progress_end();
+    update_last_effect_items();
+}
+
+// --- The dialog
+
+class TesselationDialog : public PictureDialog
+{
+public:
+    explicit TesselationDialog(canvas& document) : PictureDialog(dialog_id, document)
+    {
+        if (!IsReady())
+            return;
+        constexpr int16_t kind_menu = 15;
+        MoveAside();
+        StartAgain();
+        AddPopup(kKind, kind_menu, m_kind);
+        AddButton(kStartAgain, [this] { StartAgain(); });
+        AddButton(kScatter, [this] { m_points->Scatter(); });
+        AddButton(kSpread, [this] { m_points->Spread(); });
+        AddButton(kByDarkness, [this] { SpreadByClone(false); });
+        AddButton(kByLightness, [this] { SpreadByClone(true); });
+        EnableControl(kByDarkness, clone_points().clone_source);
+        EnableControl(kByLightness, clone_points().clone_source);
+        changed = [this] { Show(); };
+        Show();
+    }
+    ~TesselationDialog() override { m_document.UpdateView(); }
+
+    std::vector<Tesselation::Part> Parts() const { return m_points->Parts(TesselationKind(m_kind)); }
+
+private:
+    static constexpr int16_t dialog_id = 306;
+    enum Item : int16_t {
+        kKind = 3,
+        kCount = 4,
+        kStartAgain = 5,
+        kScatter = 6,
+        kSpread = 7,
+        kByDarkness = 8,
+        kByLightness = 9,
+    };
+
+    void StartAgain() { m_points = std::make_unique<Tesselation>(m_document.height, m_document.width); }
+
+    void SpreadByClone(bool where_light)
+    {
+        const picture* const source = clone_points().clone_source;
+        if (!source)
+            return;
+        m_points->Spread([source, where_light](plane_vector place) {
+            const TNxPoint at = to_point(place);
+            const double light = luminance_of(sample_picture_bilinear(source, at.x, at.y)) / 255.0;
+            return where_light ? light : 1 - light;
+        });
+    }
+
+    void Show()
+    {
+        SetItemNumber(kCount, m_points->PointCount());
+        m_document.UpdateView();
+    }
+
+    void DrawOverPicture() const override
+    {
+        constexpr uint32_t colour_of_triangles = 0x800000, colour_of_cells = 0x000080;
+        PenNormal();
+        rgb_fore_color(TesselationKind(m_kind) == TesselationKind::Triangles ? colour_of_triangles : colour_of_cells);
+        for (const Tesselation::Part& part : Parts()) {
+            const Point start = InWindow(part.corners.back());
+            MoveTo(start.h, start.v);
+            for (const plane_vector corner : part.corners) {
+                const Point place = InWindow(corner);
+                MacLineTo(place.h, place.v);
+            }
+        }
+        rgb_fore_color(0);
+    }
+
+    Point InWindow(plane_vector place) const { return m_document.PictureFixedToWindowPoint(to_point(place)); }
+
+    // One after the other along the way of the pen, or with the command key in pairs on its sides.
+    void Press(Point press) override
+    {
+        constexpr double spacing = 5, beside = 2; // pixels
+        const bool in_pairs = Modifiers() & cmdKey;
+        const PortScope port(m_document.window);
+        std::optional<plane_vector> before;
+        double to_next = spacing;
+        follow_pen_way(m_document, press, [&](const BrushSavePnt& sample) {
+            const plane_vector target = vector_of({sample.x, sample.y}) * (1 / one);
+            if (!before) {
+                before = target;
+                if (!in_pairs)
+                    PlacePoint(target);
+                return;
+            }
+            const plane_vector way = target - *before;
+            for (; to_next <= way.Length(); to_next += spacing) {
+                const plane_vector place = *before + way.Unit() * to_next;
+                const plane_vector aside = plane_vector{-way.Unit().y, way.Unit().x} * beside;
+                if (in_pairs) {
+                    PlacePoint(place + aside);
+                    PlacePoint(place - aside);
+                } else {
+                    PlacePoint(place);
+                }
+            }
+            to_next -= way.Length();
+            before = target;
+        });
+        Show();
+    }
+
+    void PlacePoint(plane_vector place)
+    {
+        if (!m_points->AddPoint(place))
+            return;
+        const Point dot = InWindow(place);
+        MoveTo(dot.h, dot.v);
+        MacLineTo(dot.h, dot.v);
+    }
+
+    int16_t m_kind = int16_t(TesselationKind::TrianglesMiddles);
+    std::unique_ptr<Tesselation> m_points;
+};
+
+} // namespace
+
+void make_tesselation()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    std::vector<Tesselation::Part> parts;
+    {
+        TesselationDialog dialog(*document);
+        if (!dialog.Run())
+            return;
+        parts = dialog.Parts();
+    }
+    make_mosaic_of(parts, *document);
+}
