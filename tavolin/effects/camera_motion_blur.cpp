@@ -69,6 +69,12 @@ private:
     Rect m_bounds = {0, 0, 1, 1};
 };
 
+// Longer paths would need many copies of a pattern.
+bool is_within_period(const Rect& reach, const Rect& whole)
+{
+    return rect_width(reach) <= rect_width(whole) && rect_height(reach) <= rect_height(whole);
+}
+
 // The sums of a piece of a row, channel by channel.
 struct RowSums {
     std::array<float, tile_side> blue = {}, green = {}, red = {}, opacity = {};
@@ -209,8 +215,9 @@ EffectWork blur_along_path(const CameraMotion& motion)
         const Rect &area = surface.Area(), &reach = weights.Bounds();
         const Rect part = {to_short(area.top + reach.top), to_short(area.left + reach.left),
                            to_short(area.bottom + reach.bottom), to_short(area.right + reach.right)};
-        const EffectCopy around =
-            surface.IsPattern() ? EffectCopy::OfPattern(surface, part) : EffectCopy(surface, part);
+        const EffectCopy around = surface.IsPattern() && is_within_period(reach, surface.Whole())
+                                      ? EffectCopy::OfPattern(surface, part)
+                                      : EffectCopy(surface, part);
         return change_tiles(surface, [&](const Rect& tile) {
             std::array<uint32_t, tile_side> buffer;
             const std::span<uint32_t> pixels(buffer.data(), size_t(rect_width(tile)));
@@ -230,6 +237,7 @@ EffectWork blur_along_path(const CameraMotion& motion)
 void camera_motion_blur_command()
 {
     constexpr int16_t dialog_id = 402, bias_title = 6, drawing_cursor = 2;
+    constexpr int seen_spread = 100;
     enum Item : int16_t { kPreview = 3, kBias = 4 };
 
     CameraMotion& motion = last_motion();
@@ -238,7 +246,7 @@ void camera_motion_blur_command()
     EffectDialog dialog(dialog_id, blur_along_path(motion));
     if (!dialog.IsReady())
         return;
-    dialog.AddPreview(kPreview);
+    dialog.AddPreview(kPreview, seen_spread);
     dialog.AddSlider(kBias, {0, one, one / 100}, bias, slider_text_percent, bias_title, interface_texts);
     dialog.AddPicturePresses(drawing_cursor, [&](Point press) {
         motion.path.Draw(dialog.Target()->Document(), press);

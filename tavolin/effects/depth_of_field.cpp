@@ -30,6 +30,11 @@ std::vector<ScriptSetting> settings_of(DepthOfField& depth)
 
 constexpr int lanes = 8;
 
+const EightFloats& eight_at(const float* values)
+{
+    return *reinterpret_cast<const EightFloats*>(values);
+}
+
 // A disc whose weights fall smoothly from the middle to nothing at its edge. Rows are filled up with zeros.
 class DiscKernel
 {
@@ -45,12 +50,26 @@ public:
                 m_weights[size_t(v) * size_t(m_row_length) + size_t(h + m_reach)] = weight;
                 m_total += v ? 2 * weight : weight;
             }
+        m_first.clear();
+        for (int v = 0; v <= m_reach; ++v)
+            m_first.push_back((m_reach - int(std::sqrt(std::max(radius * radius - float(v * v), 0.0f)))) / lanes *
+                              lanes);
     }
 
     int Reach() const { return m_reach; }
-    int RowLength() const { return m_row_length; }
-    const float* Row(int v) const { return &m_weights[size_t(std::abs(v)) * size_t(m_row_length)]; }
     float Total() const { return m_total; }
+
+    // `use(row, column, weights)` gets all places from the corner of the disc's square on, eight columns at a time.
+    template <class Use>
+    void ForEachEight(const Use& use) const
+    {
+        for (int row = 0; row <= 2 * m_reach; ++row) {
+            const auto v = size_t(std::abs(row - m_reach));
+            const int first = m_first[v], end = 2 * m_reach + 1 - first;
+            for (int column = first; column < end; column += lanes)
+                use(row, column, eight_at(&m_weights[v * size_t(m_row_length) + size_t(column)]));
+        }
+    }
 
 private:
     static float WeightAt(float distance, float radius)
@@ -63,7 +82,9 @@ private:
 
     int m_reach = 0, m_row_length = 0;
     float m_total = 0;
-    std::vector<float> m_weights; // of the middle row and those below
+    // Of the middle row and those below:
+    std::vector<float> m_weights;
+    std::vector<int> m_first; // what lies before is nothing, and as much at the end
 };
 
 // One for each depth, from the focus on.
@@ -92,34 +113,41 @@ private:
     std::array<DiscKernel, 256> m_kernels;
 };
 
-const EightFloats& eight_at(const float* values)
+// Channels from the corner of the disc's square on, `stride` numbers a row.
+struct Corner {
+    const float *blue, *green, *red, *opacity;
+    size_t stride;
+};
+
+float total_of(const EightFloats& sums)
 {
-    return *reinterpret_cast<const EightFloats*>(values);
+    float total = 0;
+    for (int lane = 0; lane < lanes; ++lane)
+        total += sums[lane];
+    return total;
 }
 
-// The channels from the corner of the kernel on, `stride` numbers a row.
-using Corner = std::array<const float*, 4>;
-
-[[FOR_WIDE_VECTORS]] void sum_weighted(const Corner& corner, size_t stride, const DiscKernel& kernel, ColourSum& sum)
+[[FOR_WIDE_VECTORS]] void sum_colours(const Corner& corner, const DiscKernel& kernel, ColourSum& sum)
 {
-    EightFloats blue = {}, green = {}, red = {}, opacity = {};
-    size_t place = 0;
-    for (int row = -kernel.Reach(); row <= kernel.Reach(); ++row, place += stride) {
-        const float* const weights = kernel.Row(row);
-        for (int i = 0; i < kernel.RowLength(); i += lanes) {
-            const EightFloats weight = eight_at(weights + i);
-            blue += weight * eight_at(corner[0] + place + i);
-            green += weight * eight_at(corner[1] + place + i);
-            red += weight * eight_at(corner[2] + place + i);
-            opacity += weight * eight_at(corner[3] + place + i);
-        }
-    }
-    for (int lane = 0; lane < lanes; ++lane) {
-        sum.blue += blue[lane];
-        sum.green += green[lane];
-        sum.red += red[lane];
-        sum.opacity += opacity[lane];
-    }
+    EightFloats blue = {}, green = {}, red = {};
+    kernel.ForEachEight([&](int row, int column, const EightFloats& weights) {
+        const size_t place = size_t(row) * corner.stride + size_t(column);
+        blue += weights * eight_at(corner.blue + place);
+        green += weights * eight_at(corner.green + place);
+        red += weights * eight_at(corner.red + place);
+    });
+    sum.blue = total_of(blue);
+    sum.green = total_of(green);
+    sum.red = total_of(red);
+}
+
+[[FOR_WIDE_VECTORS]] void sum_opacity(const Corner& corner, const DiscKernel& kernel, ColourSum& sum)
+{
+    EightFloats opacity = {};
+    kernel.ForEachEight([&](int row, int column, const EightFloats& weights) {
+        opacity += weights * eight_at(corner.opacity + size_t(row) * corner.stride + size_t(column));
+    });
+    sum.opacity = total_of(opacity);
 }
 
 // The channels of a piece of the area and of what lies around.
@@ -146,13 +174,17 @@ public:
         }
     }
 
-    uint32_t Blurred(int v, int h, const DiscKernel& kernel) const
+    uint32_t Blurred(int v, int h, const DiscKernel& kernel, bool has_transparency) const
     {
         const size_t place = Place(v - kernel.Reach(), h - kernel.Reach());
-        ColourSum sum;
-        sum_weighted({&m_channels[0][place], &m_channels[1][place], &m_channels[2][place], &m_channels[3][place]},
-                     m_stride, kernel, sum);
-        return sum.Mean(255 * kernel.Total());
+        const Corner corner = {&m_channels[0][place], &m_channels[1][place], &m_channels[2][place],
+                               &m_channels[3][place], m_stride};
+        const float full = 255 * kernel.Total();
+        ColourSum sum = {0, 0, 0, full};
+        sum_colours(corner, kernel, sum);
+        if (has_transparency)
+            sum_opacity(corner, kernel, sum);
+        return sum.Mean(full);
     }
 
 private:
@@ -199,7 +231,7 @@ EffectWork blur_by_depth(const DepthOfField& depth)
                 const std::span<const uint8_t> near = nearness.Row(v);
                 for (int h = tile.left; h < tile.right; ++h) {
                     const uint8_t value = near.empty() ? 255 : near[size_t(h - surface.Area().left)];
-                    row[size_t(h - tile.left)] = colours.Blurred(v, h, kernels.Of(value));
+                    row[size_t(h - tile.left)] = colours.Blurred(v, h, kernels.Of(value), surface.HasTransparency());
                 }
                 surface.Write(v, tile.left, row);
             }
@@ -211,6 +243,7 @@ void depth_of_field_command()
 {
     constexpr int16_t dialog_id = 400, maximum_title = 1, minimum_title = 2;
     constexpr DialogSlider::Range radii = {one, largest_radius, one / 10};
+    constexpr int seen_spread = 100;
     enum Item : int16_t { kPreview = 3, kMaximum = 4, kMinimum = 5, kSource = 7 };
 
     static DepthOfField last;
@@ -220,7 +253,7 @@ void depth_of_field_command()
     EffectDialog dialog(dialog_id, blur_by_depth(depth));
     if (!dialog.IsReady())
         return;
-    dialog.AddPreview(kPreview);
+    dialog.AddPreview(kPreview, seen_spread);
     dialog.AddSlider(kMaximum, radii, depth.maximum, slider_text_1dp, maximum_title, interface_texts);
     dialog.AddSlider(kMinimum, radii, depth.minimum, slider_text_1dp, minimum_title, interface_texts);
     dialog.AddStrengthPopup(kSource, depth.source);

@@ -108,12 +108,16 @@ Rect EffectDialog::PlaceOf(int16_t item) const
     return place;
 }
 
-void EffectDialog::AddPreview(int16_t item)
+void EffectDialog::AddPreview(int16_t item, int spread)
 {
     if (!IsReady())
         return;
-    EffectPreview preview = {Dialog(),         PlaceOf(item), &m_target->Document(), &m_target->Pixels(),
-                             m_target->Area(), false};
+    EffectPreview preview = {Dialog(),
+                             PlaceOf(item),
+                             &m_target->Document(),
+                             &m_target->Pixels(),
+                             m_target->AreaWithRoom(with_margin(m_target->Area(), spread)),
+                             false};
     if (!m_target->HasColours())
         preview.read = [this](int v, int h, std::span<uint32_t> pixels) { m_target->Read(v, h, pixels); };
     if (!preview_begin(preview))

@@ -33,8 +33,8 @@ public:
     ~EffectDialog() override;
     bool IsReady() const { return IsOpen() && m_target; } // false: there is nothing to change
 
-    // A user item.
-    void AddPreview(int16_t item);
+    // A user item. Effects whose colours spread show so many pixels around, too.
+    void AddPreview(int16_t item, int spread = 0);
     void AddPreviewColours(std::function<void(uint32_t colour)> use); // picked from it with the command key
 
     // User items. Titles are numbered texts; 0: none.

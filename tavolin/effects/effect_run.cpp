@@ -50,7 +50,7 @@ bool work_on(const EffectTarget& target, const EffectName& name, const EffectWor
 
 bool run_effect(const EffectName& name, const EffectWork& work)
 {
-    return run_effect(name, work, [](const EffectTarget& target) { return target.Area(); });
+    return run_effect(name, work, EffectSpread());
 }
 
 EffectSpread spread_by(int pixels)
@@ -63,7 +63,8 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
     auto target = EffectTarget::Find();
     if (!target)
         return false;
-    target->MakeRoom(spread(*target));
+    if (spread)
+        target->MakeRoom(spread(*target));
     return run_effect(name, work, *target);
 }
 

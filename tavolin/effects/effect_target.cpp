@@ -105,12 +105,17 @@ bool EffectTarget::IsPattern() const
     return repeats_as_pattern(m_plane == Plane::Mask ? *m_document : *m_pixels);
 }
 
-void EffectTarget::MakeRoom(const Rect& spread)
+Rect EffectTarget::AreaWithRoom(const Rect& spread) const
 {
     const bool may_spread = (m_plane == Plane::Layer && !m_keeps_transparency) || m_plane == Plane::Transparency;
     if (!may_spread || m_document->selection_active)
-        return;
-    m_area = common_rect(united_rects(m_area, spread), Whole());
+        return m_area;
+    return common_rect(united_rects(m_area, spread), Whole());
+}
+
+void EffectTarget::MakeRoom(const Rect& spread)
+{
+    m_area = AreaWithRoom(spread);
     m_document->op_rect = moved_rect(m_area, Origin().h, Origin().v);
 }
 

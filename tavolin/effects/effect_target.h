@@ -28,9 +28,10 @@ public:
     bool HasTransparency() const { return m_plane == Plane::Layer; }
     bool IsPattern() const;
 
-    // For effects whose colours spread: takes the pixels around into the area, where a layer is clear and nothing is
+    // For effects whose colours spread: the area with the pixels around it, where a layer is clear and nothing is
     // selected.
-    void MakeRoom(const Rect& spread);
+    Rect AreaWithRoom(const Rect& spread) const;
+    void MakeRoom(const Rect& spread); // takes them into the area
 
     void Read(int v, int h, std::span<uint32_t> pixels) const;
     void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives back what has to stay: what is not selected

@@ -73,7 +73,7 @@ void motion_blur_command()
     EffectDialog dialog(dialog_id, move_by(settings));
     if (!dialog.IsReady())
         return;
-    dialog.AddPreview(kPreview);
+    dialog.AddPreview(kPreview, int(Aperture::largest));
     dialog.AddSlider(kRadius, {one, 100 * one, one / 2}, radius, slider_text_2dp, radius_title);
     dialog.AddSlider(kAngle, {0, half_turn, degree}, angle, angle_text, angle_title);
     dialog.AddSlider(kThinness, {one / 100, one, one / 100}, thinness, slider_text_percent, thinness_title);

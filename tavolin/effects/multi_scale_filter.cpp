@@ -183,7 +183,7 @@ void CMultiScaleFilter::SmoothColumns(int step, const Smooth& smooth)
         const bool is_beyond = v < top || v > last;
         return is_beyond && m_has_transparency ? nothing.data() : m_image.Row(std::clamp(v, top, last));
     };
-#pragma omp parallel for schedule(static)
+#pragma omp parallel for schedule(dynamic, 16)
     for (int v = top; v <= last; ++v)
         smooth(Taps{row(v - step), row(v), row(v + step), &m_columns[size_t(v - top) * width], width});
 }
@@ -196,7 +196,7 @@ void CMultiScaleFilter::SmoothRows(int step, const Smooth& smooth)
 #pragma omp parallel
     {
         std::vector<uint32_t> line(width + 2 * margin);
-#pragma omp for schedule(static)
+#pragma omp for schedule(dynamic, 16)
         for (int v = top; v < bottom; ++v) {
             const uint32_t* const from = &m_columns[size_t(v - top) * width];
             std::fill_n(line.begin(), margin, m_has_transparency ? clear : from[0]);

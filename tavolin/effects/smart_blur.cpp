@@ -71,7 +71,7 @@ public:
     {
         const Rect& area = m_luma.Area();
         const int width = m_luma.Width();
-#pragma omp parallel for schedule(static)
+#pragma omp parallel for schedule(dynamic, 16)
         for (int v = area.top; v < area.bottom; ++v) {
             float* const across = m_across.Row(v).data();
             float* const down = m_down.Row(v).data();
@@ -82,7 +82,7 @@ public:
 #pragma omp parallel
         {
             std::vector<float> bend_across(m_luma.Row(area.top).size()), bend_down(bend_across.size());
-#pragma omp for schedule(static)
+#pragma omp for schedule(dynamic, 16)
             for (int v = area.top; v < area.bottom; ++v) {
                 differentiate(m_across.Row(v).data(), bend_across.data(), width);
                 DifferentiateDown(m_down, v, bend_down.data());

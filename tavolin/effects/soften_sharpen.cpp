@@ -202,7 +202,7 @@ void focus_command(Operation operation)
     EffectDialog dialog(dialogs[operation], focus_with(settings));
     if (!dialog.IsReady())
         return;
-    dialog.AddPreview(kPreview);
+    dialog.AddPreview(kPreview, operation == kSoften ? int(Aperture::largest) : 0);
     dialog.AddSlider(kAmount, {0, 100 * one, one / 10}, amount, slider_text_2dp, amount_title);
     dialog.AddRadios(kAperture, 2, settings.aperture);
     if (operation == kSharpen) {

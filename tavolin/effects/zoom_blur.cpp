@@ -173,6 +173,7 @@ EffectWork blur_by_zoom(const ZoomBlur& zoom)
 void zoom_blur_command()
 {
     constexpr int16_t dialog_id = 401, amount_title = 4, placing_cursor = 2;
+    constexpr int seen_spread = 100;
     enum Item : int16_t { kPreview = 3, kAmount = 4, kInwards = 5 };
 
     static ZoomBlur last;
@@ -182,7 +183,7 @@ void zoom_blur_command()
     if (!dialog.IsReady())
         return;
     use_middle(zoom, dialog.Target()->Whole(), dialog.Target()->Origin());
-    dialog.AddPreview(kPreview);
+    dialog.AddPreview(kPreview, seen_spread);
     dialog.AddSlider(kAmount, {0, one, one / 100}, amount, slider_text_percent, amount_title, interface_texts);
     dialog.AddCheckBox(kInwards, zoom.inwards);
     dialog.AddPicturePlaces(placing_cursor, [&zoom](Point place) {
