@@ -137,7 +137,9 @@ bool shows_canvas_behind(const Glass& glass)
 // What the glass shows, and its place.
 struct SeenPixels {
     SeenPixels(const EffectSurface& surface, bool behind, int farthest)
-        : pixels(behind ? CanvasPixels() : EffectCopy(surface, farthest)),
+        : pixels(behind                ? CanvasPixels()
+                 : surface.IsPattern() ? RepeatedPixels(surface, farthest)
+                                       : EffectCopy(surface, farthest)),
           origin(behind ? surface.Origin() : Point{0, 0})
     {
     }
@@ -146,6 +148,12 @@ struct SeenPixels {
     const Point origin;
 
 private:
+    static EffectCopy RepeatedPixels(const EffectSurface& surface, int farthest)
+    {
+        constexpr int most = 1024; // from farther away comes what lies there
+        return EffectCopy::OfPattern(surface, with_margin(surface.Area(), std::min(farthest, most)));
+    }
+
     static EffectCopy CanvasPixels()
     {
         canvas& document = *current_document();

@@ -1,6 +1,7 @@
 #include "tavolin/effects/image_warp.h"
 
 #include "platform/drawing/graphics.h"
+#include "platform/drawing/theme.h"
 #include "tavolin/app/dialogs/mouse_waits.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -202,8 +203,8 @@ private:
         const auto radius = float(m_circle_radius);
         const Path circle = Path().Ellipse(
             {float(m_circle_centre.h) - radius, float(m_circle_centre.v) - radius, 2 * radius, 2 * radius});
-        graphics.StrokePath(circle, {0xFFFFFFFF, 3, false, {}});
-        graphics.StrokePath(circle, {0xFF000000, 1, false, {}});
+        graphics.StrokePath(circle, {0xFFFFFFFF, float(theme::scaled(3)), false, {}});
+        graphics.StrokePath(circle, {0xFF000000, float(theme::scaled(1)), false, {}});
         graphics.Restore();
     }
 

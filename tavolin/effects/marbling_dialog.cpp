@@ -1,6 +1,7 @@
 #include "tavolin/effects/marbling_dialog.h"
 
 #include "platform/drawing/graphics.h"
+#include "platform/drawing/theme.h"
 #include "tavolin/app/dialogs/dialog_list.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/menu_texts.h"
@@ -256,14 +257,15 @@ private:
     // The ways of the teeth over the picture. Their dashes move on each time.
     void Draw(Graphics& graphics)
     {
-        constexpr int dash = 4, phases = 2 * dash;
+        const int dash = theme::scaled(4), phases = 2 * dash;
+        const auto line = float(theme::scaled(2));
         m_picture->Draw(graphics);
         const Rake rake = ShownRake();
         const Rect& place = m_picture->Place();
         const double along = rake.horizontal ? rect_width(place) : rect_height(place);
         const double across = rake.horizontal ? rect_height(place) : rect_width(place);
         const double spacing = double(rake.spacing), swing = spacing * double(rake.waviness);
-        m_phase = (m_phase + 1) % phases;
+        m_phase = (m_phase + theme::scaled(1)) % phases;
         const int start = (rake.pull < 0 ? phases - m_phase : m_phase) - phases;
         graphics.Save();
         graphics.Clip({place.left, place.top, place.right, place.bottom});
@@ -277,8 +279,8 @@ private:
                 const auto y = float(place.top + (rake.horizontal ? side : step));
                 way.LineTo(x, y);
             }
-            graphics.StrokePath(way, {0xFFFFFFFF, 2, false, {}});
-            graphics.StrokePath(way, {0xFF000000, 2, false, {dash, dash}});
+            graphics.StrokePath(way, {0xFFFFFFFF, line, false, {}});
+            graphics.StrokePath(way, {0xFF000000, line, false, {float(dash), float(dash)}});
         }
         graphics.Restore();
     }

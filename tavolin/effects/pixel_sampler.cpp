@@ -29,8 +29,9 @@ uint32_t mix(uint32_t a, uint32_t b, uint32_t part)
 uint32_t PixelSampler::Nearest(double x, double y) const
 {
     const Rect& bounds = m_copy.Bounds();
-    const int h = int(within(x, bounds.left, bounds.right - 1)), v = int(within(y, bounds.top, bounds.bottom - 1));
-    return m_copy.Row(v)[h - bounds.left];
+    const int from_left = int(within(x, bounds.left, bounds.right - 1) - bounds.left);
+    const int from_top = int(within(y, bounds.top, bounds.bottom - 1) - bounds.top);
+    return m_copy.Row(bounds.top + from_top)[from_left];
 }
 
 uint32_t PixelSampler::Between(double x, double y) const

@@ -118,8 +118,7 @@ public:
         m_picture = std::make_unique<SmallPicture>(*m_dialog.Target(), m_dialog.PlaceOf(kPreview),
                                                    SmallPicture::Shape::Stretched);
         m_dialog.AddOwnItem(kPreview, {.draw = [this](Graphics& graphics, const Rect&) {
-                                m_picture->Draw(graphics,
-                                                [this](PlanePoint place) { return quick_warp_source(m_warp, place); });
+                                m_picture->Draw(graphics, [this](PlanePoint place) { return ShownSource(place); });
                             }});
         m_dialog.AddRadios(kFirstKind, int(std::size(ranges)), m_warp.kind);
         AddSliders();
@@ -148,14 +147,26 @@ private:
                                             {false, {}, {-10 * one, 10 * one, step}, 0},
                                             {true, {0, one, step}, {0, one, step}, 0}};
 
+    // Beyond the picture its edge goes on.
+    PlanePoint ShownSource(PlanePoint place) const
+    {
+        constexpr double last = 0.9999;
+        const PlanePoint source = quick_warp_source(m_warp, place);
+        return {std::clamp(source.x, 0.0, last), std::clamp(source.y, 0.0, last)};
+    }
+
     void AddSliders()
     {
         const KindRanges& range = ranges[m_warp.kind];
         m_dialog.RemoveControl(kPower);
         m_dialog.RemoveControl(kAmount);
-        if (range.has_power)
-            m_dialog.AddSlider(kPower, range.power, m_warp.power, slider_text_1dp, power_title);
+        m_dialog.ShowItem(kPower, range.has_power);
+        DialogSlider* const power =
+            range.has_power ? &m_dialog.AddSlider(kPower, range.power, m_warp.power, slider_text_1dp, power_title)
+                            : nullptr;
         m_dialog.AddSlider(kAmount, range.amount, m_warp.amount, slider_text_1dp, amount_title);
+        if (power) // beginning where the other one does
+            power->Draw();
     }
 
     void ShowKind()

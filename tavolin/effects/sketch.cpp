@@ -152,7 +152,7 @@ private:
 EffectWork draw_sketch(const Sketch& sketch)
 {
     return [&sketch](EffectSurface& surface) {
-        FloatField field(surface, grey_of);
+        FloatField field(surface, grey_on_white);
         field.Blur(sketch.smoothing);
         if (!surface.Progress(0.3f))
             return false;

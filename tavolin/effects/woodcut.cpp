@@ -25,6 +25,12 @@ std::vector<uint32_t> colours_of_set()
     return colours;
 }
 
+uint32_t seen_on_white(uint32_t pixel)
+{
+    const OverWhite seen = split_pixel_over_white(pixel);
+    return pack_pixel(0, seen.red, seen.green, seen.blue);
+}
+
 std::vector<uint32_t> colours_of_picture(const EffectTarget& target, size_t most)
 {
     const Rect& area = target.Area();
@@ -32,6 +38,7 @@ std::vector<uint32_t> colours_of_picture(const EffectTarget& target, size_t most
     std::vector<uint32_t> row(size_t(rect_width(area)));
     for (int v = area.top; v < area.bottom; ++v) {
         target.Read(v, area.left, row);
+        std::ranges::transform(row, row.begin(), seen_on_white);
         histogram.Add(row);
     }
     std::vector<uint32_t> colours = histogram.Palette(most);
@@ -64,13 +71,17 @@ private:
     std::array<std::pair<uint32_t, uint32_t>, 512> m_known;
 };
 
-// Where there is more than a half, there is no wood: the paper stays white. Nothing: the painter stopped it.
+// Plain parts of a picture lie right between black and white. This much lets them stay white.
+constexpr float for_white = 1e-4f;
+constexpr float threshold = 0.5f - for_white;
+
+// What lies above the threshold stays white. Nothing: the painter stopped it.
 std::optional<FloatField> cut_dark_shapes(EffectSurface& surface, const Woodcut& woodcut)
 {
     constexpr int most_passes = 20;
     const int passes = std::clamp<int>(woodcut.erosion_time, 0, most_passes);
-    const float low = 0.2f * woodcut.heaviness + 0.275f, high = low + 0.25f;
-    FloatField field(surface, [](uint32_t pixel) { return grey_of(pixel); });
+    const float low = 0.2f * woodcut.heaviness + 0.275f - for_white, high = low + 0.25f;
+    FloatField field(surface, grey_on_white);
     field.RaiseLocalContrast(woodcut.black_edge, 1);
     for (int pass = 0; pass < passes; ++pass) {
         if (!surface.Progress(float(pass + 1) / float(passes + 2)))
@@ -95,7 +106,7 @@ bool print_black(EffectSurface& surface, const FloatField& shapes)
 {
     return make_rows(surface, [&shapes](const EffectRow& row) {
         std::vector<uint8_t> white(row.pixels.size());
-        shapes.ReadCoverage(row.v, 0.5f, white);
+        shapes.ReadCoverage(row.v, threshold, white);
         std::ranges::transform(white, row.pixels.begin(), grey);
     });
 }
@@ -111,9 +122,9 @@ bool print_colours(EffectSurface& surface, const Woodcut& woodcut, const std::op
         const std::span<const uint32_t> from = smooth.Row(row.v);
         std::vector<uint8_t> white(shapes ? row.pixels.size() : 0);
         if (shapes)
-            shapes->ReadCoverage(row.v, 0.5f, white);
+            shapes->ReadCoverage(row.v, threshold, white);
         for (size_t i = 0; i < row.pixels.size(); ++i) {
-            const uint32_t colour = colours.Of(from[i]);
+            const uint32_t colour = colours.Of(seen_on_white(from[i]));
             row.pixels[i] = shapes ? printed_over(colour, white[i]) : (from[i] & 0xFF000000) | colour;
         }
     });

@@ -181,3 +181,14 @@ TEST_F(Distortions, SketchOutlinesOnWhite)
     EXPECT_EQ(ColourAt(150, 250), 0xFFFFFFu);
     EXPECT_LT(ColourAt(150, 199) & 0xFF, 0xA0u);
 }
+
+TEST_F(Distortions, GoOnAtTheOtherSideOfPatterns)
+{
+    document->wrap_on = true;
+    document->wrap_kind = WrapKind::Plain;
+    fill(*document, {0, 0, 400, 100}, red);
+    // The blue is moved by its brightness, 50 pixels to the left.
+    play_text(
+        "glass_distortion scale 1 using 3 normalize 0.55 nsamples 1 inv 0 direc 0 quality 1 soften 0 map 2 behind 0\n");
+    EXPECT_EQ(ColourAt(300, 590), red);
+}

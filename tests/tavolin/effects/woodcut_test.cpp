@@ -5,6 +5,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/colour_set.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/effect_target.h"
 
 namespace
@@ -70,4 +71,15 @@ TEST_F(WoodcutPrint, FindsItsColours)
     use_color_set({});
     woodcut.colour_source = int16_t(WoodcutColours::ColourSet);
     EXPECT_FALSE(find_woodcut_colours(woodcut, *target));
+}
+
+TEST_F(WoodcutPrint, TakesClearPartsOfLayersForPaper)
+{
+    layer* const above = add_layer({0, 0, 400, 600}, 0xFF000000);
+    fill(*above, {180, 280, 220, 320}, 0x202020);
+    set_current_layer(document.get(), above);
+    play_text(woodcut_line(1, 0, 2) + two_colours);
+    const auto at = [&](int v, int h) { return above->pixels->GetPixel(v - above->origin_v, h - above->origin_h); };
+    EXPECT_EQ(at(200, 300), 0u);
+    EXPECT_EQ(at(20, 30), 0xFFFFFFu);
 }
