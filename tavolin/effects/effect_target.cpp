@@ -229,5 +229,6 @@ void EffectTarget::ShowChange() const
 
 bool TargetSurface::Progress(float fraction)
 {
-    return !progress_update(fraction, true);
+    m_progress = std::max(m_progress, fraction);
+    return !progress_update(m_progress, true);
 }

@@ -76,4 +76,5 @@ public:
 
 private:
     const EffectTarget& m_target;
+    float m_progress = 0; // work in several steps may begin anew; the painter does not see it go back
 };
