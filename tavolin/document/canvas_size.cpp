@@ -11,6 +11,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/resize_dialog.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
@@ -144,6 +145,9 @@ bool set_canvas_area(canvas* document, const Rect& area)
     }
     move_paths(document->friskets, left, above);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
+    reshape_mosaic(*document, [=](TNxPoint place) {
+        return TNxPoint{place.x + left * 65536, place.y + above * 65536};
+    });
     move_layers(*document, left, above);
     if (!grows) {
         remove_layers_outside(*document);

@@ -335,7 +335,8 @@ bool resize_canvas_pixels(canvas& document, double factor)
         if (!Resizing::Channel(channels[i++], before, channel.database, after))
             return false;
     undo_entry_add_change(std::make_unique<DocumentScale>(document, factor));
-    scale_mosaic(document, factor);
+    reshape_mosaic(
+        document, [&](TNxPoint place) { return resizing.Scaled(place); }, factor);
     resizing.Outlines(document);
     document.op_rect = common_rect(resizing.Scaled(document.op_rect), document.bounds);
     document.mask_bounds = common_rect(resizing.Scaled(document.mask_bounds), document.bounds);

@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <new>
 
@@ -88,6 +89,7 @@ bool fractal_script(const ScriptCall& call)
         settings.thinness = 0;
     }
     const bool done = run_settings_command(call, record, fractal_script, settings_of(settings), [&] {
+        settings.edge = int16_t(std::bit_floor(unsigned(std::clamp<int>(settings.edge, 64, 2048))));
         last = settings;
         run_make_fractal_pattern();
     });

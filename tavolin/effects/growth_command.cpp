@@ -13,6 +13,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/growth.h"
+#include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/undo_commands.h"
@@ -100,6 +101,7 @@ public:
     {
         if (!m_dialog.IsReady())
             return;
+        move_dialog_aside(m_dialog.Dialog(), m_dialog.Target()->Document());
         AddSliders();
         m_dialog.AddCheckBox(kHardEdge, m_settings.hard_edge);
         m_dialog.AddCheckBox(kTree, m_settings.is_tree);

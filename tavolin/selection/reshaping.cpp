@@ -17,6 +17,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/selection/layer_mask.h"
@@ -429,6 +430,12 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         if (!reshape_channel_values(channels[i++], {}, quad, channel.view_masked, channel.database, covered))
             return false;
     OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
+    reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {
+        constexpr double one = 65536;
+        const quad_point moved = mapping.Map({place.x / one, place.y / one});
+        return TNxPoint{int32_t(std::lround((moved.x - area.left) * one)),
+                        int32_t(std::lround((moved.y - area.top) * one))};
+    });
     return true;
 }
 

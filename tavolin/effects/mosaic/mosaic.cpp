@@ -16,20 +16,33 @@ std::map<const canvas*, Mosaic>& mosaics()
     return all;
 }
 
-class MosaicScale : public UndoChange
+class MosaicReshaping : public UndoChange
 {
 public:
-    MosaicScale(canvas& document, double factor) : m_document(document), m_factor(factor) {}
-
-    void Swap(bool undo, Rect&) override
+    explicit MosaicReshaping(canvas& document) : m_document(document), m_settings(mosaic_of(document).settings)
     {
-        const double factor = undo ? 1 / m_factor : m_factor;
-        mosaic_of(m_document).Scale(factor, factor);
+        for (const OwnedTile& tile : mosaic_of(document).Tiles())
+            m_tiles.push_back({tile, tile->shape, tile->outline});
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        std::swap(m_settings, mosaic_of(m_document).settings);
+        for (auto& [tile, shape, outline] : m_tiles) {
+            std::swap(tile->shape, shape);
+            std::swap(tile->outline, outline);
+        }
     }
 
 private:
+    struct Shapes {
+        OwnedTile tile;
+        TilePolygon shape, outline;
+    };
+
     canvas& m_document;
-    const double m_factor;
+    std::vector<Mosaic::NumberedSettings> m_settings;
+    std::vector<Shapes> m_tiles;
 };
 
 } // namespace
@@ -89,17 +102,6 @@ const TileSettings* Mosaic::SettingsOf(const MosaicTile& tile) const
     return found == settings.end() ? nullptr : &found->settings;
 }
 
-void Mosaic::Scale(double x, double y)
-{
-    for (NumberedSettings& numbered : settings)
-        for (Fixed* const length : {&numbered.settings.width, &numbered.settings.length, &numbered.settings.grout})
-            *length = Fixed(std::clamp(*length * x, 0.0, 2147483647.0));
-    for (const OwnedTile& tile : m_tiles) {
-        tile->shape.Scale(x, y);
-        tile->outline.Scale(x, y);
-    }
-}
-
 Mosaic& mosaic_of(const canvas& document)
 {
     return mosaics()[&document];
@@ -115,10 +117,20 @@ void exchange_mosaics(const canvas& a, const canvas& b)
     std::swap(mosaic_of(a), mosaic_of(b));
 }
 
-void scale_mosaic(canvas& document, double factor)
+void reshape_mosaic(canvas& document, const std::function<TNxPoint(TNxPoint place)>& moved, double scale)
 {
-    if (mosaic_of(document).Tiles().empty())
+    Mosaic& mosaic = mosaic_of(document);
+    if (mosaic.Tiles().empty())
         return;
-    mosaic_of(document).Scale(factor, factor);
-    undo_entry_add_change(std::make_unique<MosaicScale>(document, factor));
+    auto before = std::make_unique<MosaicReshaping>(document);
+    for (const OwnedTile& tile : mosaic.Tiles())
+        for (TilePolygon* const polygon : {&tile->shape, &tile->outline}) {
+            TilePoints points = polygon->Points();
+            std::ranges::transform(points, points.begin(), moved);
+            *polygon = TilePolygon(std::move(points));
+        }
+    for (Mosaic::NumberedSettings& numbered : mosaic.settings)
+        for (Fixed* const length : {&numbered.settings.width, &numbered.settings.length, &numbered.settings.grout})
+            *length = Fixed(std::clamp(*length * scale, 0.0, 2147483647.0));
+    undo_entry_add_change(std::move(before));
 }

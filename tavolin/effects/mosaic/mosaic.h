@@ -3,6 +3,7 @@
 #include "tavolin/effects/mosaic/tile_polygon.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -57,8 +58,6 @@ public:
     const TileSettings* SettingsOf(const MosaicTile& tile) const; // null: unknown
     std::vector<NumberedSettings> settings;
 
-    void Scale(double x, double y);
-
     std::optional<uint32_t> grout_colour; // 0x00RRGGBB; files do not tell it
 
 private:
@@ -71,8 +70,9 @@ Mosaic& mosaic_of(const canvas& document);
 void forget_mosaic(const canvas& document); // when it ends
 void exchange_mosaics(const canvas& a, const canvas& b);
 
-// Within the newest step of Undo, when the document changes its size.
-void scale_mosaic(canvas& document, double factor);
+// Within the newest step of Undo, when the document changes its size or is turned. Places are 16.16; lengths of tiles
+// that are still to be laid change by `scale`.
+void reshape_mosaic(canvas& document, const std::function<TNxPoint(TNxPoint place)>& moved, double scale = 1);
 
 // As native files keep it; empty without tiles.
 std::vector<uint8_t> mosaic_block(canvas& document);

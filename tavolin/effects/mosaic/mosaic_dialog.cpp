@@ -106,7 +106,7 @@ public:
         if (chosen.place)
             move_window_on_screen(Dialog(), chosen.place->h, chosen.place->v);
         else
-            MoveAside();
+            move_dialog_aside(Dialog(), m_document);
         StartMosaic();
         AddControls();
         ShowTileCount();

@@ -1,5 +1,6 @@
 #include "tavolin/effects/mosaic/picture_dialog.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/app/dialogs/dialog_placing.h"
@@ -71,17 +72,17 @@ PictureDialog::PictureDialog(int16_t dialog, canvas& document)
     });
 }
 
-void PictureDialog::MoveAside()
-{
-    constexpr int margin = 16;
-    const Rect& content = m_document.view_state.content_rect;
-    const Point corner = window_global_origin(m_document.window);
-    move_window_on_screen(Dialog(), corner.h + content.right - rect_width(Dialog()->portRect) - margin,
-                          corner.v + content.top + 2 * margin);
-}
-
 void PictureDialog::SecondaryMouseOver(const EventRecord& event, Point)
 {
     if (!show_view_cursor(event.modifiers))
         set_cursor(tool_cursor);
+}
+
+void move_dialog_aside(DialogPtr dialog, const canvas& document)
+{
+    const int margin = theme::scaled(16), caption = theme::scaled(24);
+    const Rect& content = document.view_state.content_rect;
+    const Point corner = window_global_origin(document.window);
+    move_window_on_screen(dialog, corner.h + content.right - rect_width(dialog->portRect) - margin,
+                          corner.v + content.top + caption + margin);
 }

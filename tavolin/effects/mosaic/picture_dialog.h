@@ -15,8 +15,6 @@ protected:
     virtual void Press(Point press) = 0;      // in the document's window; follows the pen by itself
     virtual void DrawOverPicture() const = 0; // in the port of the window
 
-    void MoveAside();
-
     canvas& m_document;
 
 private:
@@ -24,3 +22,6 @@ private:
 
     const DialogOverlay m_overlay;
 };
+
+// To the side of the window that shows the document, so that the painter reaches the picture.
+void move_dialog_aside(DialogPtr dialog, const canvas& document);

@@ -84,7 +84,7 @@ public:
         if (!IsReady())
             return;
         constexpr int16_t kind_menu = 15;
-        MoveAside();
+        move_dialog_aside(Dialog(), m_document);
         StartAgain();
         AddPopup(kKind, kind_menu, m_kind);
         AddButton(kStartAgain, [this] { StartAgain(); });

@@ -10,11 +10,6 @@ namespace
 
 constexpr double one = 65536;
 
-int32_t to_fixed(double place)
-{
-    return int32_t(std::lround(std::clamp(place, -2147483648.0, 2147483647.0)));
-}
-
 } // namespace
 
 TilePolygon::TilePolygon(TilePoints points) : m_points(std::move(points))
@@ -68,14 +63,6 @@ TNxPoint TilePolygon::Middle() const
 {
     return {int32_t((int64_t(m_bounds.left) + m_bounds.right) / 2),
             int32_t((int64_t(m_bounds.top) + m_bounds.bottom) / 2)};
-}
-
-void TilePolygon::Scale(double x, double y)
-{
-    TilePoints points = m_points;
-    for (TNxPoint& point : points)
-        point = {to_fixed(point.x * x), to_fixed(point.y * y)};
-    *this = TilePolygon(std::move(points));
 }
 
 bool bounds_meet(const TNxRect& a, const TNxRect& b)

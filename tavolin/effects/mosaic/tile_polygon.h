@@ -25,7 +25,6 @@ public:
     TilePolygon Clockwise() const;
     bool Contains(TNxPoint place) const;
     TNxPoint Middle() const; // of the bounds
-    void Scale(double x, double y);
 
 private:
     double SignedArea() const;

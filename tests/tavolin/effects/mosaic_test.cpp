@@ -3,11 +3,13 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas_size.h"
 #include "tavolin/document/resize_image.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/mosaic/tile_selection.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/rotation.h"
 #include "tavolin/selection/selection_shapes.h"
 
 #include "platform/drawing/graphics.h"
@@ -196,13 +198,22 @@ TEST_F(MosaicTest, ComesBackFromItsBlock)
     EXPECT_EQ(mosaic_of(*cut).TileCount(), 9) << "those before the end";
 }
 
-TEST_F(MosaicTest, GrowsWithTheDocument)
+TEST_F(MosaicTest, FollowsTheCanvas)
 {
     LayRow(10, 112, 50);
+    const auto expect_at_first_tile = [&](int v, int h) {
+        EXPECT_EQ(ColourAt(v, h), red);
+        EXPECT_EQ(mosaic.TileAt({h * one, v * one}), mosaic.Tiles()[0]);
+        undo_last(false);
+        EXPECT_EQ(mosaic.TileAt({15 * one, 50 * one}), mosaic.Tiles()[0]);
+    };
     ASSERT_TRUE(resize_document(*document, 2));
-    EXPECT_EQ(Tile(0).shape.Bounds().top, 90 * one);
-    undo_last(false);
-    EXPECT_EQ(Tile(0).shape.Bounds().top, 45 * one);
+    EXPECT_EQ(mosaic.settings[0].settings.width, 20 * one);
+    expect_at_first_tile(100, 30);
+    ASSERT_TRUE(set_canvas_area(document.get(), {-7, -9, 400, 600}));
+    expect_at_first_tile(57, 24);
+    rotate_canvas(180);
+    expect_at_first_tile(349, 584);
 }
 
 TEST_F(MosaicTest, SelectsNeighboursOfAColourFamily)
