@@ -15,6 +15,7 @@
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 
@@ -43,6 +44,18 @@ bool get_variant(ScriptSession& session, BrushName& brush)
 {
     return session_get_text(session, brush.library) && session_get_text(session, brush.category) &&
            session_get_text(session, brush.variant);
+}
+
+bool describe_variant(ScriptSession& session)
+{
+    std::string name;
+    for (const char* const part : {"library", "category", "variant"}) {
+        const ScriptPosition position = session_tell(session);
+        if (!session_get_text(session, name))
+            return false;
+        script_describe_bytes(part, position, session_tell(session) - position);
+    }
+    return true;
 }
 
 // Older scripts mean the brushes of their time, if they are still there.
@@ -118,12 +131,13 @@ bool variant_command(const ScriptCall& call)
         put_variant(*call.session, brush);
         return true;
     case ScriptMode::PrintText:
-        return get_variant(*call.session, brush) && script_print_line("variant \"" + brush.library + "\" \"" +
-                                                                      brush.category + "\" \"" + brush.variant + "\"");
+        return get_variant(*call.session, brush) &&
+               script_print_line("variant " + script_quoted(brush.library) + ' ' + script_quoted(brush.category) + ' ' +
+                                 script_quoted(brush.variant));
     case ScriptMode::PlayBack:
         return play_variant(call);
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        return describe_variant(*call.session);
     }
     return false;
 }

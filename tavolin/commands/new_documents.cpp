@@ -204,7 +204,7 @@ bool new_3_command(const ScriptCall& call)
     }
     case ScriptMode::PrintText:
         return get_named_settings(*call.session, settings, paper, name) &&
-               script_print_line("new_3 \"" + name + "\" " + settings_text(settings, paper) + " movie " +
+               script_print_line("new_3 " + script_quoted(name) + ' ' + settings_text(settings, paper) + " movie " +
                                  std::to_string(settings.movie) + " frames " + std::to_string(settings.frame_count));
     case ScriptMode::PlayBack:
         return get_named_settings(*call.session, settings, paper, name) &&

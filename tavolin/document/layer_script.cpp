@@ -248,7 +248,7 @@ bool choice_command(const ScriptCall& call)
         session_put_pstring(*call.session, select_opcode, text);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, text) && script_print_line("floating_select \"" + text + "\"");
+        return session_get_text(*call.session, text) && script_print_name("floating_select", text);
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, text))
             return false;
@@ -384,7 +384,7 @@ bool name_command(const ScriptCall& call)
         return parse_name(call);
     case ScriptMode::PrintText:
         return read_name(call, record) &&
-               script_print_line("floating_name_and_options \"" + record.name + "\" top " +
+               script_print_line("floating_name_and_options " + script_quoted(record.name) + " top " +
                                  std::to_string(record.values[0]) + " left " + std::to_string(record.values[1]) +
                                  " algorithm " + std::to_string(record.values[2]));
     case ScriptMode::PlayBack:

@@ -159,7 +159,7 @@ bool capture_command(const ScriptCall& call)
         session_put_pstring(*call.session, capture_opcode, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("capture_gradation \"" + name + "\"");
+        return session_get_text(*call.session, name) && script_print_name("capture_gradation", name);
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;

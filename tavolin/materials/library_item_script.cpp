@@ -36,8 +36,8 @@ bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& 
         session_put_library_item(*call.session, command, names);
         return true;
     case ScriptMode::PrintText:
-        return read() &&
-               script_print_line(std::string(command.keyword) + " \"" + names.library + "\" \"" + names.item + "\"");
+        return read() && script_print_line(std::string(command.keyword) + ' ' + script_quoted(names.library) + ' ' +
+                                           script_quoted(names.item));
     case ScriptMode::PlayBack:
         return read() && play_back(names);
     case ScriptMode::Describe:

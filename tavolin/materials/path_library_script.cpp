@@ -77,8 +77,8 @@ bool place_command(const ScriptCall& call)
         if (!record.Read(*call.session))
             return false;
         char place[80];
-        std::snprintf(place, sizeof place, "\" x %8.3f y %8.3f", record.offset.x / 65536.0, record.offset.y / 65536.0);
-        return script_print_line("place_path \"" + record.name + place);
+        std::snprintf(place, sizeof place, " x %8.3f y %8.3f", record.offset.x / 65536.0, record.offset.y / 65536.0);
+        return script_print_line("place_path " + script_quoted(record.name) + place);
     }
     case ScriptMode::PlayBack:
         return record.Read(*call.session) && play_place(record, playback_mapping(call));
@@ -135,7 +135,7 @@ bool library_command(const ScriptCall& call)
         session_put_text(*call.session, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("path_library_change \"" + name + "\"");
+        return session_get_text(*call.session, name) && script_print_name("path_library_change", name);
     case ScriptMode::PlayBack:
         return session_get_text(*call.session, name) && play_library(name);
     case ScriptMode::Describe:

@@ -298,9 +298,9 @@ bool print_capture(const ScriptCall& call, const PatternSettings& settings)
     if (call.header.length <= 8)
         return script_print_line("capture_pattern");
     char numbers[80];
-    std::snprintf(numbers, sizeof numbers, "capture_pattern wrap_around %d half_drop_offset %8.4f name \"",
+    std::snprintf(numbers, sizeof numbers, "capture_pattern wrap_around %d half_drop_offset %8.4f name ",
                   int(settings.kind) - 1, settings.offset / double(one));
-    return script_print_line(numbers + settings.name + "\"");
+    return script_print_line(numbers + script_quoted(settings.name));
 }
 
 bool capture_command(const ScriptCall& call)

@@ -170,7 +170,7 @@ bool plugin_method_command(const ScriptCall& call)
         session_put_pstring(*call.session, plugin_method_opcode, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("plugin_method \"" + name + "\"");
+        return session_get_text(*call.session, name) && script_print_name("plugin_method", name);
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;

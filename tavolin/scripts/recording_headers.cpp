@@ -373,7 +373,7 @@ std::optional<RecordingInfo> read_recording_info(ScriptSession& script)
         DateParts start = {};
         std::string name;
         if (header.opcode == kStartTime && get_time(script, start))
-            time = script_date_time_text(start);
+            time = script_date_time_text(start, "", ", ");
         else if (header.opcode == kArtistName && session_get_text(script, name))
             artist = name;
         else

@@ -433,14 +433,14 @@ bool print_script_record(ScriptSession& script, const ScriptRecordHeader& header
            proc({.mode = ScriptMode::PrintText, .session = &script, .header = header});
 }
 
-std::string script_date_time_text(const DateParts& time)
+std::string script_date_time_text(const DateParts& time, std::string_view before_date, std::string_view before_time)
 {
     const uint32_t seconds = DateToSeconds(&time);
     uint8_t text[256];
     IUDateString(seconds, kAbbreviatedDate, text);
-    const std::string date = pstring_to_string(text);
+    std::string line = std::string(before_date) + pstring_to_string(text);
     IUTimeString(seconds, false, text);
-    return "date " + date + " time " + pstring_to_string(text);
+    return line.append(before_time) + pstring_to_string(text);
 }
 
 bool script_read_date_time(ScriptTextCursor& text, DateParts& time)

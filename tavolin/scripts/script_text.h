@@ -100,7 +100,8 @@ std::string script_quoted(std::string_view name); // without what would end it t
 bool print_script_record(ScriptSession& script, const ScriptRecordHeader& header);
 
 // "date … time …", without the seconds. Reading takes the present day or time for what it cannot read.
-std::string script_date_time_text(const DateParts& time);
+std::string script_date_time_text(const DateParts& time, std::string_view before_date = "date ",
+                                  std::string_view before_time = " time ");
 bool script_read_date_time(ScriptTextCursor& text, DateParts& time);
 
 // A command without arguments, in all its modes.

@@ -27,8 +27,9 @@ std::wstring readable(const std::wstring& category, std::string_view word)
     if (text.ends_with(L"_slider"))
         text.resize(text.size() - std::wstring_view(L"_slider").size());
     std::ranges::replace(text, L'_', L' ');
-    if (!text.empty())
-        text[0] = wchar_t(std::towupper(wint_t(text[0])));
+    for (size_t i = 0; i < text.size(); ++i)
+        if (i == 0 || text[i - 1] == L' ')
+            text[i] = wchar_t(std::towupper(wint_t(text[i])));
     return text;
 }
 

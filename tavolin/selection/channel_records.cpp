@@ -229,7 +229,7 @@ bool save_command(const ScriptCall& call)
                script_print_line("save_selection mask_type " + std::to_string(record.kind) + " index " +
                                  std::to_string(record.index) + " op " + std::to_string(record.operation) +
                                  " record_name_code " + std::to_string(record.has_name) +
-                                 (record.has_name ? " \"" + record.name + "\"" : ""));
+                                 (record.has_name ? ' ' + script_quoted(record.name) : ""));
     case ScriptMode::PlayBack:
         if (!read_save(*call.session, record))
             return false;
@@ -305,7 +305,7 @@ bool print_attributes(const AttributesRecord& record)
                   " mask_type %d index %d red %d green %d blue %d opacity %d visibility %d viewMasked %d enabled %d",
                   record.kind, record.index, record.color >> 16 & 0xFF, record.color >> 8 & 0xFF, record.color & 0xFF,
                   record.opacity, record.visible != 0, record.view_masked, record.enabled);
-    return script_print_line("mask_attributes \"" + record.name + "\"" + line);
+    return script_print_line("mask_attributes " + script_quoted(record.name) + line);
 }
 
 void play_attributes(const AttributesRecord& record)

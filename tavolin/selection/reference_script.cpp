@@ -183,8 +183,8 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::ParseText:
         return parse_place(call);
     case ScriptMode::PrintText:
-        return read() && print_transform("place \"" + path + "\" retain_mask " + std::to_string(retain_mask) +
-                                             " pyramid " + std::to_string(pyramid),
+        return read() && print_transform("place " + script_quoted(path) + " retain_mask " +
+                                             std::to_string(retain_mask) + " pyramid " + std::to_string(pyramid),
                                          "place", transform);
     case ScriptMode::PlayBack:
         if (!read())

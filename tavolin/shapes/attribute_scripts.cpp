@@ -222,11 +222,8 @@ void print_look(const ShapeLook& look, const ShapeAttributeSet& which)
     for (size_t i = 0; i < name_index; ++i)
         if (which[i])
             script_print_line(number_text(forms[i], forms[i].keyword, look));
-    if (which[name_index]) {
-        std::string name = look.name;
-        std::ranges::replace(name, '"', '\'');
-        script_print_line("shape_name \"" + name + "\"");
-    }
+    if (which[name_index])
+        script_print_name("shape_name", look.name);
     script_print_line("end_shape_attributes");
 }
 

@@ -64,10 +64,8 @@ std::string header_line(const frisket& path)
         line += " opacity " + std::to_string(path.opacity);
     if (path.feather_radius)
         line += " feather_radius " + std::to_string(path.feather_radius);
-    if (std::string name(path.name); !name.empty()) {
-        std::ranges::replace(name, '"', '\''); // quoted texts cannot hold one
-        line += " name \"" + name + "\"";
-    }
+    if (const std::string name(path.name); !name.empty())
+        line += " name " + script_quoted(name);
     for (const FlagWord& flag : flag_words)
         if (flag.read(path))
             line += std::string(" ") + flag.word;

@@ -151,7 +151,7 @@ public:
     }
     bool Font(const std::string& name)
     {
-        m_line += " font \"" + name + '"';
+        m_line += " font " + script_quoted(name);
         return true;
     }
     void Finish() { script_print_line(m_line.substr(m_line.find_first_not_of(' '))); }

@@ -49,7 +49,7 @@ bool change_file_command(const ScriptCall& call)
         session_put_pstring(*call.session, change_file_opcode, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("change_file \"" + name + "\"");
+        return session_get_text(*call.session, name) && script_print_name("change_file", name);
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;

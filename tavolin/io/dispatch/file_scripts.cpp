@@ -89,8 +89,8 @@ bool open_script(const ScriptCall& call)
         return true;
     case ScriptMode::PrintText:
         return record.Read(call) &&
-               script_print_line("daubery5_open convert_paths " + std::to_string(record.convert_paths) + " \"" +
-                                 record.path + "\"");
+               script_print_line("daubery5_open convert_paths " + std::to_string(record.convert_paths) + ' ' +
+                                 script_quoted(record.path));
     case ScriptMode::PlayBack:
         return record.Read(call) && play_open(record);
     case ScriptMode::Describe:
@@ -147,7 +147,7 @@ struct SaveAsRecord {
 
     bool Print() const
     {
-        std::string line = (is_eps ? "save_as_eps \"" : "save_as \"") + path + '"';
+        std::string line = (is_eps ? "save_as_eps " : "save_as ") + script_quoted(path);
         for (const Number& number : Numbers())
             line += ' ' + std::string(number.word) + ' ' + std::to_string(this->*number.value);
         return script_print_line(line);

@@ -76,9 +76,11 @@ bool belongs_to_a_stroke(const RegisteredCommand& command)
 
 constexpr size_t longest_payload = 600;
 constexpr uint8_t zeros[] = {0}, small_words[] = {0, 1}, small_longs[] = {0, 0, 0, 1}, ones[] = {0, 1, 0, 0};
+constexpr uint8_t unruly_names[] = {3, '"', '\n', 'a'}; // that would end the text too early
 // Items of libraries begin with the size of their names, of which these have two or three.
 constexpr uint8_t two_names[longest_payload] = {0, 4}, three_names[longest_payload] = {0, 6};
-constexpr std::span<const uint8_t> fillings[] = {zeros, small_words, small_longs, ones, two_names, three_names};
+constexpr std::span<const uint8_t> fillings[] = {zeros,        small_words, small_longs, ones,
+                                                 unruly_names, two_names,   three_names};
 
 } // namespace
 
