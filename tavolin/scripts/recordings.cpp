@@ -17,6 +17,7 @@
 #include "tavolin/scripts/script_names.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -45,15 +46,15 @@ void record_selected_rectangle()
         record_reference_rectangle(document->mask_bounds);
 }
 
-// Ends a recording and gives it its name; false: the painter does not want to keep it.
-bool name_recording(const ScriptSession& session)
+// Nothing: the painter does not want to keep it.
+std::optional<std::string> name_recording(const ScriptSession& session)
 {
     const std::optional<std::string> name = ask_script_name({});
     if (!name)
-        return false;
+        return {};
     if (const std::optional<int32_t> replaced = find_script(*name))
         delete_script(*replaced);
-    return rename_script(session.storage->Id(), *name);
+    return rename_script(session.storage->Id(), *name) ? name : std::nullopt;
 }
 
 void session_save_recording(std::unique_ptr<ScriptSession> session)
@@ -67,10 +68,13 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
         show_alert_message(cannot_be_written);
     if (session->save_without_name)
         return;
-    if (!name_recording(*session))
+    const std::optional<std::string> name = name_recording(*session);
+    if (!name)
         return session_discard(*session);
     make_script_thumbnail(session->storage->Id());
     refresh_script_selector();
+    if (running_playbacks() == 0)
+        select_script_by_name(*name); // ready to be played
 }
 
 std::string present_time()

@@ -14,6 +14,7 @@
 #include "tavolin/scripts/script_manager.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/scripts/script_value_dialogs.h"
 
 #include <algorithm>
@@ -288,8 +289,14 @@ bool script_clipboard_filled()
 void script_list_open()
 {
     constexpr int16_t open_title = 157;
-    if (const std::optional<int32_t> id = script_manager_dialog(open_title))
-        show_script(*id);
+    const std::optional<int32_t> id = script_manager_dialog(open_title);
+    if (!id)
+        return;
+    show_script(*id);
+    const std::vector<ScriptListItem> scripts = list_scripts();
+    const auto script = std::ranges::find(scripts, *id, &ScriptListItem::id);
+    if (script != scripts.end() && !script->being_written && script->name != selected_script())
+        select_script_by_name(script->name);
 }
 
 void script_list_close()

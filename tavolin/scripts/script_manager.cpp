@@ -44,27 +44,30 @@ std::string stem_of(const std::wstring& file_name)
     return to_path(file_name).stem().string();
 }
 
-// The new script keeps its place only once the whole text has been read.
-void import_script()
+// The new script keeps its place only once the whole text has been read. Returns its name.
+std::optional<std::string> import_script()
 {
     file_choice choice;
     choice.types = {'TEXT'};
     choice.title = message_text(import_title);
     if (!choose_file_to_open(choice, text_location()))
-        return;
+        return {};
     const std::optional<std::string> name = ask_script_name(stem_of(choice.name));
     const std::unique_ptr<ScriptSession> script =
         name ? session_create(script_storage_kind(), ScriptContent::Script) : nullptr;
     if (!script)
-        return;
+        return {};
     const bool imported = script_import_text(*script, choice.folder + choice.name);
     session_finish(*script);
-    if (!imported)
-        return session_discard(*script);
+    if (!imported) {
+        session_discard(*script);
+        return {};
+    }
     if (const std::optional<int32_t> replaced = find_script(*name))
         delete_script(*replaced);
     rename_script(script->storage->Id(), *name);
     write_blank_thumbnail(script->storage->Id());
+    return name;
 }
 
 void export_script(const ScriptListItem& script)
@@ -91,7 +94,7 @@ public:
         get_ind_string(text, titles, title);
         SetWTitle(Dialog(), text);
         list = new_dialog_list(Dialog(), list_item);
-        ListScripts();
+        ListScripts(selected_script());
         InstallUserItem(list_item);
     }
 
@@ -127,7 +130,7 @@ private:
         return LGetSelect(true, &cell, list) ? &scripts[size_t(cell.v)] : nullptr;
     }
 
-    void ListScripts()
+    void ListScripts(const std::string& chosen)
     {
         scripts = list_scripts();
         std::ranges::stable_sort(scripts, {}, &ScriptListItem::name);
@@ -137,7 +140,7 @@ private:
             const ScriptListItem& script = scripts[row];
             const std::string name = script.being_written ? w_to_utf8(message_text(background_name)) : script.name;
             LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, list);
-            if (script.name == selected_script())
+            if (script.name == chosen)
                 LSetSelect(true, {int16_t(row), 0}, list);
         }
         LAutoScroll(list);
@@ -166,6 +169,8 @@ private:
         case delete_button:
             if (script && !delete_script(script->id))
                 SysBeep(1);
+            else if (script && script->name == selected_script())
+                select_script_by_name({});
             break;
         case info_button:
             if (script)
@@ -177,8 +182,8 @@ private:
                     stop_alert(cannot_be_opened);
             break;
         case import_button:
-            import_script();
-            break;
+            ListScripts(import_script().value_or(script ? script->name : ""));
+            return Request::GoOn;
         case export_button:
             if (script)
                 export_script(*script);
@@ -193,7 +198,7 @@ private:
         default:
             return Request::GoOn;
         }
-        ListScripts();
+        ListScripts(selected_script());
         return Request::GoOn;
     }
 

@@ -4,10 +4,16 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_transport.h"
 
 namespace
 {
+
+bool is_being_played(const std::string& script)
+{
+    return running_playbacks() > 0 && script == selected_script();
+}
 
 // A name that is taken is used only once the painter agrees.
 template <class IsTaken>
@@ -25,16 +31,16 @@ std::optional<std::string> ask_name(std::string proposed, int16_t dialog, int16_
 
 std::optional<std::string> ask_script_name(const std::string& proposed)
 {
-    constexpr int16_t script_dialog = 58, replace_script = 83, script_is_selected = 583;
+    constexpr int16_t script_dialog = 58, replace_script = 83, script_is_played = 583;
     std::string start = proposed;
     for (;;) {
         const std::optional<std::string> name =
             ask_name(start, script_dialog, replace_script, [](const std::string& taken) {
-                return find_script(taken).has_value() && taken != selected_script();
+                return find_script(taken).has_value() && !is_being_played(taken);
             });
-        if (!name || *name != selected_script() || !find_script(*name))
+        if (!name || !is_being_played(*name))
             return name;
-        show_alert_message(script_is_selected);
+        show_alert_message(script_is_played);
         start = *name;
     }
 }

@@ -61,7 +61,7 @@ struct RecordedValue {
 struct Word {
     std::string name; // that stands before the value
     std::string value;
-    bool quoted = false;
+    bool quoted = false, is_flag = false;
 };
 
 std::vector<Word> words_of(const std::string& text)
@@ -77,7 +77,9 @@ std::vector<Word> words_of(const std::string& text)
         const size_t end = std::min(quoted ? text.find('"', at + 1) : text.find_first_of(" \n", at), text.size());
         const std::string word = text.substr(at + quoted, end - at - quoted);
         at = end + quoted;
-        if (quoted || std::isdigit(uint8_t(word[0])) || word[0] == '-')
+        if (!quoted && (word == "checked" || word == "unchecked"))
+            words.push_back({name, word == "checked" ? "1" : "0", false, true});
+        else if (quoted || std::isdigit(uint8_t(word[0])) || word[0] == '-')
             words.push_back({name, word, quoted});
         else
             name = word;
@@ -92,8 +94,10 @@ std::optional<ScriptValueKind> kind_of_value(const RecordedValue& value, const W
     if (value.type == ScriptValueType::Double)
         return ScriptValueKind::Double;
     const double shown = std::strtod(word.value.c_str(), nullptr);
+    if (value.number == shown && value.size == 2)
+        return word.is_flag ? ScriptValueKind::Flag : ScriptValueKind::Short;
     if (value.number == shown)
-        return value.size == 2 ? ScriptValueKind::Short : ScriptValueKind::Long;
+        return ScriptValueKind::Long;
     constexpr double rounding = 0.06; // some texts have one decimal
     for (const auto& [kind, one] :
          {std::pair(ScriptValueKind::Fixed, fixed_one), {ScriptValueKind::Fraction, fraction_one}})

@@ -36,21 +36,25 @@ TEST(ScriptItems, ShowWhatACommandRecorded)
     ScriptBytes script = bytes_of("color red 10 green 20 blue 30\n"
                                   "texture \"Papers\" \"Rough\"\n"
                                   "translate_selection dx -5 dy 7\n"
+                                  "preserve_transparency checked\n"
                                   "undo\n");
-    EXPECT_EQ(texts_of(script_scan_values(script), script), "Main Color=;Paper=;Move Selection=;Undo=;");
+    EXPECT_EQ(texts_of(script_scan_values(script), script),
+              "Main Color=;Paper=;Move Selection=;Preserve Transparency=;Undo=;");
     for (const ScriptValueDescriptor& item : script_scan_values(script))
         toggle_opened(script, item.position);
     const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
     EXPECT_EQ(texts_of(items, script), "Main Color=;-Color=10, 20, 30;"
                                        "Paper=;-Name=\u201CPapers\u201D;-Name=\u201CRough\u201D;"
-                                       "Move Selection=;-Dx=-5;-Dy=7;Undo=;");
+                                       "Move Selection=;-Dx=-5;-Dy=7;"
+                                       "Preserve Transparency=;-Value=on;Undo=;");
 
     // A longer name moves what follows.
     set_script_number(script, items[6], 300);
     set_script_name_value(script, items[4], "Very Rough Paper");
     EXPECT_EQ(text_of(*read_script_bytes(script)), "color red 10 green 20 blue 30\n"
                                                    "texture \"Papers\" \"Very Rough Paper\"\n"
-                                                   "translate_selection dx 300 dy 7\nundo\n");
+                                                   "translate_selection dx 300 dy 7\n"
+                                                   "preserve_transparency checked\nundo\n");
 }
 
 TEST(ScriptItems, ShowAStrokeAsOne)
