@@ -130,7 +130,7 @@ bool play_points(const ScriptCall& call)
     if (!read_point_record(*call.session, call.header, points))
         return false;
     return std::all_of(points.begin(), points.end(), [&](const BrushSavePnt& point) {
-        return replay_stroke_point(point, *call.node) && step_played_movie(*call.node);
+        return replay_stroke_point(point, *call.node) && paint_played_movie(*call.node, point.time);
     });
 }
 

@@ -14,6 +14,8 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -32,6 +34,19 @@ void next_frame(const ScriptPlaybackNode& node)
     movie_next_frame(false);
     if (node.stroke_open)
         prepare_stroke_undo(stroke_name);
+}
+
+bool go_on_in_next_frame(ScriptPlaybackNode& node)
+{
+    next_frame(node);
+    if (node.mapping.active) {
+        const ScriptRecordingPause pause;
+        canvas* const document = current_document();
+        select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
+    }
+    node.last_frame_ticks = TickCount();
+    node.painted_ticks = 0;
+    return current_movie() != nullptr;
 }
 
 } // namespace
@@ -53,16 +68,19 @@ bool begin_played_movie(ScriptPlaybackNode& node)
 
 bool step_played_movie(ScriptPlaybackNode& node)
 {
-    if (!plays_onto_movie(node) || TickCount() - node.last_frame_ticks < uint32_t(playback_options().frame_ticks))
+    return !plays_onto_movie(node) || TickCount() - node.last_frame_ticks < uint32_t(playback_options().frame_ticks) ||
+           go_on_in_next_frame(node);
+}
+
+bool paint_played_movie(ScriptPlaybackNode& node, int32_t point_ticks)
+{
+    if (!plays_onto_movie(node))
         return true;
-    next_frame(node);
-    if (node.mapping.active) {
-        const ScriptRecordingPause pause;
-        canvas* const document = current_document();
-        select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
-    }
+    const int64_t interval = playback_options().frame_ticks, last = node.last_point_ticks.value_or(point_ticks);
+    node.painted_ticks += std::clamp<int64_t>(point_ticks - last, 0, interval); // a rest is one frame
+    node.last_point_ticks = point_ticks;
     node.last_frame_ticks = TickCount();
-    return current_movie() != nullptr;
+    return node.painted_ticks < interval || go_on_in_next_frame(node);
 }
 
 void finish_played_movie(const ScriptPlaybackNode& node)

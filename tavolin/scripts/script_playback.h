@@ -23,7 +23,10 @@ struct ScriptPlaybackNode {
     RectMapping mapping;
     int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
 
-    uint32_t last_frame_ticks = 0; // when the movie that it plays onto went on
+    // The movie that it plays onto
+    uint32_t last_frame_ticks = 0;
+    int64_t painted_ticks = 0; // in this frame
+    std::optional<int32_t> last_point_ticks;
 
     // The stroke that is being painted
     bool stroke_open = false;

@@ -6,11 +6,18 @@
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>
+
+#include <fstream>
 
 namespace
 {
@@ -177,5 +184,33 @@ TEST_F(PaintedMovies, ContinueAStrokeFromFrameToFrame)
         ASSERT_TRUE(movie_go_to_frame(shown, frame));
         for (int part = 0; part < 3; ++part)
             EXPECT_EQ((Pixel(100 + 100 * part, 100) & 0xFF) < 128, part == frame) << frame << ' ' << part;
+    }
+}
+
+TEST_F(PaintedMovies, ShowHowAScriptPaints)
+{
+    session_init();
+    Use(PlainBrush());
+    const std::filesystem::path text = folder.path / "script.txt";
+    std::ofstream lines(text);
+    lines << "stroke_start\n";
+    for (int i = 0; i < 12; ++i)
+        lines << "pnt x " << 50 + 20 * i << " y 100 time " << 1000 + 3 * i << "\n"; // a twentieth of a second
+    lines << "stroke_end\n";
+    lines.close();
+    const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    ASSERT_TRUE(script_import_text(*script, text.wstring()));
+    session_finish(*script);
+
+    const PlaybackOptions before = std::exchange(playback_options(), {.step_movie = true, .frame_ticks = 12});
+    play_script_now(session_reopen(*script), PlaybackMode::Script);
+    playback_options() = before;
+
+    EXPECT_EQ(shown->current_frame, 3) << "33 ticks of painting, and what is left";
+    for (int frame = 0; frame < 4; ++frame) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        EXPECT_LT(Pixel(60, 100) & 0xFF, 128u) << frame;
+        EXPECT_EQ((Pixel(150, 100) & 0xFF) < 128, frame > 0) << frame;
+        EXPECT_EQ((Pixel(260, 100) & 0xFF) < 128, frame > 1) << frame;
     }
 }
