@@ -388,7 +388,7 @@ bool script_print_control_value(std::string_view keyword, Fixed value, ControlFo
     case ControlForm::Percent:
         return print_formatted("%d percent", keyword, rounded(int64_t(value) * 100));
     case ControlForm::Degrees:
-        return print_formatted("%d degrees", keyword, rounded(std::llround(value * 180 / std::numbers::pi)));
+        return print_formatted("%d degrees", keyword, rounded(std::llround(value * 180.0 / std::numbers::pi)));
     case ControlForm::Real:
         return print_formatted("%10.5f", keyword, value / 65536.0);
     case ControlForm::Integer:
