@@ -134,6 +134,7 @@ private:
     void StartMosaic()
     {
         Mosaic& mosaic = mosaic_of(m_document);
+        mosaic.RemoveEdge(); // which a script may have left
         if (mosaic.Tiles().empty())
             start_mosaic(m_document, grout_colour_of(m_document));
         else
