@@ -1,5 +1,6 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/graphics.h"
+#include "platform/drawing/path_shape.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/picture_data.h"
 #include "platform/toolbox/pictures.h"
@@ -39,10 +40,10 @@ struct Placement {
 
     NativeRegion operator()(const NativeRegion& region) const
     {
-        NativeRegion result;
+        std::vector<RECT> placed;
         for (const RECT& rect : region.Rects())
-            result.Unite(NativeRegion(native_rect((*this)(toolbox_rect(rect)))));
-        return result;
+            placed.push_back(native_rect((*this)(toolbox_rect(rect))));
+        return region_from_runs(placed);
     }
 
     // A length that stays at least one pixel.
