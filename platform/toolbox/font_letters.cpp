@@ -16,6 +16,7 @@ const Letter& FontLetters::operator[](wchar_t character)
     Graphics graphics(letter.mask);
     graphics.SetFont(font);
     graphics.DrawString(text, float(Room()), float(Ascent()), 0xFFFFFFFF);
+    pixels += int64_t(letter.mask.Width()) * letter.mask.Height();
     return letters.emplace(character, std::move(letter)).first->second;
 }
 
@@ -24,6 +25,13 @@ FontLetters& port_letters(const GrafPort& port)
     static std::map<std::tuple<int16_t, int32_t, int16_t>, FontLetters> fonts;
     const auto style = int16_t(port.textFace & (boldText | italicText));
     const auto key = std::tuple(port.textFont, port.textSize << 16 | port.textScale, style);
-    const auto known = fonts.find(key);
-    return known != fonts.end() ? known->second : fonts.try_emplace(key, port_font(port)).first->second;
+    if (const auto known = fonts.find(key); known != fonts.end())
+        return known->second;
+    constexpr int64_t most_pixels = 1 << 24; // a picture may use every size there is
+    int64_t kept = 0;
+    for (const auto& [font, letters] : fonts)
+        kept += letters.Pixels();
+    if (kept > most_pixels)
+        fonts.clear();
+    return fonts.try_emplace(key, port_font(port)).first->second;
 }

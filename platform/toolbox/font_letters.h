@@ -20,11 +20,13 @@ public:
     int Ascent() const { return int(metrics.ascent); }
     int Height() const { return int(metrics.ascent) + int(metrics.descent); }
     int Room() const { return Ascent() / 2; } // slanted letters reach out of their width
+    int64_t Pixels() const { return pixels; } // of all letters so far
 
 private:
     NativeFont font;
     FontMetrics metrics;
     std::map<wchar_t, Letter> letters;
+    int64_t pixels = 0;
 };
 
-FontLetters& port_letters(const GrafPort& port);
+FontLetters& port_letters(const GrafPort& port); // until the next call

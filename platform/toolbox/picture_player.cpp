@@ -60,6 +60,10 @@ void set_pixels(RgnHandle region, const NativeRegion& pixels)
     (*region)->bounds = toolbox_rect(pixels.Bounds());
 }
 
+// Pixels. Each letter is drawn into memory of its own.
+constexpr int16_t largest_text = 600;
+constexpr int largest_arc = 16384;
+
 // The port's pen, colours, text and clip, which a picture changes for itself only.
 class PortSettings
 {
@@ -149,7 +153,7 @@ private:
             port.textMode = reader.Word();
             return true;
         case kTextSizeCommand:
-            port.textSize = place.Size(reader.Word());
+            port.textSize = std::min(place.Size(reader.Word()), largest_text);
             return true;
         case kPenSizeCommand: {
             const Point size = reader.Place();
@@ -288,6 +292,8 @@ private:
         if (verb > Verb::Fill || reader.Failed())
             return;
         const Rect rect = place(arc);
+        if (rect.right - rect.left > largest_arc || rect.bottom - rect.top > largest_arc)
+            return;
         const FRect box{float(rect.left), float(rect.top), float(rect.right - rect.left),
                         float(rect.bottom - rect.top)};
         NativeRegion piece = Path().Pie(box, float(start) - 90, float(sweep)).Region();
@@ -321,7 +327,11 @@ private:
             previous = point;
         }
         edges.push_back({previous, first});
-        return inside_of_edges(edges);
+        // What lies far outside of the picture may be as large as it likes. Frames need some room for the pen.
+        constexpr int room = 128;
+        RECT seen = native_rect(place.from);
+        seen = {seen.left - room, seen.top - room, seen.right + room, seen.bottom + room};
+        return inside_of_edges(edges, seen);
     }
 
     void Bits(uint16_t command)

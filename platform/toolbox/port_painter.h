@@ -66,8 +66,8 @@ NativeRegion oval_region(const Rect& rect);
 struct PortEdge {
     Point from, to;
 };
-// Pixels whose centre lies behind an odd number of edges.
-NativeRegion inside_of_edges(std::span<const PortEdge> edges);
+// Pixels within the limits whose centre lies behind an odd number of edges.
+NativeRegion inside_of_edges(std::span<const PortEdge> edges, const RECT& limits = {-32768, -32768, 32767, 32767});
 
 // Takes the place of the pixels while a picture or a region is open.
 class PortRecorder

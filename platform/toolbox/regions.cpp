@@ -147,7 +147,7 @@ bool RectInRgn(const Rect* rect, RgnHandle region)
     return pixels_of(region).Touches(native_rect(*rect));
 }
 
-NativeRegion inside_of_edges(std::span<const PortEdge> edges)
+NativeRegion inside_of_edges(std::span<const PortEdge> edges, const RECT& limits)
 {
     if (edges.empty())
         return {};
@@ -158,12 +158,13 @@ NativeRegion inside_of_edges(std::span<const PortEdge> edges)
     }
     std::vector<RECT> runs;
     std::vector<int32_t> crossings;
-    for (int32_t v = top; v < bottom; ++v) {
+    for (int32_t v = std::max(top, limits.top); v < std::min(bottom, limits.bottom); ++v) {
         crossings.clear();
         for (const PortEdge& edge : edges)
             if ((edge.from.v <= v) != (edge.to.v <= v)) {
                 const double share = (v + 0.5 - edge.from.v) / (edge.to.v - edge.from.v);
-                crossings.push_back(int32_t(std::ceil(edge.from.h + share * (edge.to.h - edge.from.h) - 0.5)));
+                const auto h = int32_t(std::ceil(edge.from.h + share * (edge.to.h - edge.from.h) - 0.5));
+                crossings.push_back(std::clamp(h, limits.left, limits.right));
             }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2)

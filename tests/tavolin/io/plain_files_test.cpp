@@ -209,3 +209,30 @@ TEST_F(PictureFiles, MeasureAnOlderPictByItsFrame)
     EXPECT_EQ(ColourAt(*read, 29, 19), 0u);
     EXPECT_EQ(ColourAt(*read, 30, 19), white);
 }
+
+// They would take minutes, or all memory.
+TEST_F(PictureFiles, OpenAPictWhoseShapesReachFarOut)
+{
+    std::string file(512, '\0');
+    const auto word = [&file](int value) { file += {char(value >> 8), char(value)}; };
+    for (const int value : {0, 0, 0, 40, 50, 0x1101})
+        word(value);
+    file += '\x0D'; // letters of 20000 pixels
+    word(20000);
+    file += '\x28';
+    word(30);
+    word(5);
+    file += "\3abc";
+    file += '\x61'; // a piece of a large ellipse
+    for (const int value : {-32000, -32000, 32000, 32000, 10, 200})
+        word(value);
+    constexpr int points = 10000;
+    file += '\x71';
+    word(10 + 4 * points);
+    for (int i = 0; i < 4 + 2 * points; i++)
+        word(i * 7919 % 65536 - 32768);
+    file += '\xFF';
+    const Owned<canvas> read = Open(read_pict_document, file);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->height, 40);
+}
