@@ -272,15 +272,6 @@ private:
     std::filesystem::path folder;
 };
 
-bool use_library(const std::wstring& path)
-{
-    if (!open_look_library(path))
-        return false;
-    DataBinding::write_preference_text(library_preference, path);
-    look_became_current({});
-    return true;
-}
-
 } // namespace
 
 int16_t look_library_refnum()
@@ -302,6 +293,15 @@ bool open_look_library(const std::wstring& path)
         close_chosen_library();
     looks().opened = file;
     looks().path = path;
+    return true;
+}
+
+bool use_look_library(const std::wstring& path)
+{
+    if (!open_look_library(path))
+        return false;
+    DataBinding::write_preference_text(library_preference, path);
+    look_became_current({});
     return true;
 }
 
@@ -431,7 +431,7 @@ void edit_look_command()
 void open_look_library_command()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Looks);
-    if (path && !use_library(*path))
+    if (path && !use_look_library(*path))
         show_alert_message(kCannotBeOpened);
 }
 

@@ -6,10 +6,12 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/look_library.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/scripts/script_libraries.h"
 
 #include <algorithm>
 
@@ -40,6 +42,9 @@ constexpr struct {
     {'QWGZ', use_gradient_library},
     {'QWWZ', use_weave_library},
     {'QWPB', open_old_brush_library},
+    {'QWGZ', use_gradient_library},
+    {'QWBL', open_or_tell<use_look_library>},
+    {'D4SD', open_or_tell<open_script_library>},
     {'PATL', open_or_tell<use_library_of<MaterialKind::Patterns>>},
     {'NOZL', open_or_tell<use_library_of<MaterialKind::Nozzles>>},
     {'MSWT', open_or_tell<ReadMixerColorsFile>},
