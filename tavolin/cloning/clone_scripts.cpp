@@ -1,8 +1,10 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/views/document_windows.h"
 
 #include <algorithm>
@@ -57,6 +59,7 @@ bool source_command(const ScriptCall& call)
 
 constexpr ScriptNumberField point_fields[] = {{"X", ScriptNumber::Short}, {"Y", ScriptNumber::Short}};
 constexpr NumberScriptCommand source_point = {"clone_src_add", 277, ScriptNeeds::Picture, point_fields};
+constexpr NumberScriptCommand any_click = {"clone_click", 254, ScriptNeeds::Picture, point_fields};
 constexpr NumberScriptCommand destination_point = {"clone_dest_add", 278, ScriptNeeds::Picture, point_fields};
 
 clone_click click_at(ScriptNumbers place)
@@ -68,6 +71,38 @@ bool source_point_command(const ScriptCall& call)
 {
     return run_number_script_command(call, source_point, source_point_command,
                                      [](ScriptNumbers place) { set_clone_source_at_click(click_at(place)); });
+}
+
+// From before there were types with several points.
+bool any_click_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, any_click, any_click_command, [](ScriptNumbers place) {
+        if (current_variant().clone_type > CloneType::NormalClone1)
+            set_clone_type(uint8_t(CloneType::NoOffsetClone0), false, true);
+        set_clone_source_at_click(click_at(place));
+    });
+}
+
+struct PointMove {
+    int16_t is_source = 0, index = 0;
+    double dh = 0, dv = 0;
+};
+constexpr SettingsCommand move_record = {"clone_move", 286};
+
+std::vector<ScriptSetting> settings_of(PointMove& move)
+{
+    constexpr SettingLimits farthest = {-64000, 64000};
+    return {short_setting("is_source", move.is_source, {0, 1}), short_setting("index", move.index, {0, 3}),
+            double_setting("dx", move.dh, farthest, "%f"), double_setting("dy", move.dv, farthest, "%f")};
+}
+
+bool move_command(const ScriptCall& call)
+{
+    PointMove move;
+    return run_settings_command(call, move_record, move_command, settings_of(move), [&] {
+        move_clone_point(move.is_source != 0, move.index, move.dh, move.dv);
+        record_settings(move_record, settings_of(move));
+    });
 }
 
 bool destination_point_command(const ScriptCall& call)
@@ -115,7 +150,8 @@ bool choice_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {source_command,    source_point_command, destination_point_command, choice_command<0>,
+const ScriptCommands commands = {source_command,    source_point_command, any_click_command,
+                                 move_command,      destination_point_command, choice_command<0>,
                                  choice_command<1>, choice_command<2>,    choice_command<3>};
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -234,6 +235,18 @@ void set_next_clone_destination(Point destination)
                           destination.v);
     points.destinations_pending = pending - 1;
     mapping_changed();
+}
+
+void move_clone_point(bool is_source, int index, double dh, double dv)
+{
+    if (index < 0 || index >= max_clone_points)
+        return;
+    const ClonePointState& points = clone_points();
+    const auto& point = (is_source ? points.source_points : points.destination_points)[index];
+    const auto moved = [](double place, double by) { return std::clamp(place + by, -32000.0, 32000.0); };
+    (is_source ? set_source_point : set_destination_point)(index, moved(point[0], dh), moved(point[1], dv));
+    mapping_changed();
+    redraw_all_documents();
 }
 
 void set_clone_source_at_click(const clone_click& click)

@@ -3,6 +3,7 @@
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/brushes/variant_commands.h"
+#include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/profile_settings.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
@@ -25,7 +26,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Dab", 46, run<capture_dab>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Clear", no_number, run<clear_document>, when(!kTransformTool)},
-    {"MenuFile|Clone", 61, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Clone", 61, run<clone_menu_command>, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},
     {"MenuFile|Delete_Variant", 101, run<delete_current_variant>, when(kVariantCanGo).even_modal()},
@@ -42,7 +43,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
     {"MenuFile|Page_Setup", 241, run<page_setup>},
     {"MenuFile|Print", 242, run<print_current_picture>, when(kDocumentOpen)},
-    {"MenuFile|Quick_Clone", 62, not_yet, when(kDocumentOpen)},
+    {"MenuFile|Quick_Clone", 62, run<quick_clone_from_preferences>, when(kDocumentOpen)},
     {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},
     {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},
     {"MenuFile|Revert", 276, run_with<open_and_show_document, revert_command>,

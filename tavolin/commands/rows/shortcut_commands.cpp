@@ -1,3 +1,4 @@
+#include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/brush_steps.h"
@@ -43,7 +44,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Nozzle_To_Library", 8, not_yet, when(kDocumentOpen)},
     {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOther|Check_Out_Nozzle"},
-    {"MenuOther|Clone_Forwarding", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Clone_Forwarding", no_number, run<clone_forwarding_command>, when(kDocumentOpen)},
     {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
     {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer, unless(kGroupSelected), !kReferenceLayer, unless(kPluginLayer),

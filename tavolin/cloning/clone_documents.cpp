@@ -1,0 +1,241 @@
+#include "tavolin/cloning/clone_documents.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/preferences/preference_record.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/commands/brush_steps.h"
+#include "tavolin/commands/command_request.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/row_compositing.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/files/file_paths.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/views/current_tool.h"
+#include "tavolin/views/document_windows.h"
+#include "tavolin/views/tracing_paper.h"
+
+namespace
+{
+
+constexpr int16_t messages = 1;
+constexpr int16_t no_new_document = 73;
+constexpr uint16_t clone_opcode = 58, clone_open_opcode = 56;
+
+TNxStringUTF8 title_of_clone(const canvas& source)
+{
+    constexpr int16_t title = 5;
+    constexpr uint32_t longest = 63;
+    constexpr char place[] = "%s";
+    std::string text = indexed_text(messages, title);
+    if (const size_t at = text.find(place); at != std::string::npos)
+        text.replace(at, std::size(place) - 1, source.file_name.GetUTF8());
+    return shorten_middle(text, longest);
+}
+
+// Every place of the source lies under the same place of what is painted next.
+void paint_from(canvas& source)
+{
+    toggle_tracing_paper(false);
+    clone_points().clone_source = &source;
+    reset_clone_point_state();
+    reset_clone_points();
+    clone_source_is_movie() = false;
+    rebuild_window_menu();
+}
+
+// Without a window; null after a message.
+canvas* make_clone_document(canvas& source)
+{
+    canvas* const clone = new_document(source.height, source.width, source.GetFolder() + title_of_clone(source),
+                                       source.paper_color & 0xFFFFFF, true);
+    if (!clone) {
+        show_alert_message(no_new_document);
+        return nullptr;
+    }
+    clone->resolution = source.resolution;
+    clone->resolution_unit = source.resolution_unit;
+    clone->resolution_display_unit = source.resolution_display_unit;
+    clone->width_unit = source.width_unit;
+    clone->height_unit = source.height_unit;
+    save_format_of(*clone).SetType(save_format_of(source).format);
+    colours_of(*clone).CopySettingsFrom(colours_of(source));
+    return clone;
+}
+
+void copy_look(canvas& source, canvas& clone)
+{
+    constexpr int16_t copying = 23;
+    const busy_cursor busy;
+    progress_begin(indexed_text(messages, copying).c_str());
+    reset_impasto_row_cache();
+    std::vector<uint32_t> row(size_t(clone.width));
+    for (int v = 0; v < clone.height; ++v) {
+        composite_row(&source, v, 0, clone.width, row.data());
+        set_transparency_bytes(row.data(), 0, clone.width); // nothing is selected
+        clone.pixels->pb_put(v, 0, clone.width, row.data());
+        progress_update(float(v) / float(clone.height), false);
+    }
+    progress_end();
+}
+
+// The clone of the current document has become current; false: there is none.
+bool open_clone(bool with_look)
+{
+    canvas* const source = current_document();
+    canvas* const clone = source ? make_clone_document(*source) : nullptr;
+    if (!clone)
+        return false;
+    if (with_look)
+        copy_look(*source, *clone);
+    if (!open_document_window(clone))
+        return false;
+    mark_document_modified(clone, with_look);
+    paint_from(*source);
+    return true;
+}
+
+// --- In scripts
+
+bool clone_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(clone_opcode, ScriptAttributes::SwitchesPicture);
+    return run_bare_script_command(call, {"clone", clone_opcode, ScriptNeeds::Picture}, clone_command, do_clone);
+}
+
+constexpr SettingsCommand quick_clone_record = {"quick_clone", 336};
+
+std::vector<ScriptSetting> settings_of(QuickClone& options)
+{
+    constexpr SettingLimits yes_or_no = {0, 1};
+    return {short_setting("clear_image", options.clear_image, yes_or_no),
+            short_setting("tracing_paper", options.tracing_paper, yes_or_no),
+            short_setting("switch_brush", options.switch_brush, yes_or_no),
+            short_setting("clone_color", options.clone_color, yes_or_no)};
+}
+
+bool quick_clone_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(quick_clone_record.opcode, ScriptAttributes::SwitchesPicture);
+    QuickClone options;
+    return run_settings_command(call, quick_clone_record, quick_clone_command, settings_of(options),
+                                [&] { quick_clone(options); });
+}
+
+// Scripts come from anywhere: only the last part of a name counts.
+std::string plain_name(const std::string& recorded)
+{
+    const std::string name = recorded.substr(recorded.find_last_of("/\\:") + 1);
+    return is_plain_name(utf8_to_wide(name)) ? name : "";
+}
+
+bool clone_open_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("clone_open", clone_open_command);
+        register_script_opcode(clone_open_opcode, clone_open_command, ScriptNeeds::Picture);
+        set_script_opcode_flags(clone_open_opcode, ScriptAttributes::SwitchesPicture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, clone_open_opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_name("clone_open", name);
+    case ScriptMode::PlayBack:
+        if (!session_get_text(*call.session, name))
+            return false;
+        if (name = plain_name(name); !name.empty())
+            clone_open_file(name);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {clone_command, quick_clone_command, clone_open_command};
+
+} // namespace
+
+void do_clone()
+{
+    {
+        const ScriptRecordingPause pause;
+        if (!open_clone(true))
+            return;
+    }
+    record_script_opcode(clone_opcode);
+}
+
+void quick_clone(QuickClone options)
+{
+    {
+        const ScriptRecordingPause pause;
+        if (!open_clone(!options.clear_image))
+            return;
+        if (options.switch_brush)
+            new_tool(ToolKind::Cloner);
+        else if (options.clone_color && !current_variant().clone_sample)
+            toggle_clone_color();
+        if (options.tracing_paper)
+            toggle_tracing_paper(true);
+    }
+    record_settings(quick_clone_record, settings_of(options));
+}
+
+void quick_clone_from_preferences()
+{
+    const auto chosen = preference_record().Get<uint8_t>(preference_field::clone_options);
+    const auto option = [chosen](int bit) { return int16_t(chosen >> bit & 1); };
+    quick_clone({option(0), option(1), option(2), option(3)});
+}
+
+void clone_open_file(const std::string& name)
+{
+    canvas* const source = current_document();
+    if (!source)
+        return;
+    {
+        const ScriptRecordingPause pause;
+        document_opening opening;
+        if (!name.empty())
+            opening.path = make_new_document_path(name);
+        open_and_show_document(opening);
+        if (!current_document() || current_document() == source)
+            return;
+        paint_from(*source);
+    }
+    record_script_pstring(clone_open_opcode, current_document()->file_name.GetUTF8());
+}
+
+void clone_menu_command(const CommandRequest& request)
+{
+    if (request.modifiers & cmdKey)
+        clone_open_file();
+    else
+        do_clone();
+}
+
+void clone_forwarding_command()
+{
+    clone_open_file();
+}

@@ -1,0 +1,82 @@
+#include "tavolin/cloning/clone_documents.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/views/current_tool.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+struct ClonedDocument : DocumentOnScreen {
+    ClonedDocument()
+    {
+        document->SetFileName("photo.jpg");
+        document->resolution = 300;
+        const std::vector<uint32_t> line(600, 0x204060);
+        for (int v = 0; v < 40; ++v)
+            document->pixels->pb_put(v, 0, 600, line.data());
+    }
+    ~ClonedDocument() override
+    {
+        new_tool(ToolKind::Brush);
+        tracing_paper_on() = false;
+        clone_points() = {};
+    }
+
+    static uint32_t ClonePixel(int h, int v)
+    {
+        uint32_t pixel = 0;
+        current_document()->pixels->pb_get(v, h, 1, &pixel);
+        return pixel;
+    }
+};
+
+TEST_F(ClonedDocument, LooksLikeItsSource)
+{
+    do_clone();
+    ASSERT_NE(current_document(), document);
+    EXPECT_EQ(clone_points().clone_source, document);
+    EXPECT_STREQ(current_document()->file_name.GetUTF8(), "Clone of photo.jpg");
+    EXPECT_EQ(current_document()->resolution, 300);
+    EXPECT_EQ(ClonePixel(300, 10), 0x204060u);
+    EXPECT_EQ(ClonePixel(300, 40), 0xFFFFFFu);
+    EXPECT_TRUE(current_document()->modified);
+}
+
+TEST_F(ClonedDocument, IsBlankUnderTracingPaperToBeginWith)
+{
+    quick_clone({});
+    ASSERT_NE(current_document(), document);
+    EXPECT_EQ(clone_points().clone_source, document);
+    EXPECT_EQ(ClonePixel(300, 10), 0xFFFFFFu);
+    EXPECT_TRUE(tracing_paper_on());
+    EXPECT_EQ(current_tool_kind(), ToolKind::Cloner);
+    EXPECT_FALSE(current_document()->modified);
+}
+
+TEST_F(ClonedDocument, LiesOverItsSourceWhateverWasClonedBefore)
+{
+    current_variant().clone_type = CloneType::NormalClone1;
+    clone_points().point_count = 1;
+    clone_points().clone_source = document;
+    add_clone_point({10, 20});
+    set_next_clone_destination({90, 200});
+    quick_clone({.clear_image = 1, .tracing_paper = 1, .switch_brush = 0, .clone_color = 1});
+    EXPECT_TRUE(tracing_paper_on());
+    EXPECT_TRUE(current_variant().clone_sample);
+    Stroke({At(250, 20), At(300, 20), At(350, 20)});
+    EXPECT_EQ(ClonePixel(300, 20) & 0xFFFFFF, 0x204060u);
+}
+
+TEST_F(ClonedDocument, KeepsBothEndsOfALongName)
+{
+    const std::string name = std::string(40, 'a') + std::string(40, 'b');
+    document->SetFileName(name);
+    do_clone();
+    const std::string title = current_document()->file_name.GetUTF8();
+    EXPECT_EQ(title, "Clone of " + std::string(21, 'a') + "..." + std::string(30, 'b'));
+}
+
+} // namespace
