@@ -112,11 +112,11 @@ private:
     const BrushValue value;
 };
 
-class ControlCheckBox : public PaletteItem
+class CheckBoxItem : public PaletteItem
 {
 public:
-    ControlCheckBox(uint16_t control, const wchar_t* title, int16_t object)
-        : PaletteItem(object), control(control), title(control_text(title))
+    explicit CheckBoxItem(SwitchRow wanted)
+        : PaletteItem(wanted.object), row(std::move(wanted)), title(control_text(row.title))
     {
     }
 
@@ -125,7 +125,7 @@ public:
         PartState state;
         state.disabled = !IsEnabled();
         state.pressed = pressed;
-        state.checked = brush_control_value(control) != 0;
+        state.checked = row.is_on();
         draw_check_box(graphics, Place(), title, state);
     }
 
@@ -139,15 +139,13 @@ public:
                 pressed = !pressed;
                 Redraw(true);
             }
-        if (std::exchange(pressed, false)) {
-            set_brush_control(control, !brush_control_value(control));
-            commit_brush_control(control);
-        }
+        if (std::exchange(pressed, false))
+            row.turn(!row.is_on());
         Redraw(true);
     }
 
 private:
-    const uint16_t control;
+    const SwitchRow row;
     const std::wstring title;
     bool pressed = false;
 };
@@ -244,9 +242,19 @@ std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value)
     return std::make_unique<ValueSlider>(value);
 }
 
+std::unique_ptr<PaletteItem> make_check_box(SwitchRow row)
+{
+    return std::make_unique<CheckBoxItem>(std::move(row));
+}
+
 std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object)
 {
-    return std::make_unique<ControlCheckBox>(control, title, object);
+    return make_check_box({title, [control] { return brush_control_value(control) != 0; },
+                           [control](bool on) {
+                               set_brush_control(control, on);
+                               commit_brush_control(control);
+                           },
+                           object});
 }
 
 std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)

@@ -36,6 +36,13 @@ struct BrushValue {
 };
 std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value);
 
+struct SwitchRow {
+    const wchar_t* title;
+    std::function<bool()> is_on;
+    std::function<void(bool on)> turn;
+    int16_t object = kNoObjectId;
+};
+std::unique_ptr<PaletteItem> make_check_box(SwitchRow row);
 std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object);
 
 struct Choice {

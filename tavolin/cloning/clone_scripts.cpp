@@ -150,8 +150,8 @@ bool choice_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {source_command,    source_point_command, any_click_command,
+const ScriptCommands commands = {source_command,    source_point_command,      any_click_command,
                                  move_command,      destination_point_command, choice_command<0>,
-                                 choice_command<1>, choice_command<2>,    choice_command<3>};
+                                 choice_command<1>, choice_command<2>,         choice_command<3>};
 
 } // namespace

@@ -157,6 +157,7 @@ enum UiCondition : int16_t {
     kTextPaletteShown = 160,
     kSelectionsPaletteShown = 159,
     kScriptsPaletteShown = 161,
+    kUnderpaintingShown = 162,
     kLayersPaletteShown = 150,
     kChannelsPaletteShown = 151,
 

@@ -1,7 +1,9 @@
 #include "tavolin/effects/colour_statistics.h"
 
 #include "bristlon/shared/pixels.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_compositing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,6 +72,14 @@ ColourStatistics measure_colours(const Rect& area, const ReadRow& read)
     }
     const double count = double(row.size()) * rect_height(area);
     return {brightness.Of(count), blue.Of(count), red.Of(count)};
+}
+
+ColourStatistics measure_document(canvas& document)
+{
+    return measure_colours({0, 0, document.height, document.width},
+                           [&document](int v, int h, std::span<uint32_t> pixels) {
+                               composite_row(&document, v, h, int(pixels.size()), pixels.data());
+                           });
 }
 
 ColourTransfer::ColourTransfer(const ColourStatistics& from, const ColourStatistics& to)

@@ -6,6 +6,7 @@
 #include <span>
 
 struct Rect;
+struct canvas;
 
 // What the colours of a picture are like on the whole: mean and deviation of its brightness and of the blue and the red
 // difference from it. Another picture can be moved towards that.
@@ -21,6 +22,7 @@ struct ColourStatistics {
 // `read` gives pixels 0x..RRGGBB of a row, on the calling thread.
 using ReadRow = std::function<void(int v, int h, std::span<uint32_t> pixels)>;
 ColourStatistics measure_colours(const Rect& area, const ReadRow& read);
+ColourStatistics measure_document(canvas& document); // as it looks
 
 // Moves pixels so that a picture with the first statistics gets the second ones.
 class ColourTransfer

@@ -2,7 +2,6 @@
 
 #include "tavolin/app/toolbox/menu_texts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/row_compositing.h"
 #include "tavolin/effects/colour_statistics.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -50,10 +49,7 @@ private:
         canvas* const document = m_documents[size_t(m_source - 1)];
         const auto [found, is_new] = m_sources.try_emplace(document);
         if (is_new)
-            found->second = measure_colours({0, 0, document->height, document->width},
-                                            [document](int v, int h, std::span<uint32_t> pixels) {
-                                                composite_row(document, v, h, int(pixels.size()), pixels.data());
-                                            });
+            found->second = measure_document(*document);
         return found->second;
     }
 

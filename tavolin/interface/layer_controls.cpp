@@ -1,6 +1,7 @@
 #include "tavolin/interface/layer_controls.h"
 
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_attributes.h"
@@ -92,6 +93,7 @@ void update_layer_controls(bool notify)
         update_layer_position_readout(false);
     RedrawObjects(layer_list_object, false);
     show_text_controls();
+    refresh_underpainting_controls();
     check_paint_target();
 }
 

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
+#include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/colour/colour_set_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/colour/mixer_palette.h"
@@ -60,8 +61,9 @@ struct Palettes {
     GradientsPalette gradients;
     PatternsPalette patterns;
     ScriptsPalette scripts;
+    UnderpaintingPalette underpainting;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[17] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[18] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -77,7 +79,8 @@ struct Palettes {
                                                 {"color-set-palette-shown", false, true},
                                                 {"gradients-palette-shown", false, true},
                                                 {"patterns-palette-shown", false, true},
-                                                {"scripts-palette-shown", false, true}};
+                                                {"scripts-palette-shown", false, true},
+                                                {"underpainting-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -87,7 +90,7 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
     ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns,
-    ClassicPalette::Scripts};
+    ClassicPalette::Scripts, ClassicPalette::Underpainting};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -122,6 +125,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->patterns;
     case ClassicPalette::Scripts:
         return palettes->scripts;
+    case ClassicPalette::Underpainting:
+        return palettes->underpainting;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -238,6 +243,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->channels, ChannelsPalette::Height()});
     if (palettes->scripts.IsShown())
         column.push_back({&palettes->scripts, ScriptsPalette::Height()});
+    if (palettes->underpainting.IsShown())
+        column.push_back({&palettes->underpainting, palettes->underpainting.Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     stand_at_right(docking, column, width);
@@ -271,7 +278,8 @@ void tell_what_is_shown()
                                                              {ClassicPalette::ColourSet, kColourSetPaletteShown},
                                                              {ClassicPalette::Gradients, kGradientsPaletteShown},
                                                              {ClassicPalette::Patterns, kPatternsPaletteShown},
-                                                             {ClassicPalette::Scripts, kScriptsPaletteShown}};
+                                                             {ClassicPalette::Scripts, kScriptsPaletteShown},
+                                                             {ClassicPalette::Underpainting, kUnderpaintingShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())
@@ -407,4 +415,6 @@ void refresh_palettes_when_idle()
     RedrawObjects(channel_list_object, false);
     RedrawObjects(info_preview_object, false);
     movie_window_refresh_painting();
+    if (is_palette_shown(ClassicPalette::Underpainting))
+        refresh_underpainting_controls();
 }

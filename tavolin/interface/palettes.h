@@ -26,6 +26,7 @@ enum class ClassicPalette : uint8_t {
     Gradients,
     Patterns,
     Scripts,
+    Underpainting,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

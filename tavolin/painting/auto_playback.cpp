@@ -2,9 +2,6 @@
 
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
-#include "platform/toolbox/events.h"
-#include "platform/windows/messages.h"
-#include "tavolin/app/toolbox/user_abort.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
@@ -12,10 +9,10 @@
 #include "tavolin/document/view_compositing.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/selection.h"
 
 namespace
 {
@@ -48,13 +45,6 @@ Fixed random_between(int16_t from, int16_t to)
     return from * 65536 + Fixed((int64_t(random_u16()) * (to - from)));
 }
 
-// Selected pixels are all that paint can reach, unless it is kept outside of them.
-Rect paintable_area(const canvas& document)
-{
-    const bool stays_inside = picture_has_selection(&document) && document.path_mode && document.path_mode_alt;
-    return stays_inside ? document.mask_bounds : Rect{0, 0, document.height, document.width};
-}
-
 // As many as cover a picture of the clone source's size, or the document, closely.
 int32_t strokes_of_a_pass(const canvas& document)
 {
@@ -64,30 +54,20 @@ int32_t strokes_of_a_pass(const canvas& document)
     return int32_t(strokes_a_pixel * covered.height * covered.width);
 }
 
-// The click that stops a pass does nothing else.
-void discard_clicks()
-{
-    MSG click;
-    while (PeekMessage(&click, nullptr, WM_LBUTTONDOWN, WM_LBUTTONDOWN, PM_REMOVE)) {
-    }
-}
-
 int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_count)
 {
     const Rect area = paintable_area(document);
     const OneUndoStep step;
     const int32_t count = recorded_count.value_or(strokes_of_a_pass(document));
-    const auto is_stopped = [&] { return user_abort_pressed() || (!recorded_count && Button()); };
+    PaintingRun run(recorded_count ? PaintingRun::Stop::ByEscapeOnly : PaintingRun::Stop::ByPainter);
     int32_t painted = 0;
-    clear_user_abort();
-    while (painted < count && !is_stopped()) {
+    while (painted < count && run.GoesOn()) {
         const BrushSavePnt place = {.x = random_between(area.left, area.right),
                                     .y = random_between(area.top, area.bottom)};
         if (!paint_at_point(place, true, {.check_abort = true}))
             break;
         ++painted;
     }
-    discard_clicks();
     return painted;
 }
 

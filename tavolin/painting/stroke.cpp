@@ -4,7 +4,6 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "bristlon/store/well.h"
-#include "platform/toolbox/events.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -176,12 +175,7 @@ bool stroke_is_aborted()
 
 void engine_first_point(const BrushSavePnt& point)
 {
-    StrokeState& stroke = stroke_state();
-    stroke.pending_rect = {};
-    stroke.flushed_rect = {};
-    stroke.stroke_rect = {};
-    stroke.last_flush_ticks = TickCount();
-    stroke.abort_requested = false;
+    begin_stroke_display();
     Bristlon_brush_first_point(&point, stroke_params(), current_nozzle(), option_key_is_down());
 }
 

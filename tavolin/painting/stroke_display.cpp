@@ -72,6 +72,16 @@ void flush_pending()
 
 } // namespace
 
+void begin_stroke_display()
+{
+    StrokeState& stroke = stroke_state();
+    stroke.pending_rect = {};
+    stroke.flushed_rect = {};
+    stroke.stroke_rect = {};
+    stroke.last_flush_ticks = TickCount();
+    stroke.abort_requested = false;
+}
+
 void stroke_dab_painted(const Rect* rect, bool, bool force)
 {
     StrokeState& stroke = stroke_state();

@@ -1,3 +1,4 @@
+#include "tavolin/cloning/auto_clone.h"
 #include "tavolin/colour/posterize.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
@@ -85,7 +86,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFocus|Zoom_Blur", 620, effect<zoom_blur_command>, pixel_effect},
 
     {"MenuEsoterica|Apply_Marbling", 19, effect<apply_marbling_command>, colour_effect},
-    {"MenuEsoterica|Auto_Clone", 23, not_yet,
+    {"MenuEsoterica|Auto_Clone", 23, run<auto_clone, std::nullopt>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), kBrushClones, !kDynamicBrush,
           !kTransformTool)},
     {"MenuEsoterica|Auto_Veldrin", 27, not_yet,

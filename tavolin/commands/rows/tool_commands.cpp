@@ -1,6 +1,8 @@
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/brushes/variant_commands.h"
+#include "tavolin/cloning/clone_documents.h"
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
@@ -24,6 +26,11 @@ void check_tracker_view(CommandState& state)
 void adjust_tracker(CommandState& state)
 {
     state.enabled = tracker_has_selection();
+}
+
+void adjust_underpainting(CommandState& state)
+{
+    state.enabled = get_underpainting().IsPending();
 }
 
 std::wstring tracker_lock_menu_text()
@@ -114,9 +121,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenNozzleLibrary", no_number, run<open_other_library, MaterialKind::Nozzles>},
     {"MenuUnknown|SourceImageSelect"},
     {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},
-    {"MenuUnknown|UnderpaintingApply", 748},
-    {"MenuUnknown|UnderpaintingQuickClone", 746},
-    {"MenuUnknown|UnderpaintingReset", 747},
+    {"MenuUnknown|UnderpaintingApply", 748, run<commit_underpainting>, always.adjusted(adjust_underpainting)},
+    {"MenuUnknown|UnderpaintingQuickClone", 746, run<quick_clone_from_preferences>, when(kDocumentOpen)},
+    {"MenuUnknown|UnderpaintingReset", 747, run<revert_underpainting>, always.adjusted(adjust_underpainting)},
     {"MenuUnknown|UseOpenImage"},
 };
 

@@ -75,7 +75,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Text", 668, run<switch_palette, ClassicPalette::Text>, always.palette(160)},
     {"MenuWindow|ShowHide_Toolbox", 592, run<switch_palette, ClassicPalette::Toolbox>, always.checked(kToolboxShown)},
     {"MenuWindow|ShowHide_Tracker", 651, run<switch_palette, ClassicPalette::Tracker>, always.palette(153)},
-    {"MenuWindow|ShowHide_Underpainting", 739, not_yet, always.palette(162)},
+    {"MenuWindow|ShowHide_Underpainting", 739, run<switch_palette, ClassicPalette::Underpainting>, always.palette(162)},
     {"MenuWindow|ShowHide_Water", no_number, brush_section<143>, always.palette(143)},
     {"MenuWindow|ShowHide_Weaves", 665, run<switch_palette, ClassicPalette::Weaves>, always.palette(157)},
     {"MenuWindow|ShowHide_Well", no_number, brush_section<135>, always.palette(135)},

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "tavolin/cloning/faded_edges.h"
+
+#include <cstdint>
+
+struct canvas;
+struct cruiser;
+
+// A picture made ready to be painted over: its colours, its details and its edges. The painter tries values until it
+// looks right. Every try begins with the picture as it was, and all of them are one step of Undo; whatever else is done
+// in between, the last one stays.
+
+struct UnderpaintingValues {
+    double brightness = 50, contrast = 50; // 0 to 100
+    double hue = 0;                        // a part of the colour circle
+    double saturation = 0, value = 0;      // see ColourAdjustment
+    double smart_blur = 0;                 // 1 is strong
+
+    bool operator==(const UnderpaintingValues& other) const; // to a hundredth
+};
+
+class Underpainting
+{
+public:
+    // What is tried next; Refresh shows it.
+    UnderpaintingValues values;
+    int16_t scheme = 0;      // 0 none; see colour_schemes.h
+    canvas* model = nullptr; // a document whose colours the picture takes over instead
+    FadedEdge edge = FadedEdge::None;
+    double edge_amount = 0.25; // 0 to 1
+
+    void Refresh();
+    void Commit(); // the picture stays as it is now
+    void Revert(); // as it was before the first try
+
+    bool IsPending() const; // the last try can still change
+    void Settle();          // forgets the values of a try that is final by now
+
+private:
+    bool ChangesColours() const;
+    bool FadesEdges() const;
+    void Forget();
+
+    // Of the last try
+    const canvas* document = nullptr;
+    const cruiser* layer = nullptr;
+    uint64_t step = 0; // in the document's history
+};
+Underpainting& get_underpainting();
+
+// Whether there are pixels to prepare: no mask, no group, nothing locked.
+bool can_prepare_underpainting();
+
+// --- Commands
+void commit_underpainting();
+void revert_underpainting();

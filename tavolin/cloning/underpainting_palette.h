@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tavolin/interface/palette_rows.h"
+#include "tavolin/interface/palette_window.h"
+
+// Prepares a picture to be painted over: presets, colours, details and edges, and the copy to paint on.
+class UnderpaintingPalette : public PaletteWindow
+{
+public:
+    UnderpaintingPalette();
+
+    int Height() const;
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    std::vector<PaletteRow> rows;
+};
+
+// After other documents, layers, tools or steps of Undo, and after the values changed.
+void refresh_underpainting_controls();

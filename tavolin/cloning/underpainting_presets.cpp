@@ -1,0 +1,134 @@
+#include "tavolin/cloning/underpainting_presets.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/dialogs/name_entry.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/cloning/underpainting_palette.h"
+#include "tavolin/materials/contents_manager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace
+{
+
+constexpr OSType preset_type = 'UPPS';
+constexpr double UnderpaintingValues::*fields[] = {&UnderpaintingValues::brightness, &UnderpaintingValues::contrast,
+                                                   &UnderpaintingValues::hue,        &UnderpaintingValues::saturation,
+                                                   &UnderpaintingValues::value,      &UnderpaintingValues::smart_blur};
+constexpr size_t record_size = std::size(fields) * sizeof(double);
+
+int16_t preset_file()
+{
+    return GetContentsManager().Record(ContentName::SupportResourceFile).GetRefNum();
+}
+
+std::optional<std::vector<UnderpaintingPreset>>& known_presets()
+{
+    static std::optional<std::vector<UnderpaintingPreset>> presets;
+    return presets;
+}
+
+std::vector<UnderpaintingPreset> read_presets()
+{
+    std::vector<UnderpaintingPreset> presets;
+    if (preset_file() == -1)
+        return presets;
+    const ResFileScope file(preset_file());
+    for (int16_t i = 1; i <= CountResources(preset_type); ++i) {
+        const Handle record = Get1IndResource(preset_type, i);
+        if (!record || !*record || GetHandleSize(record) < int64_t(record_size))
+            continue;
+        uint8_t name[256] = {};
+        GetResInfo(record, nullptr, nullptr, name);
+        UnderpaintingPreset preset = {pstring_to_string(name), {}};
+        const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(*record), record_size);
+        for (size_t field = 0; field < std::size(fields); ++field) {
+            const auto value = get_native<double>(bytes, field * sizeof(double));
+            if (std::isfinite(value))
+                preset.values.*fields[field] = std::clamp(value, -100.0, 100.0);
+        }
+        presets.push_back(std::move(preset));
+    }
+    std::ranges::sort(presets, {}, &UnderpaintingPreset::name);
+    return presets;
+}
+
+void remove_preset(const std::string& name)
+{
+    const ResFileScope file(preset_file());
+    delete_resource(Get1NamedResource(preset_type, PascalName(name).text));
+}
+
+void presets_changed()
+{
+    {
+        const ResFileScope file(preset_file());
+        UpdateResFile(preset_file());
+    }
+    known_presets().reset();
+    refresh_underpainting_controls();
+}
+
+} // namespace
+
+const std::vector<UnderpaintingPreset>& underpainting_presets()
+{
+    if (!known_presets())
+        known_presets() = read_presets();
+    return *known_presets();
+}
+
+const UnderpaintingPreset* chosen_underpainting_preset()
+{
+    const auto& presets = underpainting_presets();
+    const auto found = std::ranges::find(presets, get_underpainting().values, &UnderpaintingPreset::values);
+    return found == presets.end() ? nullptr : &*found;
+}
+
+void choose_underpainting_preset(const UnderpaintingValues& values)
+{
+    Underpainting& underpainting = get_underpainting();
+    underpainting.Settle();
+    underpainting.values = values;
+    underpainting.Refresh();
+    refresh_underpainting_controls();
+}
+
+void add_underpainting_preset()
+{
+    constexpr int16_t no_room = 246;
+    constexpr int yes = 1;
+    const std::optional<std::string> name = name_entry_dialog("", NameKind::Short);
+    if (!name || preset_file() == -1)
+        return;
+    const bool exists =
+        std::ranges::find(underpainting_presets(), *name, &UnderpaintingPreset::name) != underpainting_presets().end();
+    if (exists && message_box_by_key("Replace Underpainting Preset", MessageBoxType::YesNo) != yes)
+        return;
+    std::vector<uint8_t> record(record_size);
+    for (size_t field = 0; field < std::size(fields); ++field)
+        put_native(record, field * sizeof(double), get_underpainting().values.*fields[field]);
+    if (exists)
+        remove_preset(*name);
+    int16_t id = -1;
+    if (!write_resource_bytes(preset_file(), record, preset_type, id, *name, false))
+        show_alert_message(no_room);
+    presets_changed();
+}
+
+void delete_underpainting_preset()
+{
+    constexpr int yes = 2;
+    const UnderpaintingPreset* const chosen = chosen_underpainting_preset();
+    if (!chosen || message_box_by_key("Delete Underpainting Preset", MessageBoxType::NoYes) != yes)
+        return;
+    remove_preset(chosen->name);
+    presets_changed();
+}

@@ -1,0 +1,125 @@
+#include "tavolin/painting/painting_run.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/selection/selection.h"
+
+#include <utility>
+
+namespace
+{
+
+PaintingRun* current_run = nullptr;
+
+PauseButton& pause_button()
+{
+    static PauseButton button;
+    return button;
+}
+
+bool was_pressed(int key)
+{
+    return GetAsyncKeyState(key) & 1;
+}
+
+bool clicks_pause_button()
+{
+    POINT mouse = {};
+    GetCursorPos(&mouse);
+    return pause_button().holds && pause_button().holds({int16_t(mouse.y), int16_t(mouse.x)});
+}
+
+void tell_pause_button()
+{
+    if (pause_button().changed)
+        pause_button().changed();
+}
+
+void discard_messages(UINT first, UINT last)
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, first, last, PM_REMOVE)) {
+    }
+}
+
+// What was uncovered while nothing else is done.
+void redraw_windows()
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
+        DispatchMessage(&message);
+}
+
+} // namespace
+
+PaintingRun::PaintingRun(Stop how) : how(how)
+{
+    clear_user_abort();
+    was_pressed(VK_LBUTTON); // the click that began it
+    was_pressed(VK_SPACE);
+    current_run = this;
+    tell_pause_button();
+}
+
+PaintingRun::~PaintingRun()
+{
+    current_run = nullptr;
+    discard_messages(WM_LBUTTONDOWN, WM_LBUTTONDOWN);
+    discard_messages(WM_KEYDOWN, WM_KEYDOWN);
+    discard_messages(WM_CHAR, WM_CHAR);
+    tell_pause_button();
+}
+
+const PaintingRun* PaintingRun::Current()
+{
+    return current_run;
+}
+
+void PaintingRun::TakeInput()
+{
+    stopped = stopped || user_abort_pressed();
+    if (how == Stop::ByEscapeOnly)
+        return;
+    const bool clicked = was_pressed(VK_LBUTTON);
+    const bool pauses = was_pressed(VK_SPACE) || (clicked && clicks_pause_button());
+    if (pauses) {
+        paused = !paused;
+        tell_pause_button();
+    } else if (clicked) {
+        stopped = true;
+    }
+}
+
+bool PaintingRun::GoesOn()
+{
+    TakeInput();
+    while (paused && !stopped) {
+        redraw_windows();
+        Delay(1, nullptr);
+        TakeInput();
+    }
+    return !stopped;
+}
+
+bool PaintingRun::Wait(double seconds)
+{
+    constexpr double ticks_a_second = 60;
+    const uint32_t end = TickCount() + uint32_t(seconds * ticks_a_second);
+    while (GoesOn() && TickCount() < end)
+        Delay(1, nullptr);
+    return !stopped;
+}
+
+void set_pause_button(PauseButton button)
+{
+    pause_button() = std::move(button);
+}
+
+Rect paintable_area(const canvas& document)
+{
+    const bool stays_inside = picture_has_selection(&document) && document.path_mode && document.path_mode_alt;
+    return stays_inside ? document.mask_bounds : Rect{0, 0, document.height, document.width};
+}

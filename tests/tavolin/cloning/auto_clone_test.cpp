@@ -1,0 +1,61 @@
+#include "tavolin/cloning/auto_clone.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct AutoClone : Painter {
+    AutoClone() { clone_points().clone_source = source; }
+    ~AutoClone() override
+    {
+        clone_points() = {};
+        release_cruiser(source);
+    }
+    canvas* const source = new_document(300, 600, L"", 0x2060A0, false);
+};
+
+TEST_F(AutoClone, LaysDabsOfTheSourceAsOneStep)
+{
+    const std::vector<uint32_t> before = Pixels(*document);
+    BrushVariant brush = PlainBrush();
+    brush.clone_sample = true;
+    brush.radius = 12;
+    Use(brush);
+    auto_clone(200);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    EXPECT_GT(std::ranges::count_if(painted, [](uint32_t pixel) { return (pixel >> 16 & 0xFF) < 0x60; }), 5000);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(AutoClone, CountsTheTilesAndOneRowAndColumnMore)
+{
+    struct Case {
+        Rect area;
+        int tiles;
+    };
+    for (const Case& test : {Case{{0, 0, 240, 240}, 4}, Case{{0, 0, 241, 241}, 9}, Case{{-50, -50, 10, 10}, 4},
+                             Case{{400, 0, 500, 100}, 0}})
+        EXPECT_EQ(count_touched_tiles(test.area, *document), test.tiles) << test.area.bottom;
+}
+
+TEST(BlockGrid, LeavesOutWhatTheDivisionLeavesOver)
+{
+    const BlockGrid grid = {3, 2};
+    const Rect area = {10, 0, 110, 250}, last = grid.Block(area, 5);
+    EXPECT_EQ(last.left, 166);
+    EXPECT_EQ(last.right, 249);
+    EXPECT_EQ(last.top, 60);
+    EXPECT_EQ(last.bottom, 110);
+}
+
+} // namespace

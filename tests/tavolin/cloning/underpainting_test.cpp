@@ -1,0 +1,97 @@
+#include "tavolin/cloning/underpainting.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct UnderpaintingOfDocument : DocumentOnScreen {
+    UnderpaintingOfDocument()
+    {
+        std::vector<uint32_t> row(size_t(document->width));
+        for (int v = 0; v < document->height; ++v) {
+            for (int h = 0; h < document->width; ++h)
+                row[size_t(h)] = uint32_t(h * 255 / document->width) << 16 | uint32_t(v * 255 / document->height) << 8;
+            document->pixels->pb_put(v, 0, document->width, row.data());
+        }
+        before = Pixels(*document);
+    }
+    ~UnderpaintingOfDocument() override { get_underpainting().Commit(); }
+
+    std::vector<uint32_t> before;
+    Underpainting& underpainting = get_underpainting();
+};
+
+TEST_F(UnderpaintingOfDocument, BeginsEveryTryWithThePictureAsItWas)
+{
+    underpainting.values.brightness = 80;
+    underpainting.Refresh();
+    EXPECT_NE(Pixels(*document), before);
+    underpainting.values.brightness = 50;
+    underpainting.values.saturation = 0.5;
+    underpainting.Refresh();
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    underpainting.values.saturation = 0;
+    underpainting.Refresh();
+    EXPECT_EQ(Pixels(*document), before);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(UnderpaintingOfDocument, IsFinalOnceThePainterGoesOn)
+{
+    underpainting.values.contrast = 70;
+    underpainting.Refresh();
+    ASSERT_TRUE(underpainting.IsPending());
+    Stroke({At(100, 100), At(200, 100)});
+    const std::vector<uint32_t> painted = Pixels(*document);
+    underpainting.Settle();
+    EXPECT_EQ(underpainting.values, UnderpaintingValues{});
+    underpainting.Revert();
+    EXPECT_EQ(Pixels(*document), painted);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(UnderpaintingOfDocument, TakesOneColourForAll)
+{
+    underpainting.scheme = 1;
+    underpainting.Refresh();
+    const std::vector<uint32_t> pixels = Pixels(*document);
+    EXPECT_EQ(std::ranges::count(pixels, pixels.front()), std::ptrdiff_t(pixels.size()));
+    underpainting.Revert();
+    EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(UnderpaintingOfDocument, FadesIntoThePaperAtItsEdges)
+{
+    for (const FadedEdge edge : {FadedEdge::Rectangle, FadedEdge::Oval, FadedEdge::Jagged}) {
+        underpainting.edge = edge;
+        underpainting.edge_amount = 0.5;
+        underpainting.Refresh();
+        EXPECT_EQ(Pixel(0, 0) & 0xFFFFFF, document->paper_color) << int(edge);
+        EXPECT_EQ(Pixel(300, 150), before[size_t(150 * document->width + 300)]) << int(edge);
+    }
+}
+
+TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)
+{
+    layer* const painted = AddLayer();
+    const std::vector<uint32_t> row(size_t(painted->width), 0x808080);
+    for (int v = 0; v < painted->height; ++v)
+        painted->pixels->pb_put(v, 0, painted->width, row.data());
+    painted->bounds = {0, 0, document->height, document->width};
+    underpainting.edge = FadedEdge::Rectangle;
+    underpainting.Refresh();
+    const std::vector<uint32_t> pixels = Pixels(*painted);
+    EXPECT_GT(pixels.front() >> 24, 200u);
+    EXPECT_EQ(pixels[size_t(150 * painted->width + 300)], 0x808080u);
+    EXPECT_EQ(Pixels(*document), before);
+}
+
+} // namespace
