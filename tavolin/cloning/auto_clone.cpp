@@ -106,7 +106,9 @@ int32_t lay_dabs(const Rect& area, std::optional<int32_t> wanted)
     constexpr uint32_t turn = 60; // ticks
     const BlockGrid grid = grid_for(area);
     PaintingRun run(wanted ? PaintingRun::Stop::ByEscapeOnly : PaintingRun::Stop::ByPainter);
-    int32_t laid = 0, a_block = wanted ? *wanted / grid.Count() : 0;
+    // More dabs than pixels change nothing that anybody sees.
+    const int32_t most = rect_width(area) * rect_height(area);
+    int32_t laid = 0, a_block = wanted ? std::max(std::min(*wanted, most) / grid.Count(), 1) : 0;
     do {
         for (int block = 0; block < grid.Count(); ++block) {
             const Rect place = grid.Block(area, block);
