@@ -1,6 +1,7 @@
 #include "tavolin/cloning/faded_edges.h"
 
 #include "tavolin/document/rects.h"
+#include "tavolin/shapes/polygon_coverage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,23 +81,13 @@ Outline torn_rectangle_in(const Rect& area, int inset, double amount)
 
 void fill_outline(byte_area& mask, const Outline& outline)
 {
-    const Rect& all = mask.bounds;
-    std::vector<double> crossings;
-    for (int v = all.top; v < all.bottom; ++v) {
-        const double middle = v + 0.5;
-        crossings.clear();
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const Corner &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            if ((a.v <= middle) != (b.v <= middle))
-                crossings.push_back(a.h + (middle - a.v) / (b.v - a.v) * (b.h - a.h));
-        }
-        std::ranges::sort(crossings);
-        const auto column = [&](double h) {
-            return std::clamp(int(std::lround(h)), int(all.left), int(all.right)) - all.left;
-        };
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-            std::fill(mask.Row(v) + column(crossings[i]), mask.Row(v) + column(crossings[i + 1]), uint8_t(255));
-    }
+    std::vector<TNxPoint> polygon;
+    for (const Corner& corner : outline)
+        polygon.push_back({Fixed(corner.h * 65536), Fixed(corner.v * 65536)});
+    cover_pixels(polygon, mask.bounds, [&mask](int row, int left, std::span<const uint16_t> samples) {
+        std::ranges::transform(samples, mask.Row(row) + left - mask.bounds.left,
+                               [](uint16_t inside) { return uint8_t(inside * 255 / samples_of_pixel); });
+    });
 }
 
 } // namespace

@@ -158,6 +158,7 @@ enum UiCondition : int16_t {
     kSelectionsPaletteShown = 159,
     kScriptsPaletteShown = 161,
     kUnderpaintingShown = 162,
+    kAutoPaintingShown = 165,
     kLayersPaletteShown = 150,
     kChannelsPaletteShown = 151,
 

@@ -1,6 +1,7 @@
 #include "tavolin/interface/layer_controls.h"
 
 #include "tavolin/app/binding/source_registry.h"
+#include "tavolin/cloning/auto_painting_palette.h"
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -94,6 +95,7 @@ void update_layer_controls(bool notify)
     RedrawObjects(layer_list_object, false);
     show_text_controls();
     refresh_underpainting_controls();
+    refresh_auto_painting_controls();
     check_paint_target();
 }
 

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
+#include "tavolin/cloning/auto_painting_palette.h"
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/colour/colour_set_palette.h"
 #include "tavolin/colour/colours_palette.h"
@@ -62,8 +63,9 @@ struct Palettes {
     PatternsPalette patterns;
     ScriptsPalette scripts;
     UnderpaintingPalette underpainting;
+    AutoPaintingPalette auto_painting;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[18] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[19] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -80,7 +82,8 @@ struct Palettes {
                                                 {"gradients-palette-shown", false, true},
                                                 {"patterns-palette-shown", false, true},
                                                 {"scripts-palette-shown", false, true},
-                                                {"underpainting-palette-shown", false, true}};
+                                                {"underpainting-palette-shown", false, true},
+                                                {"auto-painting-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -90,7 +93,7 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
     ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns,
-    ClassicPalette::Scripts, ClassicPalette::Underpainting};
+    ClassicPalette::Scripts, ClassicPalette::Underpainting, ClassicPalette::AutoPainting};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -127,6 +130,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->scripts;
     case ClassicPalette::Underpainting:
         return palettes->underpainting;
+    case ClassicPalette::AutoPainting:
+        return palettes->auto_painting;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -245,6 +250,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->scripts, ScriptsPalette::Height()});
     if (palettes->underpainting.IsShown())
         column.push_back({&palettes->underpainting, palettes->underpainting.Height()});
+    if (palettes->auto_painting.IsShown())
+        column.push_back({&palettes->auto_painting, palettes->auto_painting.Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     stand_at_right(docking, column, width);
@@ -279,7 +286,8 @@ void tell_what_is_shown()
                                                              {ClassicPalette::Gradients, kGradientsPaletteShown},
                                                              {ClassicPalette::Patterns, kPatternsPaletteShown},
                                                              {ClassicPalette::Scripts, kScriptsPaletteShown},
-                                                             {ClassicPalette::Underpainting, kUnderpaintingShown}};
+                                                             {ClassicPalette::Underpainting, kUnderpaintingShown},
+                                                             {ClassicPalette::AutoPainting, kAutoPaintingShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

@@ -27,6 +27,7 @@ enum class ClassicPalette : uint8_t {
     Patterns,
     Scripts,
     Underpainting,
+    AutoPainting,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

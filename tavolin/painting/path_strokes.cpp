@@ -29,12 +29,15 @@ constexpr uint16_t damping_control = 104;
 BrushSavePnt path_point(const TNxPoint& point, int32_t index)
 {
     constexpr Fixed half = 0x8000;
+    return {.x = point.x - half, .y = point.y - half, .time = index, .pressure = 0x10000, .wheel = 0x10000};
+}
+
+BrushSavePnt in_target(BrushSavePnt point)
+{
     const picture* const target = stroke_state().paint_picture;
-    return {.x = point.x - paint_target_origin_h(target) * 65536 - half,
-            .y = point.y - paint_target_origin_v(target) * 65536 - half,
-            .time = index,
-            .pressure = 0x10000,
-            .wheel = 0x10000};
+    point.x -= paint_target_origin_h(target) * 65536;
+    point.y -= paint_target_origin_v(target) * 65536;
+    return point;
 }
 
 void begin_path_stroke(const BrushSavePnt& path_start)
@@ -51,50 +54,51 @@ void begin_path_stroke(const BrushSavePnt& path_start)
     engine_first_point(point);
 }
 
-// A stroke keeps exactly to its path. Scripts hear of it, or they would paint another one.
-class WithoutDamping
+// Scripts hear of it, or they would paint another stroke.
+void set_damping(float amount)
 {
-public:
-    WithoutDamping() : damping(current_variant().damping)
-    {
-        stroke_state().along_selection = true;
-        SetDamping(0);
-    }
-    ~WithoutDamping()
-    {
-        stroke_state().along_selection = false;
-        SetDamping(damping);
-    }
-    WithoutDamping(const WithoutDamping&) = delete;
-
-private:
-    static void SetDamping(float amount)
-    {
-        if (std::exchange(current_variant().damping, amount) != amount)
-            record_control_long(damping_control, Fixed(double(amount) * 65536 + 0.5));
-    }
-
-    const float damping;
-};
+    if (std::exchange(current_variant().damping, amount) != amount)
+        record_control_long(damping_control, Fixed(double(amount) * 65536 + 0.5));
+}
 
 } // namespace
 
+LedStrokes::LedStrokes(int16_t name_id) : damping(current_variant().damping)
+{
+    prepare_stroke_undo(name_id);
+    stroke_state().along_selection = true;
+    set_damping(0);
+}
+
+LedStrokes::~LedStrokes()
+{
+    stroke_state().along_selection = false;
+    set_damping(damping);
+    finish_undo_step();
+}
+
+void paint_led_stroke(const std::vector<BrushSavePnt>& points)
+{
+    if (points.empty())
+        return;
+    set_pen_type();
+    if (!prepare_paint_target())
+        return;
+    begin_path_stroke(in_target(points.front()));
+    for (size_t i = 1; i < points.size(); ++i)
+        engine_next_point(record_stroke_point(with_stroke_data(in_target(points[i]), false)), true);
+    Bristlon_brush_draw_end();
+    record_stroke_end();
+    stroke_flush_display();
+    stroke_state().flushed_rect = {};
+}
+
 void stroke_path(const frisket& path)
 {
-    if (!path.points.empty()) {
-        set_pen_type();
-        if (!prepare_paint_target())
-            return;
-        begin_path_stroke(path_point(path.points.front(), 0));
-        for (size_t i = 1; i < path.points.size(); ++i) {
-            const BrushSavePnt point = with_stroke_data(path_point(path.points[i], int32_t(i)), false);
-            engine_next_point(record_stroke_point(point), true);
-        }
-        Bristlon_brush_draw_end();
-        record_stroke_end();
-        stroke_flush_display();
-        stroke_state().flushed_rect = {};
-    }
+    std::vector<BrushSavePnt> points;
+    for (const TNxPoint& point : path.points)
+        points.push_back(path_point(point, int32_t(points.size())));
+    paint_led_stroke(points);
     for (const frisket& hole : list_members<frisket>(path.children))
         stroke_path(hole);
 }
@@ -118,10 +122,6 @@ void stroke_selection()
         trace_mask_to_friskets(*document, document->mask_bounds), frisket_dispose);
     if (!outline || !check_stroke_preconditions(StrokeCaller::AlongSelection))
         return;
-    prepare_stroke_undo(stroke_selection_opcode);
-    {
-        const WithoutDamping exactly;
-        stroke_path_list(outline->children);
-    }
-    finish_undo_step();
+    const LedStrokes strokes(stroke_selection_opcode);
+    stroke_path_list(outline->children);
 }

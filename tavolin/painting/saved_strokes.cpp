@@ -104,21 +104,30 @@ std::vector<std::string> saved_stroke_names()
     return names;
 }
 
-bool load_stroke_by_name(const std::string& name)
+std::optional<StrokePointList> read_saved_stroke(const std::string& name)
 {
-    if (stroke_file() == -1)
-        return false;
+    if (stroke_file() == -1 || name.empty())
+        return {};
     const InStrokeFile file;
     const Handle record = Get1NamedResource(stroke_type, PascalName(name).text);
-    const std::vector<BrushSavePnt> points =
-        record && *record ? read_stroke_points({*record, size_t(GetHandleSize(record))}) : std::vector<BrushSavePnt>();
-    if (points.empty())
+    if (!record || !*record)
+        return {};
+    StrokePointList stroke;
+    for (const BrushSavePnt& point : read_stroke_points({*record, size_t(GetHandleSize(record))}))
+        stroke.Append(point);
+    if (stroke.IsEmpty())
+        return {};
+    stroke.Center();
+    return stroke;
+}
+
+bool load_stroke_by_name(const std::string& name)
+{
+    const std::optional<StrokePointList> saved = read_saved_stroke(name);
+    if (!saved)
         return false;
     RecordedStroke& stroke = recorded_stroke();
-    stroke.list.Clear();
-    for (const BrushSavePnt& point : points)
-        stroke.list.Append(point);
-    stroke.list.Center();
+    stroke.list = *saved;
     stroke.record_next_stroke = false;
     current_stroke() = name;
     update_last_effect_items();

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "tavolin/painting/stroke_points.h"
+
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -10,7 +13,8 @@ struct RecordedStroke;
 // Strokes menu lists them.
 
 std::vector<std::string> saved_stroke_names();
-bool load_stroke_by_name(const std::string& name); // becomes the recorded stroke; false: missing or damaged
+std::optional<StrokePointList> read_saved_stroke(const std::string& name); // centred; nothing: missing or damaged
+bool load_stroke_by_name(const std::string& name);                         // becomes the recorded stroke
 
 void build_strokes_menu();
 bool choose_stroke_item(int16_t menu_id, int16_t item); // false for other menus

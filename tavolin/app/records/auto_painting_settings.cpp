@@ -13,7 +13,7 @@ namespace
 constexpr size_t passes_at = 0x20C;
 constexpr size_t most_passes = 20;
 constexpr size_t text_room = 256;
-constexpr size_t style_name_room = 101;
+constexpr size_t stroke_name_room = 101;
 
 struct PassField {
     size_t place;
@@ -50,8 +50,8 @@ constexpr SwitchField switch_fields[] = {{0x2E3C, &AutoPaintingSettings::random_
                                          {0x2E44, &AutoPaintingSettings::random_length},
                                          {0x2E4C, &AutoPaintingSettings::random_rotation}};
 
-constexpr size_t recorded_mode_at = 0x200, random_mode_at = 0x201, random_turns_at = 0x202, smart_mode_at = 0x2DD0;
-constexpr size_t smart_style_at = 0x204, style_name_at = 0x2DD1, shape_at = 0x2E36;
+constexpr size_t source_copy_at = 0x200, smart_at = 0x201, smart_settings_at = 0x202, custom_at = 0x2DD0;
+constexpr size_t smart_style_at = 0x204, stroke_name_at = 0x2DD1, shape_at = 0x2E36;
 
 void put_text(std::span<uint8_t> record, size_t place, const std::string& text)
 {
@@ -126,15 +126,15 @@ std::vector<uint8_t> write_auto_painting_record(const AutoPaintingSettings& sett
     const std::span<uint8_t> record = bytes;
     put_text(record, 0, settings.brush_category);
     put_text(record, text_room, settings.brush_variant);
-    record[recorded_mode_at] = settings.mode == AutoStrokeMode::Recorded;
-    record[random_mode_at] = settings.mode == AutoStrokeMode::Random;
-    record[random_turns_at] = settings.random_turns;
-    record[smart_mode_at] = settings.mode == AutoStrokeMode::Smart;
+    record[source_copy_at] = settings.mode == AutoStrokeMode::SourceCopy;
+    record[smart_at] = settings.mode == AutoStrokeMode::Smart;
+    record[smart_settings_at] = settings.smart_settings;
+    record[custom_at] = settings.mode == AutoStrokeMode::Custom;
     put_native(record, smart_style_at, settings.smart_style);
     put_native(record, shape_at, settings.shape);
-    const std::string name = utf8_to_code_page(settings.smart_style_name).substr(0, style_name_room - 1);
-    record[style_name_at] = uint8_t(name.size());
-    std::ranges::copy(name, &record[style_name_at + 1]);
+    const std::string name = utf8_to_code_page(settings.stroke_name).substr(0, stroke_name_room - 1);
+    record[stroke_name_at] = uint8_t(name.size());
+    std::ranges::copy(name, &record[stroke_name_at + 1]);
     for (const SettingField& field : setting_fields)
         put_native(record, field.place, turned(settings.*field.field, field.high_byte_first));
     for (const SwitchField& field : switch_fields)
@@ -152,14 +152,14 @@ bool read_auto_painting_record(std::span<const uint8_t> record, AutoPaintingSett
         return false;
     settings.brush_category = get_text(record, 0);
     settings.brush_variant = get_text(record, text_room);
-    settings.mode = record[smart_mode_at]      ? AutoStrokeMode::Smart
-                    : record[recorded_mode_at] ? AutoStrokeMode::Recorded
-                                               : AutoStrokeMode::Random;
-    settings.random_turns = record[random_turns_at] != 0;
+    settings.mode = record[custom_at]        ? AutoStrokeMode::Custom
+                    : record[source_copy_at] ? AutoStrokeMode::SourceCopy
+                                             : AutoStrokeMode::Smart;
+    settings.smart_settings = record[smart_settings_at] != 0;
     settings.smart_style = std::max<int16_t>(get_native<int16_t>(record, smart_style_at), 1);
     settings.shape = get_native<int16_t>(record, shape_at);
-    const size_t length = std::min<size_t>(record[style_name_at], style_name_room - 1);
-    settings.smart_style_name = code_page_to_utf8({reinterpret_cast<const char*>(&record[style_name_at + 1]), length});
+    const size_t length = std::min<size_t>(record[stroke_name_at], stroke_name_room - 1);
+    settings.stroke_name = code_page_to_utf8({reinterpret_cast<const char*>(&record[stroke_name_at + 1]), length});
     for (const SettingField& field : setting_fields)
         settings.*field.field = turned(get_native<Fixed>(record, field.place), field.high_byte_first);
     for (const SwitchField& field : switch_fields)

@@ -10,9 +10,9 @@
 // How a document is painted by automatic strokes. Each document keeps its own settings, and so does its file.
 
 enum class AutoStrokeMode : uint8_t {
-    Recorded = 1,
-    Random = 2, // also turns the strokes at random
-    Smart = 3,  // strokes that follow the picture, in passes from coarse to fine
+    SourceCopy = 1, // the clone source as it is
+    Smart = 2,      // strokes that follow its shapes
+    Custom = 3,     // a recorded stroke, varied at random
 };
 
 // One pass of smart strokes. Numbers are 16.16.
@@ -33,10 +33,10 @@ std::vector<SmartStrokePass> default_smart_strokes();
 
 struct AutoPaintingSettings {
     std::string brush_category, brush_variant;
-    AutoStrokeMode mode = AutoStrokeMode::Random;
-    bool random_turns = true;
-    int16_t smart_style = 1; // its place in the list of styles
-    std::string smart_style_name;
+    AutoStrokeMode mode = AutoStrokeMode::Smart;
+    bool smart_settings = true; // smart strokes go through the passes, from coarse to fine
+    int16_t smart_style = 1;    // its place in the list of styles
+    std::string stroke_name;    // the recorded stroke
     Fixed smart_detail = 0x10000;
     std::vector<SmartStrokePass> passes = default_smart_strokes(); // at most 20
     int16_t shape = 1;

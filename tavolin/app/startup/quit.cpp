@@ -11,6 +11,7 @@
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
+#include "tavolin/cloning/painting_styles.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
@@ -107,6 +108,7 @@ bool save_application_state()
     put_current_tool_away();
     run_if_built([] { save_current_variant(); });
     run_if_built([] { save_last_brush(); });
+    save_usual_painting_settings();
     run_if_built([] { write_brush_tracker_lists(); });
     save_picker_colors();
     mixer_save_on_quit();

@@ -37,7 +37,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Airbrush", no_number, brush_section<142>, always.palette(142)},
     {"MenuWindow|ShowHide_Angle", no_number, brush_section<133>, always.palette(133)},
     {"MenuWindow|ShowHide_Artists'_Oils", no_number, brush_section<146>, always.palette(146)},
-    {"MenuWindow|ShowHide_Auto-Painting", 749, not_yet, always.palette(165)},
+    {"MenuWindow|ShowHide_Auto-Painting", 749, run<switch_palette, ClassicPalette::AutoPainting>, always.palette(165)},
     {"MenuWindow|ShowHide_Bristle", no_number, brush_section<134>, always.palette(134)},
     {"MenuWindow|ShowHide_Brush_Creator", 650, run<ensure_open_document>,
      when(unless(kDocumentOpen)).titled(brush_creator_menu_text)},

@@ -8,7 +8,7 @@ TEST(AutoPaintingSettings, ComeBackFromTheirRecord)
     AutoPaintingSettings settings;
     settings.brush_category = "Öls";
     settings.mode = AutoStrokeMode::Smart;
-    settings.smart_style_name = "Fine";
+    settings.stroke_name = "Fine";
     settings.passes[3].brush_variant = "Round";
     const std::vector<uint8_t> record = write_auto_painting_record(settings);
     EXPECT_EQ(std::vector<uint8_t>(&record[0x2E54], &record[0x2E58]), (std::vector<uint8_t>{0, 0, 0xC0, 0}));

@@ -1,0 +1,333 @@
+#include "tavolin/cloning/auto_painting.h"
+
+#include "bristlon/dabs/static_bristles.h"
+#include "bristlon/shared/random.h"
+#include "bristlon/store/clone.h"
+#include "tavolin/app/localization/message_boxes.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/methods.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/painting_styles.h"
+#include "tavolin/cloning/smart_strokes.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/effects/effect_run.h"
+#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/painting_run.h"
+#include "tavolin/painting/path_strokes.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/saved_strokes.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/views/tracing_paper.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+constexpr int16_t auto_playback_opcode = 72;
+
+double real(Fixed value)
+{
+    return value / 65536.0;
+}
+
+double random_fraction()
+{
+    return real(random_u16());
+}
+
+// --- The brush, which changes from pass to pass
+
+void set_radius(float radius)
+{
+    if (brush_radius() == radius)
+        return;
+    set_brush_radius(radius);
+    commit_brush_radius();
+}
+
+void set_clone_colour(bool on)
+{
+    const uint16_t control = find_brush_control("use_clone_color");
+    if ((brush_control_value(control) != 0) == on)
+        return;
+    set_brush_control(control, on);
+    commit_brush_control(control);
+}
+
+void set_main_colour(uint32_t rgb)
+{
+    if (current_colors().main.rgb != rgb)
+        set_main_and_additional_colors(rgb, current_colors().additional.rgb);
+}
+
+// As the painter left it; back in use at the end.
+class BrushInUse
+{
+public:
+    BrushInUse()
+        : brush(current_brush()),
+          radius(brush_radius()),
+          clones(current_variant().clone_sample),
+          colour(current_colors().main.rgb)
+    {
+    }
+    ~BrushInUse() { Restore(); }
+    BrushInUse(const BrushInUse&) = delete;
+
+    // Another one, if it exists.
+    void Take(const std::string& category, const std::string& variant) const
+    {
+        if (!category.empty() && !variant.empty() && !select_brush_variant(category, variant))
+            Restore();
+    }
+    void Restore() const
+    {
+        if (!(current_brush() == brush))
+            select_library_category_variant(brush, false);
+        set_radius(radius);
+        set_clone_colour(clones);
+        set_main_colour(colour);
+    }
+
+    float Radius() const { return radius; }
+
+private:
+    const BrushName brush;
+    const float radius;
+    const bool clones;
+    const uint32_t colour;
+};
+
+// --- Strokes that follow the clone source
+
+// What a pass says of its colours. A brush that does not know them takes those of the source.
+void choose_colours(const SmartStrokePass& pass)
+{
+    constexpr int32_t as_before = 2;
+    if (pass.colour_source == 0) {
+        set_clone_colour(false);
+        set_main_colour(uint32_t(pass.colour));
+    } else if (!is_cloning_method(current_variant())) {
+        set_clone_colour(pass.colour == as_before || pass.colour == 1);
+    }
+}
+
+// From coarse to fine, where the passes do not say it.
+class AutomaticRadius
+{
+public:
+    explicit AutomaticRadius(const LuminanceMap& map)
+    {
+        constexpr double covering = 8;
+        const double strokes = double(std::max<size_t>(bristlon::bristle_points().places.size(), 1));
+        const double thinness = std::max(double(current_variant().thinness), 0.1);
+        next = std::sqrt(double(map.Width()) * map.Height() / strokes * covering / thinness / std::numbers::pi);
+    }
+
+    float Next()
+    {
+        const double radius = next;
+        next *= count++ == 0 ? 0.5 : 0.75;
+        return float(radius);
+    }
+    bool IsForDetails() const { return count > 2; } // the last one
+
+private:
+    double next;
+    int count = 0;
+};
+
+bool paint_sweep(PaintingRun& run, const LuminanceMap& map, const SmartStrokeShape& shape, bool jitter, double wait)
+{
+    constexpr double farthest = 0.2;
+    const double dh = jitter ? (random_fraction() - 0.5) * farthest : 0;
+    const double dv = jitter ? (random_fraction() - 0.5) * farthest : 0;
+    for (const auto& seed : bristlon::bristle_points().places) {
+        if (!run.Wait(wait))
+            return false;
+        paint_led_stroke(trace_smart_stroke(map, shape, std::clamp(seed.x + dh, 0.0, 1.0) * map.Width(),
+                                            std::clamp(seed.y + dv, 0.0, 1.0) * map.Height()));
+        if (stroke_state().abort_requested)
+            return false;
+    }
+    return true;
+}
+
+// One pass that goes on until it is stopped, for a painter who wants the brush as it is.
+SmartStrokePass endless_pass(const AutoPaintingSettings& settings)
+{
+    SmartStrokePass pass = default_smart_strokes().back();
+    pass.source_smoothing = settings.passes.empty() ? pass.source_smoothing : settings.passes.front().source_smoothing;
+    pass.brush_size = -1;
+    pass.details_threshold = 0x10000;
+    pass.loops = 0;
+    return pass;
+}
+
+void paint_smart_strokes(const canvas& document, const AutoPaintingSettings& settings, PaintingRun& run, double wait)
+{
+    const std::vector<SmartStrokePass> passes =
+        settings.smart_settings && !settings.passes.empty() ? settings.passes : std::vector{endless_pass(settings)};
+    const auto map = map_clone_source(document, int(real(passes.front().source_smoothing)));
+    if (!map)
+        return;
+    AutomaticRadius automatic(*map);
+    const BrushInUse brush;
+    for (const SmartStrokePass& pass : passes) {
+        brush.Restore();
+        brush.Take(pass.brush_category, pass.brush_variant);
+        choose_colours(pass);
+        if (pass.brush_size >= 0)
+            set_radius(pass.brush_size > 0 ? float(real(pass.brush_size)) : automatic.Next());
+        if (!check_stroke_preconditions(StrokeCaller::Pen))
+            return;
+        SmartStrokeShape shape(pass, double(brush_radius()), *map);
+        if (pass.brush_size == 0 && !automatic.IsForDetails())
+            shape.details = 1;
+        const LedStrokes strokes(auto_playback_opcode);
+        const auto loops = int(std::lround(real(pass.loops)));
+        for (int loop = 0; loops < 1 || loop < loops; ++loop)
+            if (!paint_sweep(run, *map, shape, loops != 1, wait))
+                return;
+    }
+}
+
+// --- A recorded stroke at random places
+
+double varied(Fixed value, bool at_random, double randomness)
+{
+    return real(value) * (at_random ? 1 - randomness + 2 * randomness * random_fraction() : 1);
+}
+
+std::vector<BrushSavePnt> varied_stroke(const StrokePointList& stroke, const AutoPaintingSettings& settings,
+                                        const Rect& area)
+{
+    const double randomness = std::clamp(real(settings.randomness), 0.0, 1.0);
+    const double pressure = varied(settings.pressure, settings.random_pressure, randomness);
+    const double length = varied(settings.length, settings.random_length, randomness);
+    const double angle = varied(settings.rotation, settings.random_rotation, randomness);
+    const double along = length * std::cos(angle), across = length * std::sin(angle);
+    const double h = area.left + random_fraction() * (area.right - area.left);
+    const double v = area.top + random_fraction() * (area.bottom - area.top);
+    const auto fixed = [](double value) { return Fixed(std::clamp(value, -32000.0, 32000.0) * 65536); };
+    std::vector<BrushSavePnt> points = stroke.Points();
+    for (BrushSavePnt& point : points) {
+        const double x = real(point.x), y = real(point.y);
+        point.x = fixed(h + x * along + y * across);
+        point.y = fixed(v - x * across + y * along);
+        point.pressure = Fixed(std::clamp(real(point.pressure) * pressure, 0.0, 1.0) * 65536);
+    }
+    return points;
+}
+
+// The one that was chosen, else the one that was recorded last, else any.
+StrokePointList stroke_of(const AutoPaintingSettings& settings)
+{
+    if (const auto chosen = read_saved_stroke(settings.stroke_name))
+        return *chosen;
+    if (recorded_stroke().IsReady())
+        return recorded_stroke().list;
+    const std::vector<std::string> names = saved_stroke_names();
+    return names.empty() ? StrokePointList() : read_saved_stroke(names.front()).value_or(StrokePointList());
+}
+
+void paint_custom_strokes(const canvas& document, const AutoPaintingSettings& settings, PaintingRun& run, double wait)
+{
+    constexpr double strokes_a_pixel = 0.05;
+    const StrokePointList stroke = stroke_of(settings);
+    if (stroke.IsEmpty())
+        return;
+    const BrushInUse brush;
+    if (clone_points().clone_source && !is_cloning_method(current_variant()))
+        set_clone_colour(true);
+    set_radius(std::max(1.0f, float(brush.Radius() * std::clamp(real(settings.brush_size), 0.01, 1.0))));
+    if (!check_stroke_preconditions(StrokeCaller::Pen))
+        return;
+    const Rect area = paintable_area(document);
+    const auto count = int(double(document.width) * document.height * strokes_a_pixel *
+                           std::clamp(real(settings.number_of_strokes), 0.01, 1.0));
+    const LedStrokes strokes(auto_playback_opcode);
+    for (int i = 0; i < count && run.Wait(wait) && !stroke_state().abort_requested; ++i)
+        paint_led_stroke(varied_stroke(stroke, settings, area));
+}
+
+// --- The clone source as it is
+
+void copy_clone_source()
+{
+    constexpr EffectName name = {auto_playback_opcode, 23};
+    run_effect(name, [](EffectSurface& surface) {
+        const Rect& area = surface.Area();
+        std::vector<uint32_t> row(size_t(area.right - area.left));
+        for (int v = area.top; v < area.bottom; ++v) {
+            surface.Read(v, area.left, row);
+            clone_get_composited(int16_t(v + surface.Origin().v), int16_t(area.left + surface.Origin().h),
+                                 int16_t(row.size()), row.data());
+            surface.Write(v, area.left, row);
+        }
+        return true;
+    });
+}
+
+bool has_clone_source()
+{
+    const picture* const source = clone_points().clone_source;
+    return source && source != current_document();
+}
+
+} // namespace
+
+const AutoPaintingSettings& auto_painting_settings()
+{
+    const canvas* const document = current_document();
+    return document && document->auto_painting ? *document->auto_painting : usual_painting_settings();
+}
+
+void set_auto_painting_settings(const AutoPaintingSettings& settings)
+{
+    usual_painting_settings() = settings;
+    if (canvas* const document = current_document())
+        document->auto_painting = std::make_shared<AutoPaintingSettings>(settings);
+}
+
+void paint_automatically()
+{
+    canvas* const document = current_document();
+    if (!document || PaintingRun::Current())
+        return;
+    const AutoPaintingSettings settings = auto_painting_settings();
+    if (settings.mode != AutoStrokeMode::Custom && !has_clone_source()) {
+        message_box_by_key("No Picture To Paint From");
+        return;
+    }
+    toggle_tracing_paper(false); // it would hide what is painted
+    const UndoMarker before = undo_marker();
+    begin_undo_group_named(document, L"Auto Playback", L"AutoPainting");
+    if (settings.mode == AutoStrokeMode::SourceCopy) {
+        copy_clone_source();
+    } else {
+        constexpr double longest_wait = 0.5; // seconds
+        const double wait = longest_wait * (1 - std::clamp(real(settings.speed), 0.0, 1.0));
+        const ModalMenuBar modal;
+        const BrushInUse brush;
+        brush.Take(settings.brush_category, settings.brush_variant);
+        PaintingRun run(PaintingRun::Stop::ByPainter);
+        (settings.mode == AutoStrokeMode::Smart ? paint_smart_strokes : paint_custom_strokes)(*document, settings, run,
+                                                                                              wait);
+    }
+    end_undo_group_keep(document);
+    if (undo_marker() != before)
+        mark_document_modified(document, true);
+    update_last_effect_items();
+}

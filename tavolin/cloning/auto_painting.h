@@ -1,0 +1,13 @@
+#pragma once
+
+#include "tavolin/app/records/auto_painting_settings.h"
+
+// Lets the program paint the current document by itself, mostly from its clone source: by strokes that follow the
+// shapes there, by a recorded stroke at random places, or by copying it.
+
+// Those of the current document; one that has none yet paints as the painter did last.
+const AutoPaintingSettings& auto_painting_settings();
+void set_auto_painting_settings(const AutoPaintingSettings& settings);
+
+// Paints until the picture is done or the painter stops it (see PaintingRun); all of it is one step of Undo.
+void paint_automatically();

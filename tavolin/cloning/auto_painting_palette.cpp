@@ -1,0 +1,239 @@
+#include "tavolin/cloning/auto_painting_palette.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/localization/string_table.h"
+#include "tavolin/brushes/control_items.h"
+#include "tavolin/cloning/auto_painting.h"
+#include "tavolin/cloning/painting_styles.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/painting_run.h"
+#include "tavolin/painting/saved_strokes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+enum AutoPaintingObject : int16_t {
+    kPlay = 403,
+    kStop = 404,
+    kStroke = 406,
+    kStyle = 407,
+    kRandomness = 408,
+    kPressure = 409,
+    kLength = 410,
+    kRotation = 411,
+    kBrushSize = 412,
+    kRandomPressure = 413,
+    kRandomLength = 414,
+    kRandomRotation = 415,
+    kStrokes = 416,
+    kSmartSettings = 417,
+    kSpeed = 418,
+    kAmount = 419,
+};
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"AutoPainting", key);
+}
+
+// What the painter chooses here, the next new document has, too.
+template <class Change>
+void change_settings(const Change& change)
+{
+    AutoPaintingSettings settings = auto_painting_settings();
+    change(settings);
+    set_auto_painting_settings(settings);
+    refresh_auto_painting_controls();
+}
+
+template <Fixed AutoPaintingSettings::*value>
+std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, float greatest, int16_t object)
+{
+    return make_value_slider(
+        {title, form, 0, greatest, false, [] { return float(auto_painting_settings().*value / 65536.0); },
+         [](float shown) {
+             change_settings([shown](AutoPaintingSettings& now) { now.*value = Fixed(std::lround(shown * 65536)); });
+         },
+         [] {}, object});
+}
+
+std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, bool AutoPaintingSettings::*value, int16_t object)
+{
+    return make_check_box({title, [value] { return auto_painting_settings().*value; },
+                           [value](bool on) { change_settings([&](AutoPaintingSettings& now) { now.*value = on; }); },
+                           object});
+}
+
+std::unique_ptr<PaletteItem> make_style_choice()
+{
+    constexpr int own_style = 0;
+    const auto current = [] {
+        const auto& styles = painting_styles();
+        const auto found = std::ranges::find_if(
+            styles, [](const PaintingStyle& style) { return is_same_style(style.settings, auto_painting_settings()); });
+        return found == styles.end() ? own_style : int(found - styles.begin()) + 1;
+    };
+    ChoiceRow row;
+    row.title = L"Style";
+    row.object = kStyle;
+    row.choices = [current] {
+        std::vector<Choice> choices;
+        if (current() == own_style)
+            choices.push_back(
+                {own_style, StringTable::Instance().Lookup(L"AutoPainting Palette Style Menu", L"Custom Style")});
+        for (int number = 1; const PaintingStyle& style : painting_styles())
+            choices.push_back({number++, utf8_to_w(style.name)});
+        return choices;
+    };
+    row.current = current;
+    row.choose = [](int number) {
+        if (number != own_style)
+            change_settings(
+                [number](AutoPaintingSettings& now) { now = painting_styles()[size_t(number - 1)].settings; });
+    };
+    return make_choice(std::move(row));
+}
+
+std::unique_ptr<PaletteItem> make_strokes_choice()
+{
+    ChoiceRow row;
+    row.title = L"Strokes";
+    row.object = kStrokes;
+    row.choices = [] {
+        return std::vector<Choice>{{int(AutoStrokeMode::Smart), palette_text(L"Follow the Picture")},
+                                   {int(AutoStrokeMode::Custom), palette_text(L"At Random")},
+                                   {int(AutoStrokeMode::SourceCopy), palette_text(L"Copy the Picture")}};
+    };
+    row.current = [] { return int(auto_painting_settings().mode); };
+    row.choose = [](int mode) {
+        change_settings([mode](AutoPaintingSettings& now) { now.mode = AutoStrokeMode(mode); });
+    };
+    return make_choice(std::move(row));
+}
+
+std::unique_ptr<PaletteItem> make_stroke_choice()
+{
+    ChoiceRow row;
+    row.title = L"Recorded";
+    row.object = kStroke;
+    row.choices = [] {
+        std::vector<Choice> choices = {{0, palette_text(L"Last Stroke")}};
+        for (int number = 1; const std::string& name : saved_stroke_names())
+            choices.push_back({number++, utf8_to_w(name)});
+        return choices;
+    };
+    row.current = [] {
+        const std::vector<std::string> names = saved_stroke_names();
+        const auto found = std::ranges::find(names, auto_painting_settings().stroke_name);
+        return found == names.end() ? 0 : int(found - names.begin()) + 1;
+    };
+    row.choose = [](int number) {
+        change_settings([number](AutoPaintingSettings& now) {
+            now.stroke_name = number ? saved_stroke_names()[size_t(number - 1)] : std::string();
+        });
+    };
+    return make_choice(std::move(row));
+}
+
+// While the program paints, it lets it pause and go on.
+class PlayButton : public ButtonItem
+{
+public:
+    PlayButton()
+        : ButtonItem(
+              "ScriptPlay", palette_text(L"Play"), [](const EventRecord&) { paint_automatically(); }, kPlay)
+    {
+        set_pause_button({[this](Point place) { return HoldsOnScreen(place); }, [this] { ShowRun(); }});
+    }
+    ~PlayButton() override { set_pause_button({}); }
+
+private:
+    bool HoldsOnScreen(Point place) const
+    {
+        if (!Palette() || !Palette()->IsShown())
+            return false;
+        POINT point = {place.h, place.v};
+        ScreenToClient(Palette()->Window()->native, &point);
+        return Holds({int16_t(point.y), int16_t(point.x)});
+    }
+    void ShowRun()
+    {
+        const PaintingRun* const run = PaintingRun::Current();
+        const bool paints = run && !run->IsPaused();
+        SetLook(paints ? "ScriptPause" : "ScriptPlay", palette_text(paints ? L"Pause" : L"Play"));
+        EnableObjects(run != nullptr, kStop, true);
+        Redraw(true);
+    }
+};
+
+} // namespace
+
+AutoPaintingPalette::AutoPaintingPalette()
+{
+    constexpr int choice = 24, slider = 36, button = 28, box = 20;
+    const auto add = [this](std::unique_ptr<PaletteItem> item, int width = 0) {
+        return PaletteRow::Cell{Add(std::move(item)), width};
+    };
+    using Settings = AutoPaintingSettings;
+    constexpr auto turn = float(2 * std::numbers::pi);
+    // Any click ends the run, also one of the Stop button.
+    const auto stop = [](const EventRecord&) {};
+    rows = {
+        {{add(make_style_choice())}, choice},
+        {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, kSpeed)),
+          add(std::make_unique<PlayButton>(), button),
+          add(std::make_unique<ButtonItem>("ScriptStop", palette_text(L"Stop_Tooltip"), stop, kStop), button)},
+         slider},
+        {{add(make_strokes_choice())}, choice},
+        {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, kSmartSettings))}, box},
+        {{add(make_stroke_choice())}, choice},
+        {{add(make_slider<&Settings::number_of_strokes>(L"Amount", NumberForm::Percent, 1, kAmount)),
+          add(make_slider<&Settings::brush_size>(L"Brush Size", NumberForm::Percent, 1, kBrushSize))},
+         slider},
+        {{add(make_slider<&Settings::pressure>(L"Pressure", NumberForm::Percent, 1, kPressure)),
+          add(make_slider<&Settings::length>(L"Length", NumberForm::Percent, 1, kLength))},
+         slider},
+        {{add(make_slider<&Settings::rotation>(L"Rotation", NumberForm::Degrees, turn, kRotation)),
+          add(make_slider<&Settings::randomness>(L"Randomness", NumberForm::Percent, 1, kRandomness))},
+         slider},
+        {{add(make_switch(L"Vary Pressure", &Settings::random_pressure, kRandomPressure)),
+          add(make_switch(L"Vary Length", &Settings::random_length, kRandomLength))},
+         box},
+        {{add(make_switch(L"Vary Rotation", &Settings::random_rotation, kRandomRotation)), {nullptr}}, box},
+    };
+    EnableObjects(false, kStop, false);
+    refresh_auto_painting_controls();
+}
+
+int AutoPaintingPalette::Height() const
+{
+    return height_of_rows(rows);
+}
+
+void AutoPaintingPalette::Layout(int width, int)
+{
+    place_rows(rows, width);
+}
+
+void refresh_auto_painting_controls()
+{
+    if (PaintingRun::Current())
+        return;
+    const bool open = current_document() != nullptr;
+    const AutoStrokeMode mode = auto_painting_settings().mode;
+    for (const int16_t object : {kPlay, kStyle, kStrokes, kSpeed})
+        EnableObjects(open, object, false);
+    EnableObjects(open && mode == AutoStrokeMode::Smart, kSmartSettings, false);
+    for (const int16_t object : {kStroke, kRandomness, kPressure, kLength, kRotation, kBrushSize, kRandomPressure,
+                                 kRandomLength, kRandomRotation, kAmount})
+        EnableObjects(open && mode == AutoStrokeMode::Custom, object, false);
+    for (int16_t object = kPlay; object <= kAmount; ++object)
+        RedrawObjects(object, false);
+}

@@ -1,0 +1,122 @@
+#include "tavolin/cloning/auto_painting.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/smart_strokes.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr uint32_t sky = 0x80A0E0, ground = 0x206020;
+
+struct AutoPainting : Painter {
+    AutoPainting()
+    {
+        const std::vector<uint32_t> row(600, ground);
+        for (int v = 150; v < 300; ++v)
+            source->pixels->pb_put(v, 0, 600, row.data());
+        clone_points().clone_source = source;
+    }
+    ~AutoPainting() override
+    {
+        clone_points() = {};
+        recorded_stroke() = {};
+        release_cruiser(source);
+    }
+
+    // The part of the document that looks like the source.
+    double Likeness() const
+    {
+        const std::vector<uint32_t> painted = Pixels(*document), wanted = Pixels(*source);
+        const auto is_near = [](uint32_t a, uint32_t b) {
+            return std::abs(int(a >> 16 & 0xFF) - int(b >> 16 & 0xFF)) < 40 &&
+                   std::abs(int(a & 0xFF) - int(b & 0xFF)) < 40;
+        };
+        int alike = 0;
+        for (size_t i = 0; i < painted.size(); ++i)
+            alike += is_near(painted[i], wanted[i]);
+        return double(alike) / double(painted.size());
+    }
+
+    static AutoPaintingSettings Smart()
+    {
+        AutoPaintingSettings settings;
+        settings.mode = AutoStrokeMode::Smart;
+        settings.passes.resize(3);
+        return settings;
+    }
+
+    canvas* const source = new_document(300, 600, L"", sky, false);
+};
+
+TEST_F(AutoPainting, PaintsThePictureAnewAsOneStep)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    set_auto_painting_settings(Smart());
+    const float radius = current_variant().radius;
+    paint_automatically();
+    EXPECT_GT(Likeness(), 0.7);
+    EXPECT_EQ(current_variant().radius, radius);
+    EXPECT_FALSE(current_variant().clone_sample);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+}
+
+TEST_F(AutoPainting, CopiesTheSource)
+{
+    const ShownPixels view(*document);
+    AutoPaintingSettings settings;
+    settings.mode = AutoStrokeMode::SourceCopy;
+    set_auto_painting_settings(settings);
+    paint_automatically();
+    EXPECT_EQ(Likeness(), 1);
+}
+
+TEST_F(AutoPainting, ScattersARecordedStroke)
+{
+    recorded_stroke().list.Append(At(0, 0));
+    recorded_stroke().list.Append(At(40, 0));
+    recorded_stroke().list.Center();
+    AutoPaintingSettings settings;
+    settings.mode = AutoStrokeMode::Custom;
+    settings.number_of_strokes = 0x10000 / 20;
+    set_auto_painting_settings(settings);
+    paint_automatically();
+    EXPECT_GT(Likeness(), 0.5);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+}
+
+TEST(SmartStroke, FollowsTheEdgeThatIsNearest)
+{
+    LuminanceMap map(200, 200);
+    for (int v = 0; v < 200; ++v)
+        std::fill(map.Row(v) + 100, map.Row(v) + 200, uint8_t(255));
+    const SmartStrokeShape shape(default_smart_strokes().front(), 20, map);
+    const std::vector<BrushSavePnt> points = trace_smart_stroke(map, shape, 90, 100);
+    ASSERT_GT(points.size(), 1u);
+    const double across = std::abs(points.back().x - points.front().x) / 65536.0;
+    const double along = std::abs(points.back().y - points.front().y) / 65536.0;
+    EXPECT_GT(along, 20);
+    EXPECT_LT(across, along / 4);
+}
+
+TEST(SmartStroke, IsLeftOutFarFromDetails)
+{
+    const LuminanceMap flat(200, 200);
+    SmartStrokePass pass = default_smart_strokes().front();
+    pass.details_threshold = 0x8000;
+    EXPECT_TRUE(trace_smart_stroke(flat, SmartStrokeShape(pass, 20, flat), 90, 100).empty());
+}
+
+} // namespace
