@@ -6,6 +6,7 @@
 #include "tavolin/app/localization/resource_folders.h"
 #include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/commands/key_sets.h"
 
 #include <algorithm>
 #include <optional>
@@ -210,7 +211,10 @@ bool ReloadCommandTables()
     generations_of_items().emplace_back();
     const bool items = read_table_file(tables, L"ItemData.xml");
     const bool bars = read_table_file(tables, L"CommandBars.xml");
-    return read_table_file(tables, L"ShortcutKeyTable.xml") && items && bars;
+    if (!read_table_file(tables, L"ShortcutKeyTable.xml") || !items || !bars)
+        return false;
+    start_key_sets();
+    return true;
 }
 
 const CommandItem* find_command_item(const std::string& key)

@@ -8,6 +8,7 @@
 #include "tavolin/app/toolbox/zip_archive.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/mixer_files.h"
+#include "tavolin/commands/command_items.h"
 #include "tavolin/interface/palettes.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/io/document_templates.h"
@@ -50,6 +51,7 @@ void load_everything()
     DataSourceRegistry::Instance().ReloadAll();
     open_content_libraries();
     load_memory_preferences();
+    ReloadCommandTables();
     load_thumbnail_settings();
     workspace_palettes();
     build_library_files();

@@ -1,3 +1,4 @@
+#include "tavolin/app/preferences/preference_pages.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
@@ -63,7 +64,8 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuPreferences|Brush_Tracking"},
     {"MenuPreferences|Color_Management", no_number, run<color_management_settings_dialog>},
-    {"MenuPreferences|Customize_Keys", no_number, not_yet, when(unless(kAlternateView))},
+    {"MenuPreferences|Customize_Keys", no_number, run<run_preference_pages, PreferencePageNumber::Keys>,
+     when(unless(kAlternateView))},
     {"MenuPreferences|General"},
 
     {"Tactiva|About"},

@@ -32,7 +32,7 @@ constexpr file_type_row rows[] = {
     {code("prf3"), L"ICM", L""},           {code("prf4"), L"CC", L""},         {code("MSWT"), L"MSW", L""},
     {code("SCRT"), L"MXS", L""},           {code("PPRE"), L"PRE", L"presets"}, {code("DIVO"), L"PKS", L""},
     {code("ZEM "), L"ZEMIMAGE", L""},      {code("PWS "), L"PWS", L""},        {code("PICT"), L"PCT", L""},
-    {code("SKTP"), L"SKTP", L"sketchpad"},
+    {code("SKTP"), L"SKTP", L"sketchpad"}, {code("MDKS"), L"DKS", L""},
 };
 
 struct document_type {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/app/dialogs/popup_control.h"
+
+#include <cstdint>
+
+// One of the dialogs that the preferences consist of. Each has a pop-up menu that leads to the others, and all stand
+// at the same place.
+
+enum class PreferencePageNumber : int16_t { General = 1, BrushTracking = 2, Keys = 3, Shapes = 4 };
+inline constexpr int16_t preferences_accepted = 9;
+inline constexpr int16_t preferences_cancelled = 10;
+
+class PreferencePage : public CDialogHandler
+{
+public:
+    PreferencePage(int16_t dialog, int16_t page_item, PreferencePageNumber page);
+    ~PreferencePage() override;
+
+    int16_t RunPage(); // the page that the user goes to, or how the preferences end
+
+protected:
+    // Accept() is also called when the user goes to another page.
+    virtual Request PageItemHit(int16_t /*item*/, const EventRecord& /*event*/) { return Request::GoOn; }
+
+private:
+    Request ItemHit(int16_t item, const EventRecord& event) final;
+
+    const int16_t m_page_item;
+    const int16_t m_page;
+    int16_t m_next;
+    PopupControl m_pages;
+};

@@ -1,0 +1,76 @@
+#include "tavolin/commands/key_sets.h"
+#include "tavolin/commands/shortcut_categories.h"
+#include "tavolin/commands/shortcut_editor.h"
+
+#include "tavolin/app/toolbox/record_fields.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const ShortcutKeyTable some_keys = {{0x7A10, "MenuFile|Open"}, {0x0100'0061, "MenuFile|New"}};
+
+TEST(KeySets, ComeBackFromTheirRecord)
+{
+    EXPECT_EQ(key_set_record(some_keys).size(), 2 * 68u);
+    EXPECT_EQ(read_key_set_record(key_set_record(some_keys)), some_keys);
+}
+
+TEST(KeySets, LeaveOutDamagedEntries)
+{
+    std::vector<uint8_t> record = key_set_record(some_keys);
+    std::fill_n(record.begin(), 64, uint8_t('x')); // a name without an end
+    record.resize(record.size() + 40);
+    EXPECT_EQ(read_key_set_record(record), (ShortcutKeyTable{{0x0100'0061, "MenuFile|New"}}));
+}
+
+TEST(KeySets, AreWrittenAsLines)
+{
+    EXPECT_EQ(key_set_text(some_keys), "MenuFile|Open,31248\rMenuFile|New,16777313\r");
+    EXPECT_EQ(read_key_set_text(key_set_text(some_keys)), some_keys);
+}
+
+TEST(KeySets, TakeWhatIsSoundOfAText)
+{
+    const std::string text = "A|B,97\rA|Second,97\rno number,x\r,98\r" + std::string(37, 'k') + ",99\rC|D,100\r" +
+                             std::string(600, 'x') + "\rE|F,101\r";
+    EXPECT_EQ(read_key_set_text(text), (ShortcutKeyTable{{97, "A|B"}, {100, "C|D"}}));
+}
+
+TEST(ShortcutEditor, KeepsKeysOfTheSystem)
+{
+    for (const ShortcutCode code : {0x0800'0061u, 0x6D10u, 0x0100'7610u})
+        EXPECT_TRUE(is_reserved_shortcut(code)) << std::hex << code;
+    for (const ShortcutCode code : {0x0900'0061u, 0x7610u, 0x0100'0061u})
+        EXPECT_FALSE(is_reserved_shortcut(code)) << std::hex << code;
+}
+
+class ShortcutCommands : public testing::Test
+{
+protected:
+    void SetUp() override { ASSERT_TRUE(ReloadCommandTables()); }
+};
+
+TEST_F(ShortcutCommands, StandBelowTheirMenus)
+{
+    const ShortcutCategories categories(get_command_item_tables());
+    const auto place = categories.Find("MenuPreferences|Customize_Keys");
+    ASSERT_TRUE(place);
+    EXPECT_EQ(place->category, ShortcutCategory::Menus);
+    const ShortcutCategoryTree& tree = categories.Tree(place->category);
+    const ShortcutCategoryEntry& entry = tree[place->id - 1];
+    EXPECT_EQ(entry.depth, 2);
+    EXPECT_EQ(tree[entry.parentId - 1].commandKey, "MenuPreferences|Preferences");
+    EXPECT_TRUE(tree[entry.parentId - 1].hasChildren);
+}
+
+TEST_F(ShortcutCommands, AreListedWithTheirKeys)
+{
+    EXPECT_EQ(format_shortcut_text(0), "");
+    EXPECT_EQ(format_shortcut_text(0x0300'7610), "Ctrl+Shift+F4");
+    const std::string html = shortcut_listing(ShortcutCategories(get_command_item_tables()));
+    EXPECT_NE(html.find("<tr><td>Open...</td><td>Ctrl+O</td></tr>"), html.npos);
+}
+
+} // namespace
