@@ -54,9 +54,12 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int
     m_heights = std::make_unique_for_overwrite<int32_t[]>(size_t(Width() + 1) * size_t(Height()));
     if (source == int16_t(HeightSource::CloneDifference))
         TakeDifference(surface);
+    else if (source == int16_t(HeightSource::Luminance))
+        TakeLuminance(surface);
     else
         Take(surface, source);
-    Scale(inverted != (source == int16_t(HeightSource::Paper))); // grain is deep where it is high
+    if (inverted != (source == int16_t(HeightSource::Paper))) // grain is deep where it is high
+        Invert();
     for (int pass = 0; pass < passes.count; ++pass) {
         SoftenRows(passes.reach);
         SoftenColumns(passes.reach);
@@ -81,7 +84,24 @@ void ReliefHeights::Take(const EffectSurface& surface, int16_t source)
     const StrengthMap values(surface, strength_source(source), m_bounds);
 #pragma omp parallel for schedule(static)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
-        std::ranges::copy(values.Row(v), RowAt(v - m_bounds.top));
+        std::ranges::transform(values.Row(v), RowAt(v - m_bounds.top),
+                               [unit = m_unit](uint8_t value) { return unit * value; });
+}
+
+// As fine as the colours are: steps between whole greys would show as terraces.
+void ReliefHeights::TakeLuminance(const EffectSurface& surface)
+{
+#pragma omp parallel
+    {
+        std::vector<uint32_t> pixels(static_cast<size_t>(Width()));
+#pragma omp for schedule(static)
+        for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
+            surface.Read(v, m_bounds.left, pixels);
+            std::ranges::transform(pixels, RowAt(v - m_bounds.top), [unit = m_unit](uint32_t pixel) {
+                return (30 * red_of(pixel) + 59 * green_of(pixel) + 11 * blue_of(pixel)) * unit / 100;
+            });
+        }
+    }
 }
 
 void ReliefHeights::TakeDifference(const EffectSurface& surface)
@@ -91,21 +111,20 @@ void ReliefHeights::TakeDifference(const EffectSurface& surface)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
         surface.Read(v, m_bounds.left, pixels);
         clone_get(to_short(v + origin.v), to_short(m_bounds.left + origin.h), to_short(Width()), others.data());
-        std::ranges::transform(pixels, others, RowAt(v - m_bounds.top), [](uint32_t a, uint32_t b) {
+        std::ranges::transform(pixels, others, RowAt(v - m_bounds.top), [unit = m_unit](uint32_t a, uint32_t b) {
             return (std::abs(red_of(a) - red_of(b)) + std::abs(green_of(a) - green_of(b)) +
-                    std::abs(blue_of(a) - blue_of(b))) /
-                   3;
+                    std::abs(blue_of(a) - blue_of(b))) *
+                   unit / 3;
         });
     }
 }
 
-void ReliefHeights::Scale(bool inverted)
+void ReliefHeights::Invert()
 {
-    const int32_t start = inverted ? 255 * m_unit : 0, step = inverted ? -m_unit : m_unit;
 #pragma omp parallel for schedule(static)
     for (int v = 0; v < Height(); ++v)
         for (int32_t& height : std::span(RowAt(v), size_t(Width())))
-            height = start + step * height;
+            height = 255 * m_unit - height;
 }
 
 void ReliefHeights::AddLastColumn()

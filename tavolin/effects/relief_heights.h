@@ -40,8 +40,9 @@ private:
     int Within(int place, int count) const;
 
     void Take(const EffectSurface& surface, int16_t source);
+    void TakeLuminance(const EffectSurface& surface);
     void TakeDifference(const EffectSurface& surface);
-    void Scale(bool inverted);
+    void Invert();
     void SoftenRows(int reach);
     void SoftenColumns(int reach);
     void AddLastColumn();

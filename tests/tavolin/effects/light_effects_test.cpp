@@ -7,6 +7,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/effects/light_ball.h"
 #include "tavolin/effects/lighting_presets.h"
@@ -151,6 +152,15 @@ TEST_F(LightEffects, RaiseReliefFromBrightness)
     draw();
     play_text(texture_text("3", inverted));
     EXPECT_NE(ColourAt(200, 199) > flat, left_edge > flat);
+}
+
+TEST_F(LightEffects, ReflectTheCloneSource)
+{
+    const Owned<canvas> source(new_document(64, 64, "", 0xFF0000, false));
+    clone_points().clone_source = source.get();
+    play_text(texture_text("1", " refl 4096 soften  0.0 inv 0"));
+    EXPECT_EQ(ColourAt(100, 100), 0xFF0000u);
+    clone_points().clone_source = nullptr;
 }
 
 TEST(LightBall, ShowsLightsWhereTheyWerePut)
