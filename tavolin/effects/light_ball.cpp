@@ -1,5 +1,6 @@
 #include "tavolin/effects/light_ball.h"
 
+#include "bristlon/shared/pixels.h"
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
 #include "platform/renderer/impasto.h"
@@ -17,16 +18,6 @@ constexpr float one = 4096; // of the map's terms
 int mark_radius()
 {
     return theme::scaled(5);
-}
-
-uint32_t blended(uint32_t colour, uint32_t below, float part)
-{
-    uint32_t result = 0xFF000000;
-    for (int shift = 16; shift >= 0; shift -= 8) {
-        const auto from = float(below >> shift & 0xFF), to = float(colour >> shift & 0xFF);
-        result |= uint32_t(from + (to - from) * part + 0.5f) << shift;
-    }
-    return result;
 }
 
 } // namespace
@@ -74,7 +65,7 @@ void LightBall::DrawBall(Graphics& graphics, float exposure) const
             for (int i = 1; i <= 3; ++i)
                 colour =
                     colour << 8 | uint32_t(std::clamp(float(terms[0] + terms[i]) / one * exposure, 0.0f, 1.0f) * 255);
-            pixel = blended(colour, theme::face, covered);
+            pixel = 0xFF000000 | blend_pixels_f(theme::face, colour, covered);
         }
     graphics.DrawBitmap(ball, m_place.left, m_place.top);
 }

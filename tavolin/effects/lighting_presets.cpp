@@ -26,7 +26,12 @@ bool open_last_lighting_library()
 bool run_open_lighting_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Lighting);
-    return path && library().Open(*path);
+    return path && use_lighting_library(*path);
+}
+
+bool use_lighting_library(const std::wstring& path)
+{
+    return library().Open(path);
 }
 
 std::vector<std::string> lighting_names()

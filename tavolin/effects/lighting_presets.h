@@ -10,8 +10,9 @@ class NativeBitmap;
 
 // Lightings that the painter keeps by name: records of one resource file.
 
-bool open_last_lighting_library();         // start-up step
-bool run_open_lighting_library();          // asks which
+bool open_last_lighting_library(); // start-up step
+bool run_open_lighting_library();  // asks which
+bool use_lighting_library(const std::wstring& path);
 std::vector<std::string> lighting_names(); // in the order of the library
 std::optional<Lighting> load_lighting(const std::string& name);
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/target_miniature.h"
 
+#include "bristlon/shared/pixels.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/composited_pixels.h"
 #include "tavolin/document/rects.h"
@@ -57,14 +58,6 @@ private:
     std::array<uint32_t, 3> m_sums = {};
     uint32_t m_weight = 0, m_count = 0;
 };
-
-uint32_t mixed(uint32_t pixel, uint32_t other, uint32_t part) // of the other, to 255
-{
-    uint32_t result = 0;
-    for (int shift = 16; shift >= 0; shift -= 8)
-        result |= ((pixel >> shift & 0xFF) * (255 - part) + (other >> shift & 0xFF) * part + 127) / 255 << shift;
-    return result;
-}
 
 } // namespace
 
@@ -128,10 +121,13 @@ void TargetMiniature::TakeBackdrop(const EffectTarget& target)
 std::vector<uint32_t> TargetMiniature::Shown(const std::vector<uint32_t>& changed) const
 {
     std::vector<uint32_t> shown(m_pixels.size());
+    const auto mixed = [](uint32_t pixel, uint32_t other, uint8_t part) {
+        return blend_pixels(pixel, other, uint16_t(part * 257));
+    };
     for (size_t i = 0; i < shown.size(); ++i) {
         shown[i] = mixed(changed[i], m_pixels[i], m_unselected[i]);
         if (!m_backdrop.empty())
-            shown[i] = mixed(shown[i], m_backdrop[i], m_pixels[i] >> 24);
+            shown[i] = mixed(shown[i], m_backdrop[i], uint8_t(m_pixels[i] >> 24));
     }
     return shown;
 }

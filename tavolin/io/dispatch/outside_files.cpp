@@ -2,6 +2,7 @@
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/commands/workspace_menu.h"
+#include "tavolin/effects/lighting_presets.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
@@ -41,6 +42,7 @@ constexpr struct {
     {'QWPF', open_chosen_path_library},
     {'QWGZ', use_gradient_library},
     {'QWWZ', use_weave_library},
+    {'QWLZ', use_lighting_library},
     {'QWPB', open_old_brush_library},
     {'QWGZ', use_gradient_library},
     {'QWBL', open_or_tell<use_look_library>},
