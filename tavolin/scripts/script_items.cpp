@@ -18,7 +18,7 @@ constexpr size_t header_size = 8;
 class Scan
 {
 public:
-    explicit Scan(const ScriptBytes& bytes) : script(read_script_bytes(bytes)) {}
+    explicit Scan(const ScriptBytes& bytes) : script(read_script_bytes(bytes)), size(ScriptPosition(bytes.size())) {}
 
     std::vector<ScriptValueDescriptor> Run()
     {
@@ -37,6 +37,8 @@ private:
         if (starts_stroke && !opened && !SkipStroke())
             return false;
         const ScriptPosition end = starts_stroke ? session_tell(*script) : start + header.length;
+        if (end > size)
+            return false;
         items.push_back({.name = script_record_name(header),
                          .position = start,
                          .size = int32_t(end - start),
@@ -70,6 +72,7 @@ private:
     }
 
     const std::unique_ptr<ScriptSession> script;
+    const ScriptPosition size;
     std::vector<ScriptValueDescriptor> items;
     int16_t depth = 0;
 };

@@ -7,6 +7,7 @@
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/ui_conditions.h"
+#include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/script_library.h"
 #include "tavolin/scripts/script_items.h"
@@ -174,6 +175,13 @@ void draw_hint(Graphics& graphics, const RECT& place)
 
 // --- Clicks
 
+// -1: below the last one
+int row_at(Point point, const RECT& place)
+{
+    const int row = first_row + (point.v - int(place.top)) / theme::scaled(row_height);
+    return row >= 0 && row < int(shown().items.size()) ? row : -1;
+}
+
 void select_row(int row, bool extend)
 {
     ShownScript& script = shown();
@@ -234,11 +242,11 @@ void ScriptItemList::Draw(Graphics& graphics, const RECT& place)
 
 void ScriptItemList::Click(const EventRecord& event, const RECT& place, const std::function<void()>&)
 {
-    const int height = theme::scaled(row_height), row = first_row + (event.where.v - int(place.top)) / height;
+    const int row = row_at(event.where, place);
     const bool second = row == last_row && is_double_click(last_click, event);
     last_click = event;
     last_row = second ? -1 : row;
-    if (row < 0 || row >= int(shown().items.size())) {
+    if (row < 0) {
         script_list_deselect_command();
         return;
     }
@@ -258,6 +266,21 @@ void ScriptItemList::Click(const EventRecord& event, const RECT& place, const st
 void ScriptItemList::Scroll(int rows, const RECT&)
 {
     scroll_script_list(first_row + rows);
+}
+
+bool ScriptItemList::OpenMenu(Point point, const RECT& place, const std::function<void()>&)
+{
+    constexpr const char* list_menu[] = {
+        "MenuScriptsPal|Cut",        "MenuScriptsPal|Copy",    "MenuScriptsPal|Paste", "MenuScriptsPal|Clear", nullptr,
+        "MenuScriptsPal|Select_All", "MenuScriptsPal|Deselect"};
+    const int row = row_at(point, place);
+    if (row < 0)
+        return false;
+    if (!shown().IsSelected(shown().items[size_t(row)]))
+        select_row(row, false);
+    list_changed();
+    run_list_menu(list_menu, point);
+    return true;
 }
 
 ScriptListRange script_list_range()

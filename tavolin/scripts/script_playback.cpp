@@ -269,7 +269,13 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     Playback others = std::exchange(playback(), {});
     bool good = playback_start(std::move(script), mode);
     clear_user_abort();
-    while (good && !playback().stop_requested && play_next_record()) {
+    const auto play_next = [] {
+        playback().busy = true;
+        const bool goes_on = play_next_record();
+        playback().busy = false;
+        return goes_on;
+    };
+    while (good && !playback().stop_requested && play_next()) {
         update_all_windows();
         good = !user_abort_pressed();
     }

@@ -17,6 +17,7 @@ namespace
 
 const ScriptValueSink* current_sink = nullptr;
 bool any_described = false;
+ScriptPosition record_end = 0;
 
 // A word of scripts as people read it, unless the texts have a better one.
 std::wstring readable(const std::wstring& category, std::string_view word)
@@ -37,7 +38,7 @@ void report(std::string_view name, ScriptPosition position, int32_t size, Script
             double most = 0)
 {
     any_described = true;
-    if (current_sink)
+    if (current_sink && size > 0 && position + size <= record_end) // a damaged record may be too short
         (*current_sink)({.name = readable(L"Script Values", name),
                          .position = position,
                          .size = size,
@@ -204,6 +205,7 @@ bool describe_script_record(ScriptSession& script, const ScriptRecordHeader& hea
         is_control ? script_control(header.word2 & 0xFF).proc : script_opcode(header.opcode).proc;
     current_sink = &sink;
     any_described = false;
+    record_end = start + header.PayloadSize();
     const bool described = proc && proc({.mode = ScriptMode::Describe, .session = &script, .header = header}) &&
                            (any_described || header.PayloadSize() == 0 ||
                             (session_seek(script, start) && describe_by_text(script, header)));

@@ -1,6 +1,7 @@
 #include "tavolin/scripts/script_items.h"
 
 #include "tavolin/scripts/rect_mapping.h"
+#include "tavolin/scripts/script_values.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -73,6 +74,21 @@ TEST(ScriptItems, ShowAStrokeAsOne)
     ASSERT_EQ(items.size(), 3u);
     EXPECT_EQ(items[0].size, 8);
     EXPECT_EQ(items[1].depth, 1);
+}
+
+TEST(ScriptItems, ShowDamagedRecordsAsFarAsTheyGo)
+{
+    session_init();
+    for (uint16_t opcode = 0; opcode < script_opcode_count; ++opcode)
+        for (int payload = 0; payload < 20; payload += 2) {
+            ScriptBytes script(size_t(8 + payload), 0xFE);
+            const ScriptRecordHeader header = {opcode, 0x8000, 8 + payload}; // opened
+            encode_script_value(&header, sizeof header, ScriptValueType::Header, std::span(script).first(8));
+            for (const ScriptValueDescriptor& item : script_scan_values(script)) {
+                EXPECT_LE(size_t(item.position) + size_t(item.size), script.size()) << opcode << ' ' << payload;
+                script_value_text(script, item);
+            }
+        }
 }
 
 TEST(RectMapping, PlacesWhatWasRecordedElsewhere)
