@@ -67,10 +67,20 @@ clone_click click_at(ScriptNumbers place)
     return {current_document(), {int16_t(place[1]), int16_t(place[0])}};
 }
 
+// A script that is applied to every frame of a movie goes on with the frames of a movie that is cloned.
+bool movie_stays_source()
+{
+    const ScriptPlaybackNode* const script = current_playback();
+    return script && script->mode == PlaybackMode::MovieFrames && clone_source_is_movie() &&
+           clone_points().clone_source != current_document();
+}
+
 bool source_point_command(const ScriptCall& call)
 {
-    return run_number_script_command(call, source_point, source_point_command,
-                                     [](ScriptNumbers place) { set_clone_source_at_click(click_at(place)); });
+    return run_number_script_command(call, source_point, source_point_command, [](ScriptNumbers place) {
+        if (!movie_stays_source())
+            set_clone_source_at_click(click_at(place));
+    });
 }
 
 // From before there were types with several points.

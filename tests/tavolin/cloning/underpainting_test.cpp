@@ -1,8 +1,10 @@
 #include "tavolin/cloning/underpainting.h"
 
+#include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
@@ -77,6 +79,17 @@ TEST_F(UnderpaintingOfDocument, FadesIntoThePaperAtItsEdges)
         EXPECT_EQ(Pixel(0, 0) & 0xFFFFFF, document->paper_color) << int(edge);
         EXPECT_EQ(Pixel(300, 150), before[size_t(150 * document->width + 300)]) << int(edge);
     }
+}
+
+TEST_F(UnderpaintingOfDocument, KeepsWhatIsSelectedWhenItsEdgesFade)
+{
+    select_shape(document, Path().Ellipse({200, 50, 200, 200}), SelectionMode::Replace);
+    underpainting.edge = FadedEdge::Rectangle;
+    underpainting.edge_amount = 0.2;
+    underpainting.Refresh();
+    EXPECT_EQ(Pixel(300, 150), before[size_t(150 * document->width + 300)]);
+    EXPECT_EQ(Pixel(100, 150), document->paper_color);
+    EXPECT_EQ(document->pixels->GetPixel(150, 100) >> 24, 255u) << "the selection stays";
 }
 
 TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)

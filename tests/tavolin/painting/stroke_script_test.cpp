@@ -1,7 +1,9 @@
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
+#include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -218,6 +220,20 @@ TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
     redo_last();
     EXPECT_EQ(Pixels(*document), painted);
     recorded_stroke() = {};
+}
+
+TEST_F(ScriptedPainter, PlaysWhatTheProgramPaintedByItself)
+{
+    canvas* const source = new_document(300, 600, L"", 0x2060A0, false);
+    clone_points().clone_source = source;
+    const std::vector<uint32_t> blank = Pixels(*document);
+    AutoPaintingSettings settings;
+    settings.passes.resize(2);
+    set_auto_painting_settings(settings);
+    paint_automatically();
+    ExpectSamePixelsWhenPlayed(*document, blank);
+    clone_points() = {};
+    release_cruiser(source);
 }
 
 TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
