@@ -1,6 +1,7 @@
 #include "tavolin/cloning/auto_clone.h"
 
 #include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"
@@ -35,6 +36,34 @@ TEST_F(AutoClone, LaysDabsOfTheSourceAsOneStep)
     EXPECT_EQ(document->history.undo.size(), 1u);
     undo_last(false);
     EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(AutoClone, CoversAPictureThatIsTooLargeForTheMemoryBlockByBlock)
+{
+    constexpr int side = 1900, part = side / 4;
+    ITileManager& tiles = ITileManager::instance();
+    tiles.SetPhysicalMemory(0x1000000);
+    canvas* const large = new_document(side, side, L"", 0xFFFFFF, false);
+    canvas* const copied = new_document(side, side, L"", 0x2060A0, false);
+    set_current_document(large);
+    clone_points().clone_source = copied;
+    BrushVariant brush = PlainBrush();
+    brush.clone_sample = true;
+    brush.radius = 30;
+    Use(brush);
+    auto_clone(2000);
+    for (int v = 0; v < side - part; v += part)
+        for (int h = 0; h < side - part; h += part) {
+            int painted = 0;
+            for (int i = 0; i < part; ++i)
+                painted += (large->pixels->GetPixel(v + i, h + i) & 0xFFFFFF) != 0xFFFFFF;
+            EXPECT_GT(painted, part / 4) << v << ' ' << h;
+        }
+    set_current_document(document);
+    clone_points().clone_source = source;
+    release_cruiser(large);
+    release_cruiser(copied);
+    tiles.SetPhysicalMemory(uint64_t(4) << 30);
 }
 
 TEST_F(AutoClone, CountsTheTilesAndOneRowAndColumnMore)
