@@ -60,7 +60,9 @@ uint16_t approached(uint16_t from, uint16_t to, uint8_t strength)
 } // namespace
 
 ColourAdjuster::ColourAdjuster(const ColourAdjustment& adjustment)
-    : m_hue(adjustment.hue), m_saturation(PowerCurve(adjustment.saturation)), m_value(PowerCurve(adjustment.value))
+    : m_hue(std::clamp(adjustment.hue, -0x10000, 0xFFFF)),
+      m_saturation(PowerCurve(adjustment.saturation)),
+      m_value(PowerCurve(adjustment.value))
 {
     if (adjustment.saturation >= 0)
         return;

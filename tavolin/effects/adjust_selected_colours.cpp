@@ -125,9 +125,10 @@ void adjust_selected_colors_command()
     dialog.AddSlider(item++, exponent_range, settings.colours.saturation, slider_text_exponent, kSaturation);
     dialog.AddSlider(item++, exponent_range, settings.colours.value, slider_text_exponent, kValue);
     dialog.AddButton(kReset, [&] {
+        const uint32_t picked = settings.range.colour;
         const Settings fresh;
         settings = {fresh.colours, fresh.range, settings.source};
-        settings.range.colour = current_colors().main.rgb;
+        settings.range.colour = picked;
         dialog.RefreshItems();
     });
     dialog.AddPicturePlaces(picking_cursor, [&](Point place) {

@@ -186,7 +186,7 @@ void propose_points(const LevelCounts& luminance, EqualizeSettings& settings)
 
 void equalize_command()
 {
-    constexpr int16_t dialog_id = 67, gamma_title = 34;
+    constexpr int16_t dialog_id = 67, gamma_title = 34, placing_cursor = 2;
     enum Item : int16_t { kHistogram = 3, kGamma = 4, kBlack = 5, kWhite = 6, kEntireImage = 7 };
     constexpr DialogSlider::Range gamma_range = {0, 0x10000, 0x10000 / 256};
 
@@ -213,8 +213,10 @@ void equalize_command()
             preview.Show(changes ? ToneTables(build_equalize_table(settings.tones)) : ToneTables());
         };
         HistogramView histogram(tones->luminance, settings.tones, show_points);
-        dialog.AddOwnItem(kHistogram, {[&](Graphics& graphics, const Rect& place) { histogram.Draw(graphics, place); },
-                                       [&](Point press) { return histogram.Drag(press, dialog.PlaceOf(kHistogram)); }});
+        dialog.AddOwnItem(kHistogram,
+                          {.draw = [&](Graphics& graphics, const Rect& place) { histogram.Draw(graphics, place); },
+                           .press = [&](Point press) { return histogram.Drag(press, dialog.PlaceOf(kHistogram)); },
+                           .hover = [](Point) { set_cursor(placing_cursor); }});
         dialog.AddSlider(kGamma, gamma_range, gamma, tenths_of_percent, gamma_title);
         const bool is_whole = is_whole_document(*dialog.Target());
         settings.entire_image = is_whole;

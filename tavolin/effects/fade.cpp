@@ -127,7 +127,7 @@ void render_medium(picture& target)
 
 uint16_t weight_of(int percent)
 {
-    return uint16_t(std::clamp(percent, 0, 100) * 65535 / 100);
+    return uint16_t((std::clamp(percent, 0, 100) * 65535 + 50) / 100);
 }
 
 bool fade_script(const ScriptCall& call)

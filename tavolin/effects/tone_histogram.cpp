@@ -14,7 +14,10 @@ namespace
 
 void count_row(std::span<const uint32_t> pixels, ToneHistogram& tones)
 {
+    constexpr uint32_t clear = 0xFF000000;
     for (const uint32_t pixel : pixels) {
+        if (pixel >= clear)
+            continue;
         const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
         ++tones.red[red];
         ++tones.green[green];
@@ -42,6 +45,5 @@ std::optional<ToneHistogram> measure_tones(const EffectTarget& target)
         stopped = progress_update(float(v - area.top) / float(rect_height(area)), true);
     }
     progress_end();
-    tones.pixels = int64_t(row.size()) * rect_height(area);
     return stopped ? std::nullopt : std::optional(tones);
 }

@@ -12,8 +12,7 @@ using LevelCounts = std::array<int64_t, 256>;
 struct ToneHistogram {
     LevelCounts red = {}, green = {}, blue = {};
     LevelCounts luminance = {};
-    int64_t pixels = 0;
 };
 
-// Of what an effect would change. Nothing: the painter has stopped it.
+// Of what an effect would change; clear pixels of a layer have no tone. Nothing: the painter has stopped it.
 std::optional<ToneHistogram> measure_tones(const EffectTarget& target);

@@ -17,11 +17,13 @@ namespace
 
 constexpr int16_t layers_palette = 150;
 
-// The item stands for the remembered command.
+// The item stands for the remembered command; without one it has nothing to do.
 void stand_for(const std::string& key, CommandState& state)
 {
-    if (key.empty())
+    if (key.empty()) {
+        state.enabled = false;
         return;
+    }
     state.title = lookup_menu_string(key);
     if (const CommandTableRow* row = find_command(key))
         state.enabled = row->State().enabled;

@@ -5,8 +5,10 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/fade.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/effects/tone_histogram.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channel_commands.h"
@@ -48,6 +50,17 @@ TEST_F(Effects, ChangeTheCurrentLayerAndNothingBelow)
     run_negative();
     EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h), 0x40000000 | opposite);
     EXPECT_EQ(ColourAt(100, 100), colour);
+}
+
+TEST_F(Effects, CountNoTonesWhereALayerIsClear)
+{
+    layer* const above = add_layer({50, 60, 350, 460}, 0xFF000000);
+    fill(*above, {50, 60, 150, 160}, 0x40808080);
+    set_current_layer(document.get(), above);
+    const auto tones = measure_tones(*EffectTarget::Find());
+    ASSERT_TRUE(tones);
+    EXPECT_EQ(tones->luminance[0x80], 100 * 100);
+    EXPECT_EQ(tones->luminance[0], 0);
 }
 
 TEST_F(Effects, ChangeTheValuesOfAChannelThatIsEdited)
