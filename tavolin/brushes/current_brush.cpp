@@ -9,29 +9,15 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/views/brush_feedback.h"
 
 namespace
 {
 
 constexpr int16_t kMissingPlugIn = 566;
 constexpr int16_t size_object = 80;
-
-Fixed to_fixed(float value)
-{
-    return Fixed(double(value) * 65536 + 0.5);
-}
-
-void set_pen_pressure_curve(const BrushVariant& variant)
-{
-    const EngineState& engine = engine_state();
-    if (variant.use_brush_tracking)
-        set_pressure_curve(to_fixed(variant.brush_tracking_pscale), to_fixed(variant.brush_tracking_ppower));
-    else
-        set_pressure_curve(engine.pressure_scale, engine.pressure_power);
-}
 
 } // namespace
 

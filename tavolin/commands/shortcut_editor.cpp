@@ -131,7 +131,7 @@ private:
         if (item == kList)
             m_list->Draw();
         else
-            draw_separator(Dialog(), item);
+            DrawSeparator(item);
     }
 
     // --- Keys

@@ -163,10 +163,3 @@ std::wstring shortcut_display_string(ShortcutCode code)
     const std::wstring text = shortcut_menu_text(code);
     return text.starts_with(L'\t') ? text.substr(1) : text;
 }
-
-void draw_separator(DialogPtr dialog, int16_t item)
-{
-    Rect place = {};
-    GetDialogItem(dialog, item, nullptr, nullptr, &place);
-    PortGraphics(*dialog).FillRect({place.left, place.top, place.right, place.bottom}, theme::soft_border);
-}

@@ -43,5 +43,3 @@ private:
 };
 
 std::wstring shortcut_display_string(ShortcutCode code); // as menus show it; empty without a character
-
-void draw_separator(DialogPtr dialog, int16_t item); // a line that fills its item

@@ -19,6 +19,7 @@
 #include "tavolin/materials/paper_settings.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/undo_steps.h"
 
@@ -34,6 +35,7 @@ bool open_content_libraries()
 {
     const bool settings = open_main_contents();
     load_undo_max_level();
+    brush_tracking_load();
     load_current_grid();
     use_last_libraries(MaterialKind::Patterns);
     use_last_libraries(MaterialKind::Nozzles);

@@ -22,6 +22,8 @@ struct ShapePreferences {
 
     Fixed pick_distance = 0x140000; // from an outline, in pixels of the screen
     bool pick_hidden = false;
+
+    bool operator==(const ShapePreferences&) const = default;
 };
 
 const ShapePreferences& shape_preferences();

@@ -120,6 +120,12 @@ void add_formatter_sources()
     add_formatter<PresetDataFormatter>("Default Preset Formatter Source");
 }
 
+void add_preference_sources()
+{
+    add_persistent<int16_t>("Dialog-Prefs-Cursor", 0);
+    add_persistent<bool>("Dialog-Prefs-ShowScrolls", true);
+}
+
 // The stored toggle says that the panels are hidden.
 void add_panel_toggle()
 {
@@ -147,6 +153,7 @@ void create_global_sources()
     add_tool_sources();
     add_document_sources();
     add_panel_sources();
+    add_preference_sources();
     add_formatter_sources();
     add_panel_toggle();
 }

@@ -1,5 +1,7 @@
 #include "tavolin/app/preferences/preference_page.h"
 
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/quickdraw.h"
 
 #include <optional>
@@ -39,6 +41,13 @@ PreferencePage::~PreferencePage()
     MacSetPort(Dialog());
     LocalToGlobal(&corner);
     place_of_pages() = corner;
+}
+
+void PreferencePage::DrawSeparator(int16_t item)
+{
+    Rect place = {};
+    GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+    PortGraphics(*Dialog()).FillRect({place.left, place.top, place.right, place.bottom}, theme::soft_border);
 }
 
 int16_t PreferencePage::RunPage()

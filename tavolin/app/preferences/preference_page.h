@@ -21,6 +21,8 @@ public:
     int16_t RunPage(); // the page that the user goes to, or how the preferences end
 
 protected:
+    void DrawSeparator(int16_t item); // a line that fills its item
+
     // Accept() is also called when the user goes to another page.
     virtual Request PageItemHit(int16_t /*item*/, const EventRecord& /*event*/) { return Request::GoOn; }
 

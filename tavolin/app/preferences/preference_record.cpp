@@ -39,12 +39,10 @@ void apply_memory_preferences()
     using DataBinding::DataSourceSerializer;
     constexpr int16_t program_texts = 3;
     constexpr int16_t paging_file_name = 17;
-    constexpr uint32_t least_percent = 5, most_percent = 100;
     IRIP& pictures = RIP_instance();
     const auto folder = DataSourceSerializer::ForFile({}).ReadText("specific_temp_file_volume");
     pictures.SetSystemPreferences(folder.value_or(std::wstring()).c_str(), true);
-    const auto percent = preference_record().Get<uint32_t>(preference_field::memory_percent);
-    pictures.SetPhysicalMemoryUsage(int(std::clamp(percent, least_percent, most_percent)));
+    pictures.SetPhysicalMemoryUsage(memory_percent());
     std::wstring name;
     if (get_ind_string_w(name, program_texts, paging_file_name))
         pictures.SetTempFileName(name.c_str());
@@ -108,6 +106,18 @@ bool load_memory_preferences()
     record.Set<uint16_t>(68, record.Get<uint16_t>(68) | since_this_start);
     apply_memory_preferences();
     return true;
+}
+
+int memory_percent()
+{
+    constexpr uint32_t least = 5, most = 100;
+    return int(std::clamp(preference_record().Get<uint32_t>(preference_field::memory_percent), least, most));
+}
+
+void set_memory_percent(int percent)
+{
+    preference_record().Set(preference_field::memory_percent, uint32_t(percent));
+    RIP_instance().SetPhysicalMemoryUsage(memory_percent());
 }
 
 void save_preference_record()

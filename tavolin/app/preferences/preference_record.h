@@ -55,5 +55,8 @@ PreferenceRecord& preference_record();
 // Start-up step: reads the record, or makes a new one, and gives pictures their share of the memory.
 bool load_memory_preferences();
 
+int memory_percent();
+void set_memory_percent(int percent); // at once; kept with the record
+
 void save_preference_record();
 void write_preference_record(OSType type, std::span<const uint8_t> record); // as record 2 of that type

@@ -21,6 +21,7 @@
 #include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/monitors/monitor_manager.h"
+#include "tavolin/app/preferences/general_preferences.h"
 #include "tavolin/app/preferences/preference_record.h"
 #include "tavolin/app/startup/open_at_start.h"
 #include "tavolin/app/startup/quit.h"
@@ -92,6 +93,7 @@ bool load_named_sources()
     Framework::create_click_responders();
     create_double_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();
+    follow_cursor_preference();
     return true;
 }
 

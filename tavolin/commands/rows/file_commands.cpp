@@ -62,11 +62,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuPage|New_Page", no_number, not_yet, when(kDocumentOpen)},
     {"MenuPage|Remove", no_number, not_yet, always.even_modal()},
 
-    {"MenuPreferences|Brush_Tracking"},
+    {"MenuPreferences|Brush_Tracking", no_number, run<run_preference_pages, PreferencePageNumber::BrushTracking>},
     {"MenuPreferences|Color_Management", no_number, run<color_management_settings_dialog>},
     {"MenuPreferences|Customize_Keys", no_number, run<run_preference_pages, PreferencePageNumber::Keys>,
      when(unless(kAlternateView))},
-    {"MenuPreferences|General"},
+    {"MenuPreferences|General", no_number, run<run_preference_pages, PreferencePageNumber::General>},
 
     {"Tactiva|About"},
     {"Tactiva|Open"},

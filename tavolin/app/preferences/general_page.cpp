@@ -1,0 +1,113 @@
+#include "tavolin/app/preferences/general_preferences.h"
+
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/app/dialogs/dialog_slider.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/preferences/preference_page.h"
+
+#include <string>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+std::string whole_number(Fixed value)
+{
+    return std::to_string((value + one / 2) / one);
+}
+
+std::string percent(Fixed value)
+{
+    return whole_number(value) + "%";
+}
+
+class GeneralPage : public PreferencePage
+{
+public:
+    explicit GeneralPage(GeneralPreferences& preferences)
+        : PreferencePage(dialog_id, kPage, PreferencePageNumber::General),
+          m_preferences(preferences),
+          m_cursor(int16_t(int16_t(preferences.cursor) + 1)),
+          m_undo_steps(preferences.undo_steps * one),
+          m_memory(preferences.memory_percent * one),
+          m_cursors(Dialog(), kCursor, cursors_menu, m_cursor),
+          m_undo_slider(Dialog(), kUndoSteps, {one, 32 * one, one}, m_undo_steps, whole_number, Title(22)),
+          m_memory_slider(Dialog(), kMemory, {5 * one, 100 * one, one}, m_memory, percent, Title(23))
+    {
+        if (!IsOpen())
+            return;
+        InstallUserItem(kFirstLine);
+        InstallUserItem(kSecondLine);
+        SetControlValue(kScrollBars, preferences.scroll_bars);
+        SetControlValue(kClosePopups, preferences.close_popups);
+    }
+
+private:
+    enum Item : int16_t {
+        kPage = 3,
+        kFirstLine = 4,
+        kCursor = 6,
+        kScrollBars = 7,
+        kClosePopups = 8,
+        kUndoSteps = 9,
+        kMemory = 10,
+        kSecondLine = 11
+    };
+    static constexpr int16_t dialog_id = 232, cursors_menu = 191;
+
+    static std::string Title(int16_t item)
+    {
+        constexpr int16_t titles = 2;
+        return indexed_text(titles, item);
+    }
+
+    void DrawItem(int16_t item) override { DrawSeparator(item); }
+
+    Request PageItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        switch (item) {
+        case kCursor:
+            m_cursors.TrackClick();
+            break;
+        case kScrollBars:
+        case kClosePopups:
+            SetControlValue(item, !GetControlValue(item));
+            break;
+        case kUndoSteps:
+            m_undo_slider.TrackClick(place);
+            break;
+        case kMemory:
+            m_memory_slider.TrackClick(place);
+            break;
+        default:
+            break;
+        }
+        return Request::GoOn;
+    }
+
+    bool Accept() override
+    {
+        m_preferences.cursor = BrushCursorChoice(m_cursor - 1);
+        m_preferences.scroll_bars = GetControlValue(kScrollBars);
+        m_preferences.close_popups = GetControlValue(kClosePopups);
+        m_preferences.undo_steps = int16_t((m_undo_steps + one / 2) / one);
+        m_preferences.memory_percent = int16_t((m_memory + one / 2) / one);
+        return true;
+    }
+
+    GeneralPreferences& m_preferences;
+    int16_t m_cursor;
+    Fixed m_undo_steps, m_memory;
+    PopupControl m_cursors;
+    DialogSlider m_undo_slider, m_memory_slider;
+};
+
+} // namespace
+
+int16_t general_preferences_page(GeneralPreferences& preferences)
+{
+    return GeneralPage(preferences).RunPage();
+}

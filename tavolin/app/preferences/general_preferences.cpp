@@ -1,0 +1,60 @@
+#include "tavolin/app/preferences/general_preferences.h"
+#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/app/preferences/preference_record.h"
+#include "tavolin/app/windows/transient_popup.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/views/brush_cursor.h"
+#include "tavolin/views/brush_ghost.h"
+
+using namespace DataBinding;
+
+namespace
+{
+
+constexpr char cursor_name[] = "Dialog-Prefs-Cursor";
+constexpr char scroll_bars_name[] = "Dialog-Prefs-ShowScrolls";
+
+template <class T>
+T value_of(const char* name, T otherwise)
+{
+    const TypedDataSource<T>* const source = find_source<T>(name);
+    return source ? source->GetValue() : otherwise;
+}
+
+struct CursorFollower : IDataListener {
+    void OnDataChanged(IDataSource*) override
+    {
+        constexpr int16_t cursors[] = {1, 2, 7}; // see brush_cursor.h
+        const auto choice = value_of<int16_t>(cursor_name, 0);
+        if (choice < 0 || choice >= int16_t(std::size(cursors)))
+            return;
+        brush_cursor_preference() = cursors[choice];
+        brush_ghost_enabled() = enhanced_brush_ghost() = BrushCursorChoice(choice) == BrushCursorChoice::Outline;
+    }
+};
+
+} // namespace
+
+void follow_cursor_preference()
+{
+    static CursorFollower follower;
+    if (auto* const source = find_source<int16_t>(cursor_name))
+        source->AddListener(&follower, true);
+}
+
+GeneralPreferences general_preferences()
+{
+    return {BrushCursorChoice(value_of<int16_t>(cursor_name, 0)), value_of(scroll_bars_name, true), popup_option_on(),
+            undo_max_level(), int16_t(memory_percent())};
+}
+
+void apply_general_preferences(const GeneralPreferences& preferences)
+{
+    set_source_value(cursor_name, int16_t(preferences.cursor));
+    set_source_value(scroll_bars_name, preferences.scroll_bars);
+    set_popup_option(preferences.close_popups);
+    set_undo_max_level(preferences.undo_steps);
+    save_undo_max_level();
+    set_memory_percent(preferences.memory_percent);
+    save_preference_record();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+
+// What painters set once for the whole program.
+
+enum class BrushCursorChoice : int16_t { Outline = 0, Crosshair = 1, Point = 2 };
+
+struct GeneralPreferences {
+    BrushCursorChoice cursor = BrushCursorChoice::Outline;
+    bool scroll_bars = true;  // beside pictures
+    bool close_popups = true; // when the pointer leaves them
+    int16_t undo_steps = 0;
+    int16_t memory_percent = 0; // that pictures may take
+
+    bool operator==(const GeneralPreferences&) const = default;
+};
+GeneralPreferences general_preferences();
+void apply_general_preferences(const GeneralPreferences& preferences); // at once, and for the next start
+
+int16_t general_preferences_page(GeneralPreferences& preferences); // the next page; see preference_page.h
+
+// Start-up step: from now on the brush's cursor is what the painter prefers.
+void follow_cursor_preference();

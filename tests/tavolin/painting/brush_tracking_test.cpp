@@ -1,0 +1,48 @@
+#include "tavolin/painting/brush_tracking.h"
+
+#include "bristlon/host/stroke.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+BrushSavePnt sample(int x, int time, double pressure)
+{
+    BrushSavePnt sample = {};
+    sample.x = x * one;
+    sample.time = time;
+    sample.pressure = Fixed(pressure * one);
+    return sample;
+}
+
+TEST(BrushTracking, MakesTheAverageOfAStrokeAHalf)
+{
+    StrokeMeasure measure;
+    EXPECT_FALSE(measure.Add(sample(0, 10, 0.9))); // only a place to start from
+    EXPECT_EQ(measure.Add(sample(2, 11, 0.2)), 2);
+    EXPECT_FALSE(measure.Add(sample(90, 11, 1))); // no time has passed
+    EXPECT_EQ(measure.Add(sample(10, 12, 0.6)), 8);
+    BrushTrackingSettings settings;
+    measure.Adjust(settings);
+    EXPECT_EQ(settings.velocity_scale, 8 * one);
+    EXPECT_NEAR(std::pow(5.0 / 8, settings.velocity_power / 65536.0), 0.5, 1e-4);
+    EXPECT_NEAR(settings.pressure_scale / 65536.0, 0.6, 1e-4);
+    EXPECT_NEAR(std::pow(0.4 / 0.6, settings.pressure_power / 65536.0), 0.5, 1e-4);
+}
+
+TEST(BrushTracking, KeepsWhatAnEvenStrokeCannotTell)
+{
+    StrokeMeasure measure;
+    for (int i = 0; i < 4; ++i)
+        measure.Add(sample(i * i * 3, i, 0.5));
+    BrushTrackingSettings settings;
+    measure.Adjust(settings);
+    EXPECT_EQ(settings.pressure_scale, BrushTrackingSettings().pressure_scale);
+    EXPECT_EQ(settings.pressure_power, BrushTrackingSettings().pressure_power);
+    EXPECT_NE(settings.velocity_scale, BrushTrackingSettings().velocity_scale);
+}
+
+} // namespace
