@@ -1,10 +1,9 @@
+#include "platform/toolbox/paths.h"
 #include "tavolin/commands/key_sets.h"
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/commands/shortcut_editor.h"
-
-#include "tavolin/app/toolbox/record_fields.h"
-
-#include <gtest/gtest.h>
+#include "tavolin/materials/contents_manager.h"
+#include "tests/tavolin/materials/contents.h"
 
 namespace
 {
@@ -36,6 +35,66 @@ TEST(KeySets, TakeWhatIsSoundOfAText)
     const std::string text = "A|B,97\rA|Second,97\rno number,x\r,98\r" + std::string(37, 'k') + ",99\rC|D,100\r" +
                              std::string(600, 'x') + "\rE|F,101\r";
     EXPECT_EQ(read_key_set_text(text), (ShortcutKeyTable{{97, "A|B"}, {100, "C|D"}}));
+}
+
+class KeptKeys : public Contents
+{
+protected:
+    void SetUp() override
+    {
+        format_shortcut_text(0x6110); // texts are read once, from the program's folder
+        Contents::SetUp();
+    }
+    // The program as it is shipped runs one command by key.
+    static void Start()
+    {
+        GetContentsManager().CloseAll();
+        contents_start_check(false);
+        ASSERT_TRUE(open_main_contents());
+        get_command_item_tables().NewTable("Main");
+        add_shortcut('a', "A|Shipped");
+        start_key_sets();
+    }
+    void TearDown() override
+    {
+        get_command_item_tables().DeleteAllTables();
+        Contents::TearDown();
+    }
+};
+
+TEST_F(KeptKeys, AreThereAtTheNextStart)
+{
+    Start();
+    const std::vector<KeySet> sets = list_key_sets();
+    ASSERT_EQ(sets.size(), 1u);
+    set_shortcut('b', "B|Mine");
+    save_key_set(sets[0].id);
+    save_current_key_set_choice(sets[0].id);
+
+    Start();
+    EXPECT_EQ(get_shortcut_command('b'), "B|Mine");
+    EXPECT_TRUE(load_factory_key_set());
+    EXPECT_EQ(get_shortcut_command('b'), "");
+    EXPECT_EQ(get_shortcut_command('a'), "A|Shipped");
+}
+
+TEST_F(KeptKeys, TravelInFiles)
+{
+    Start();
+    const std::wstring path = to_wide(top / "mine.dks");
+    set_shortcut('b', "B|Mine");
+    ASSERT_TRUE(export_key_set_file(path));
+    EXPECT_FALSE(export_key_set_file(to_wide(top / "nowhere" / "mine.dks")));
+    remove_shortcut('b');
+    EXPECT_FALSE(import_key_set_file(to_wide(top / "missing.dks"), "Mine"));
+    EXPECT_EQ(get_shortcut_command('a'), "A|Shipped");
+
+    const std::optional<KeySet> set = import_key_set_file(path, "Mine");
+    ASSERT_TRUE(set);
+    EXPECT_EQ(get_shortcut_command('b'), "B|Mine");
+    EXPECT_EQ(list_key_sets().size(), 2u);
+    delete_key_set(set->id);
+    EXPECT_EQ(list_key_sets().size(), 1u);
 }
 
 TEST(ShortcutEditor, KeepsKeysOfTheSystem)
