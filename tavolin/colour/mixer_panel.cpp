@@ -60,6 +60,9 @@ int16_t mixer_cursor_for_tool()
 int16_t mixer_adjust_cursor()
 {
     static MixerTool before = MixerTool::None; // none: no key chose the tool
+    static MixerTool by_keys = MixerTool::None;
+    if (mixer().Tool() != by_keys)
+        before = MixerTool::None; // a button chose another one meanwhile
     const uint16_t keys = current_key_modifiers();
     MixerTool wanted = before;
     if (keys & optionKey)
@@ -77,7 +80,7 @@ int16_t mixer_adjust_cursor()
     if (wanted != MixerTool::None && wanted != mixer().Tool()) {
         if (before == MixerTool::None)
             before = mixer().Tool();
-        mixer().SetTool(wanted);
+        mixer().SetTool(by_keys = wanted);
         if (wanted == before)
             before = MixerTool::None;
     }

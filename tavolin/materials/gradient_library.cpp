@@ -1,11 +1,11 @@
 #include "tavolin/materials/gradient_library.h"
 
-#include "riplib/picture_database.h"
 #include "tavolin/app/dialogs/name_entry.h"
 #include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/localization/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_compositing.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/library_item_script.h"
@@ -58,19 +58,20 @@ bool store_gradation(const std::string& name, const Gradation& gradation)
     return gradients().library.Write(name, write_gradation(gradation)) && select_gradation(name);
 }
 
-// Of the document, along the longer side of what is selected.
+// As they are seen, along the longer side of what is selected.
 std::vector<uint32_t> colours_along(canvas& document)
 {
     get_operation_target(&document, true);
-    const Rect area = document.op_rect;
+    const Rect area = common_rect(document.op_rect, {0, 0, document.height, document.width});
+    if (is_empty_rect(area))
+        return {};
     const int width = rect_width(area), height = rect_height(area);
-    std::vector<uint32_t> colours(size_t(std::max({width, height, 0})));
+    std::vector<uint32_t> colours(size_t(std::max(width, height)));
     if (width > height)
-        document.pixels->pb_get(area.top, area.left, width, colours.data());
+        composite_row(&document, area.top, area.left, width, colours.data());
     else
-        for (int i = 0; i < height; ++i)
-            document.pixels->pb_get(area.top + i, area.left, 1, &colours[size_t(i)]);
-    std::ranges::transform(colours, colours.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+        composite_column(&document, area.top, area.left, height, colours.data());
+    std::ranges::for_each(colours, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
     return colours;
 }
 
@@ -226,12 +227,6 @@ bool select_gradation(const std::string& name)
 const std::string& current_gradation_name()
 {
     return gradients().name;
-}
-
-void reload_current_gradation()
-{
-    if (const std::optional<Gradation> gradation = load_gradation(gradients().name))
-        set_current_gradation(*gradation);
 }
 
 void set_gradation_type(GradationType type)

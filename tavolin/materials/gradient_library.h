@@ -18,7 +18,6 @@ std::vector<std::string> gradient_names(); // in the order of the library
 std::optional<Gradation> load_gradation(const std::string& name);
 bool select_gradation(const std::string& name); // false: the library does not have it, or it is damaged
 const std::string& current_gradation_name();
-void reload_current_gradation(); // as the library has it; what it does not have stays as it is
 
 // How the current one lies. While a control is dragged nothing is recorded; it calls `record_gradation_options` in the
 // end.

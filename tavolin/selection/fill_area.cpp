@@ -153,13 +153,21 @@ int FillArea::Coverage(uint32_t pixel, bool at_edge) const
     return distance <= tolerance ? 256 : (tolerance - distance) * 256 / m_range.feather + 256;
 }
 
+// Faint paint that was clicked becomes opaque, and its soft edges as much denser.
+uint32_t FillArea::TransparencyUnder(uint32_t transparency, int coverage) const
+{
+    const uint32_t opacity = 255 - transparency, clicked = 255 - (m_seed >> 24);
+    const uint32_t dense = std::min(opacity * 255 / clicked, 255u);
+    return 255 - ((dense * uint32_t(coverage) + opacity * uint32_t(256 - coverage)) >> 8);
+}
+
 uint32_t FillArea::Painted(uint32_t pixel, uint32_t paint, int coverage) const
 {
     if (m_range.between_lines)
         return pixel >> 24 == 255 ? paint : blend_pixels(0, paint, uint16_t((pixel >> 24) * 257));
     if (m_target.HasTransparency() && m_seed >> 24 >= nearly_clear) // below what is there
         return coverage == 256 ? paint : blend_pixels(pixel, paint, uint16_t((pixel >> 24) * 257)) & 0xFFFFFF;
-    uint32_t mixed = pixel & 0xFF000000;
+    uint32_t mixed = (m_target.HasTransparency() ? TransparencyUnder(pixel >> 24, coverage) : pixel >> 24) << 24;
     for (const int shift : {0, 8, 16}) {
         const uint32_t old = pixel >> shift & 0xFF, fresh = paint >> shift & 0xFF;
         mixed |= (fresh * uint32_t(coverage) + old * uint32_t(256 - coverage)) >> 8 << shift;

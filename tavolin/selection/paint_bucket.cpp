@@ -48,7 +48,7 @@ void fill_selection_at(canvas& document, FillTarget& target, Point point)
     const Rect whole = {0, 0, document.height, document.width};
     Pouring pouring(document, target, inside ? around : whole, inside ? FilledPart::Selected : FilledPart::NotSelected,
                     1);
-    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source()))
+    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source(), point))
         return;
     pouring.CoverAll(target, bucket_click_name);
     record_bucket_click({to_short(point.v - target.Place().top), to_short(point.h - target.Place().left)}, {});

@@ -30,9 +30,9 @@ Pouring::Pouring(canvas& document, const FillTarget& target, const Rect& area, F
 {
 }
 
-bool Pouring::Prepare(FillSource source)
+bool Pouring::Prepare(FillSource source, const std::optional<Point>& centre)
 {
-    m_paint = FillPaint::Prepare(source, middle_of(m_area));
+    m_paint = FillPaint::Prepare(source, centre.value_or(middle_of(m_area)));
     if (m_paint && source == FillSource::Gradation)
         TellExtent();
     return m_paint.has_value();

@@ -19,7 +19,9 @@ public:
     Pouring(canvas& document, const FillTarget& target, const Rect& area, FilledPart part, double opacity);
 
     const Rect& Area() const { return m_area; } // as much of it as the target has; perhaps nothing
-    bool Prepare(FillSource source);            // false: there is nothing to pour
+
+    // False: there is nothing to pour. Gradients turn around the point, else around the middle of the area.
+    bool Prepare(FillSource source, const std::optional<Point>& centre = {});
 
     // Changes pixels that were read from the target at a place of it; they may lie anywhere, also in a preview.
     void Cover(int row, int column, int count, uint32_t* pixels);

@@ -8,6 +8,7 @@
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/port_scope.h"
 
 #include <algorithm>
@@ -174,11 +175,18 @@ void CMagicWandTool::CancelStroke()
         m_limit.End();
 }
 
+COutlineTool::Place COutlineTool::PlaceUnder(const DocMouseEvent& event) const
+{
+    const Point pointer =
+        SnapsToGuides() ? snap_point_to_guides(event.picture, event.WindowPoint()) : event.WindowPoint();
+    const TNxPoint fixed = event.picture->WindowToPictureFixed(pointer);
+    return {float(fixed.x) / 65536, float(fixed.y) / 65536};
+}
+
 void COutlineTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    const TNxPoint fixed = event.picture->WindowToPictureFixed(event.WindowPoint());
-    const Place place = {float(fixed.x) / 65536, float(fixed.y) / 65536};
+    const Place place = PlaceUnder(event);
     if (IsDrawing()) {
         if (event.editArea != m_area)
             return;
@@ -192,6 +200,7 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
     if (!TakeOtherPress(event)) {
         m_area = event.editArea;
         m_mode = ModeOf(event);
+        m_mode_keys = event.modifiers & (picture_has_selection(event.picture) ? optionKey | shiftKey : optionKey);
         Begin(place);
         InvertOutline();
         painted = EndsWithRelease();
@@ -203,9 +212,9 @@ void COutlineTool::MouseMove(const DocMouseEvent& event)
     CSelectingTool::MouseMove(event);
     if (!IsDrawing() || event.editArea != m_area)
         return;
-    const TNxPoint fixed = event.picture->WindowToPictureFixed(event.WindowPoint());
+    m_mode_keys &= event.modifiers;
     InvertOutline();
-    Drag({float(fixed.x) / 65536, float(fixed.y) / 65536}, event.modifiers);
+    Drag(PlaceUnder(event), event.modifiers & ~m_mode_keys);
     InvertOutline();
 }
 
@@ -316,17 +325,19 @@ void COutlineTool::AdjustCursor(const DocMouseEvent& event)
 
 void CSelectionTool::Begin(Place place)
 {
-    m_first = m_last = place;
+    m_pressed = m_first = m_last = place;
 }
 
 void CSelectionTool::Drag(Place place, uint32_t modifiers)
 {
-    m_last = place;
-    if (!(modifiers & shiftKey))
-        return;
-    const float side = std::max(std::abs(place.x - m_first.x), std::abs(place.y - m_first.y));
-    m_last = {m_first.x + std::copysign(side, place.x - m_first.x),
-              m_first.y + std::copysign(side, place.y - m_first.y)};
+    float across = place.x - m_pressed.x, down = place.y - m_pressed.y;
+    if (modifiers & shiftKey) {
+        const float side = std::max(std::abs(across), std::abs(down));
+        across = std::copysign(side, across);
+        down = std::copysign(side, down);
+    }
+    m_last = {m_pressed.x + across, m_pressed.y + down};
+    m_first = modifiers & optionKey ? Place{m_pressed.x - across, m_pressed.y - down} : m_pressed;
 }
 
 // Whole pixels, so that straight edges are sharp.

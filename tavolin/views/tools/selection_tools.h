@@ -78,7 +78,8 @@ protected:
 
     bool IsDrawing() const { return m_area != nullptr; }
     virtual void Begin(Place place) = 0;
-    virtual void Drag(Place place, uint32_t modifiers) = 0;
+    virtual void Drag(Place place, uint32_t modifiers) = 0; // without those that are held since they chose the mode
+    virtual bool SnapsToGuides() const { return false; }
     virtual bool EndsWithRelease() const { return true; }
     virtual bool EndsWithPress(Place, uint32_t /*when*/) { return false; }
     virtual std::vector<Place> Outline() const = 0; // so far, as a chain of lines
@@ -89,11 +90,14 @@ protected:
     float WindowPixel() const; // its size in the document, while drawing
 
 private:
+    Place PlaceUnder(const DocMouseEvent& event) const;
+
     DbryEditArea* m_area = nullptr; // while an outline is being drawn
     SelectionMode m_mode = SelectionMode::Replace;
+    uint32_t m_mode_keys = 0;
 };
 
-// Rectangle and oval; Shift during the drag keeps both sides equal.
+// Rectangle and oval; Shift during the drag keeps both sides equal, Option draws from the middle.
 class CSelectionTool : public COutlineTool
 {
 public:
@@ -102,14 +106,15 @@ public:
 protected:
     void Begin(Place place) override;
     void Drag(Place place, uint32_t modifiers) override;
+    bool SnapsToGuides() const override { return true; }
     std::vector<Place> Outline() const override;
     void Select(canvas& document, SelectionMode mode) const override;
 
 private:
     FRect Box() const;
 
-    Place m_first = {};
-    Place m_last = {};
+    Place m_pressed = {};
+    Place m_first = {}, m_last = {}; // opposite corners
 };
 
 // Freehand; while Option is pressed during the drag, with straight lines from click to click.

@@ -107,6 +107,32 @@ TEST_F(Filling, FillsTheSelectionThatIsClickedOrAllAroundIt)
     EXPECT_EQ(At(50, 250), red);
 }
 
+TEST_F(Filling, TurnsAGradientAroundTheClickInASelection)
+{
+    UseGradientOfGreys(GradationType::Radial);
+    select_rectangle(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
+    fill_from_point(document.get(), {120, 130});
+    EXPECT_LT(At(130, 120) & 0xFF, 4u);
+    EXPECT_GT(At(298, 298) & 0xFF, 250u);
+}
+
+TEST_F(Filling, CoversFaintPaintWhollyAndKeepsTheSoftEdgesOfOpaquePaint)
+{
+    layer* const above = add_layer({0, 0, 200, 200}, clear);
+    set_current_layer(document.get(), above);
+    fill(*above, {20, 20, 60, 60}, 0x800000FF);
+    fill(*above, {100, 100, 160, 159}, 0x000000FF);
+    fill(*above, {100, 159, 160, 160}, 0x800000FF);
+    const auto pixel = [&](int h, int v) { return above->pixels->GetPixel(v - above->origin_v, h - above->origin_h); };
+    fill_from_point(document.get(), {40, 40});
+    EXPECT_EQ(pixel(40, 40), red);
+    EXPECT_EQ(pixel(60, 40) >> 24, 0xFFu);
+    fill_from_point(document.get(), {120, 120});
+    EXPECT_EQ(pixel(120, 120), red);
+    EXPECT_EQ(pixel(159, 120) >> 24, 0x80u);
+    EXPECT_EQ(pixel(180, 120) >> 24, 0xFFu);
+}
+
 TEST_F(Filling, StopsAtOtherColoursAndPassesThemByTheTolerance)
 {
     fill(*document, {0, 300, 400, 310}, 0xE0E0E0); // a pale line, and a dark one

@@ -2,6 +2,7 @@
 
 #include "tavolin/app/dialogs/units.h"
 #include "tavolin/document/ruler_guides.h"
+#include "tavolin/views/current_tool.h"
 #include "tavolin/views/guide_snapping.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
@@ -120,6 +121,19 @@ TEST_F(RulersOnScreen, HideWithoutATrace)
     screen.Drag(ruler, OnScreen(100, 100), 3);
     screen.RunUntilIdle();
     EXPECT_TRUE(document->guides.IsEmpty());
+}
+
+TEST_F(RulersOnScreen, RectanglesAreSelectedAlongGuides)
+{
+    for (const bool vertical : {true, false}) {
+        add_guide(document, pixels(100), vertical);
+        add_guide(document, pixels(200), vertical);
+    }
+    document->guides.shown = document->guides.snap = true;
+    new_tool(ToolKind::RectangularSelection);
+    Drag({97, 104}, {203, 198});
+    EXPECT_EQ(document->op_rect, (Rect{100, 100, 200, 200}));
+    new_tool(ToolKind::Brush);
 }
 
 TEST_F(RulersOnScreen, PointsSnapToTheFirstGuideInReach)

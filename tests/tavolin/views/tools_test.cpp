@@ -49,6 +49,28 @@ TEST_F(ToolsInWindow, SelectWhatTheyAreDrawnAround)
     EXPECT_EQ(Pixel(120, 40), 0xFFFFFFu) << "paint stays inside";
 }
 
+TEST_F(ToolsInWindow, AddRectanglesOfAnyShapeAndDrawThemFromTheMiddle)
+{
+    new_tool(ToolKind::RectangularSelection);
+    Drag({10, 10}, {30, 30});
+    screen.PressKey(VK_SHIFT);
+    Drag({100, 100}, {150, 300});
+    screen.ReleaseKey(VK_SHIFT);
+    EXPECT_TRUE(IsSelected(20, 20) && IsSelected(290, 140));
+    EXPECT_FALSE(IsSelected(290, 160)) << "Shift adds; it does not make a square, too";
+
+    const POINT middle = OnScreen(400, 150), corner = OnScreen(420, 200);
+    screen.MoveMouse(middle.x, middle.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.PressKey(VK_MENU);
+    screen.MoveMouse(corner.x, corner.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsSelected(381, 101) && IsSelected(419, 199));
+    EXPECT_FALSE(IsSelected(20, 20) || IsSelected(379, 150));
+}
+
 TEST_F(ToolsInWindow, FillWhatIsSelected)
 {
     Drag({100, 200}, {250, 200});
