@@ -54,16 +54,9 @@ EffectWork lay_over(const Settings& settings)
     };
 }
 
-// Without a clone source, the paper takes its place.
-void use_source_at_hand(Settings& settings)
-{
-    if (settings.source == int16_t(StrengthSource::CloneLuminance) && !strength_source_exists(settings.source))
-        settings.source = int16_t(StrengthSource::Paper);
-}
-
 void run_color_overlay(Settings settings)
 {
-    use_source_at_hand(settings);
+    settings.source = strength_source_at_hand(settings.source);
     if (strength_source_exists(settings.source) && run_effect({record.opcode, progress_title}, lay_over(settings)))
         record_settings(record, settings_of(settings));
 }

@@ -14,6 +14,7 @@
 #include "tavolin/effects/custom_tile.h"
 #include "tavolin/effects/depth_of_field.h"
 #include "tavolin/effects/distress.h"
+#include "tavolin/effects/dye_concentration.h"
 #include "tavolin/effects/equalize.h"
 #include "tavolin/effects/express_texture.h"
 #include "tavolin/effects/glass_distortion.h"
@@ -68,7 +69,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSurfaceControl|Apply_Surface_Tex", 22, effect<surface_texture_command>, colour_effect},
     {"MenuSurfaceControl|Color_Overlay", 68, effect<color_overlay_command>, colour_effect},
     {"MenuSurfaceControl|Distress", 108, effect<distress_command>, colour_effect},
-    {"MenuSurfaceControl|Dye_Concentration", 122, not_yet, colour_effect},
+    {"MenuSurfaceControl|Dye_Concentration", 122, effect<dye_concentration_command>, colour_effect},
     {"MenuSurfaceControl|Express_Texture", 130, effect<express_texture_command>, pixel_effect},
     {"MenuSurfaceControl|Image_Warp", 159, effect<image_warp_command>, colour_effect},
     {"MenuSurfaceControl|Quick_Warp", 264, effect<quick_warp_command>, colour_effect},

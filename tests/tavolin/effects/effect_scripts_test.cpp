@@ -43,6 +43,7 @@ TEST_F(EffectScripts, ReadWhatTheyPrint)
           std::string("adjust_selected_colors using 1 h 0.250 s 0.000 v 0.000 hf 0.200 he 0.100 sf 1.000 se 0.500 "
                       "vf 1.000 ve 0.500 red 1 green 2 blue 3\n"),
           std::string("color_overlay opacity  0.50000 using 2 model 1\n"),
+          std::string("adjust_dye_concentration maximum  8.00000 minimum  0.25000 using 9\n"),
           std::string(
               "spot_color edge  1.00000 threshold  0.28000 dist_weighting  1.00000 hue_weighting  0.00000 "
               "sat_weighting  0.50000 lum_weighting  0.00000 red1 1 green1 2 blue1 3 red2 4 green2 5 blue2 6\n"),
@@ -64,7 +65,13 @@ TEST_F(EffectScripts, ChangeThePictureWhenPlayed)
           Case{"equalize black_point 16 white_point 48 gamma 89 gamma_width 178\n", 0x102030, 0x0080FF},
           Case{"color_overlay opacity 1 using 1 model 1\n", 0x102030, 0xFF0000},
           Case{"color_overlay opacity 1 using 99 model 1\n", 0x102030, 0x102030}, // there is no such channel
-          Case{"adjust_colors using 4 h 0.5 s 0 v 0\n", 0xFF0000, 0x00FFFF},      // nor a clone source
+          Case{"adjust_dye_concentration maximum 2 minimum 0 using 1\n", 0x80FF00, 0x40FF00},
+          Case{"adjust_dye_concentration maximum 1 minimum 0 using 3\n", 0xFFFFFF, 0xFFFFFF},
+          Case{"adjust_dye_concentration maximum 1 minimum 0 using 3\n", 0x000000, 0xFFFFFF},
+          Case{"adjust_dye_concentration maximum -3 minimum 99 using 3\n", 0x010203, 0x000000},
+          Case{"adjust_dye_concentration maximum 0 minimum 0 using 99\n", 0x102030, 0x102030},
+          Case{"adjust_dye_concentration maximum 0 minimum 0 using 4\n", 0x102030, 0xFFFFFF},
+          Case{"adjust_colors using 4 h 0.5 s 0 v 0\n", 0xFF0000, 0x00FFFF}, // nor a clone source
           Case{"adjust_selected_colors using 1 h 0.5 s 0 v 0 hf 0.2 he 0 sf 2 se 0 vf 2 ve 0 red 255 green 0 blue 0\n",
                0x0000FF, 0x0000FF}}) {
         fill(*document, {0, 0, 400, 600}, before);
