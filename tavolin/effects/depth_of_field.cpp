@@ -197,6 +197,7 @@ private:
 
 void run_depth_of_field(DepthOfField depth)
 {
+    depth.source = strength_source_at_hand(depth.source, StrengthSource::Luminance);
     const int spread = std::clamp(depth.maximum, 0, largest_radius);
     if (run_effect({record.opcode, progress_title, interface_texts}, blur_by_depth(depth),
                    spread_by((spread + one - 1) / one)))

@@ -59,10 +59,10 @@ bool strength_source_exists(int16_t source)
     return source < line_in_menu ? source > 0 : channel_of(source) != nullptr;
 }
 
-int16_t strength_source_at_hand(int16_t source)
+int16_t strength_source_at_hand(int16_t source, StrengthSource instead)
 {
     const bool gone = source == int16_t(StrengthSource::CloneLuminance) && !strength_source_exists(source);
-    return gone ? int16_t(StrengthSource::Paper) : source;
+    return gone ? int16_t(instead) : source;
 }
 
 StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : StrengthMap(surface, source, surface.Area()) {}

@@ -19,8 +19,8 @@ enum class StrengthSource : int16_t {
 // Whether there is a clone source or such a channel. Scripts name what may be gone.
 bool strength_source_exists(int16_t source);
 
-// The paper in place of a clone source that is gone; others stay.
-int16_t strength_source_at_hand(int16_t source);
+// Another one in place of a clone source that is gone; the rest stay.
+int16_t strength_source_at_hand(int16_t source, StrengthSource instead = StrengthSource::Paper);
 
 // A value for each pixel of the area, taken before the effect begins: 0 nothing, 255 all of it.
 class StrengthMap

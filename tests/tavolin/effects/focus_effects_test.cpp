@@ -168,6 +168,20 @@ TEST_F(FocusEffects, SharpenTheChosenChannels)
     EXPECT_LT(ColourAt(200, 299) >> 16, 0x30u);
 }
 
+TEST_F(FocusEffects, BlurByBrightnessWithoutTheCloneSourceOfAScript)
+{
+    const auto blurred = [&](const std::string& source) {
+        DrawEdge();
+        play_text("variable_blur_concentration maximum 8 minimum 2 using " + source + "\n");
+        std::vector<int> row;
+        for (int h = 280; h < 320; ++h)
+            row.push_back(BlueAt(200, h));
+        return row;
+    };
+    EXPECT_EQ(blurred("4"), blurred("3"));
+    EXPECT_NE(blurred("4"), blurred("99")) << "there is no such channel";
+}
+
 TEST_F(FocusEffects, SpreadColoursOfALayerWithoutMixingInClearPixels)
 {
     for (const std::string text :
