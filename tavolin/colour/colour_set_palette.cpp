@@ -104,6 +104,13 @@ public:
     }
 
     std::wstring HelpText() const override { return palette_text(L"Colors"); }
+    std::wstring HelpTextAt(Point point) const override
+    {
+        const int index = SquareGrid(Place()).At(point);
+        if (index < 0 || color_set().squares[size_t(index)].name.empty())
+            return HelpText();
+        return utf8_to_wide(color_set().squares[size_t(index)].name) + L"\n" + HelpText();
+    }
 
 private:
     static void DrawSquare(Graphics& graphics, const ColourSquare& square, const RECT& place, bool is_selected)

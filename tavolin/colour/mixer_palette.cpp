@@ -63,7 +63,7 @@ public:
 
     void Click(const EventRecord& event) override
     {
-        const int colour = Row().ColourAt(float(event.where.h - Place().left) / float(theme::scale()));
+        const int colour = ColourAt(event.where);
         if (colour < 0)
             return;
         if (event.modifiers & cmdKey) {
@@ -75,8 +75,18 @@ public:
     }
 
     std::wstring HelpText() const override { return mixer_text(L"Colors"); }
+    std::wstring HelpTextAt(Point point) const override
+    {
+        const int colour = ColourAt(point);
+        if (colour < 0)
+            return HelpText();
+        const uint32_t rgb = mixer_colours()[size_t(colour)];
+        return L"R:" + std::to_wstring(rgb >> 16 & 0xFF) + L" G:" + std::to_wstring(rgb >> 8 & 0xFF) + L" B:" +
+               std::to_wstring(rgb & 0xFF) + L"\n" + HelpText();
+    }
 
 private:
+    int ColourAt(Point point) const { return Row().ColourAt(float(point.h - Place().left) / float(theme::scale())); }
     MixerRow Row() const { return mixer_row(int(float(Place().right - Place().left) / float(theme::scale()))); }
 };
 

@@ -1,6 +1,7 @@
 #include "tavolin/materials/gradient_edit.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -18,6 +19,32 @@ std::vector<GradationPoint> points_along(const Gradation& gradation)
     return points;
 }
 
+bool lies_between(const GradationPoint& point, const GradationPoint& from, const GradationPoint& to)
+{
+    constexpr int unseen = 2;
+    const double share = double(point.position - from.position) / (to.position - from.position);
+    const auto differs = [&](int shift) {
+        const int start = from.colour >> shift & 0xFF, end = to.colour >> shift & 0xFF;
+        return std::abs(start + share * (end - start) - int(point.colour >> shift & 0xFF)) > unseen;
+    };
+    return !differs(0) && !differs(8) && !differs(16);
+}
+
+// Of many captured colours only those that others do not lead to, so that there is room for more.
+std::vector<GradationPoint> needed_points(const std::vector<GradationPoint>& all)
+{
+    std::vector<GradationPoint> needed = {all.front()};
+    auto last = all.begin();
+    for (auto next = last + 1; next != all.end(); ++next)
+        if (!std::all_of(last + 1, next,
+                         [&](const GradationPoint& point) { return lies_between(point, *last, *next); })) {
+            last = next - 1;
+            needed.push_back(*last);
+        }
+    needed.push_back(all.back());
+    return needed;
+}
+
 } // namespace
 
 GradientEdit::GradientEdit(const Gradation& gradation) : m_gradation(gradation)
@@ -25,6 +52,8 @@ GradientEdit::GradientEdit(const Gradation& gradation) : m_gradation(gradation)
     if (!m_gradation.points.empty())
         return;
     m_gradation.points = points_along(gradation);
+    if (gradation.colours.size() > Gradation::most_points)
+        m_gradation.points = needed_points(m_gradation.points);
     m_gradation.segments.assign(m_gradation.points.size() - 1, {});
     m_gradation.colours.clear();
     m_gradation.of_current_colours = false;

@@ -48,8 +48,8 @@ SelectionMode CSelectingTool::ModeOf(const DocMouseEvent& event) const
 bool CSelectingTool::MovesLayers(const DocMouseEvent& event) const
 {
     const uint32_t keys = event.ToolModifiers();
-    const bool layer_keys =
-        keys == cmdKey || keys == (cmdKey | optionKey) || (keys == (cmdKey | shiftKey) && Kind() != ToolKind::MagicWand);
+    const bool layer_keys = keys == cmdKey || keys == (cmdKey | optionKey) ||
+                            (keys == (cmdKey | shiftKey) && Kind() != ToolKind::MagicWand);
     return layer_keys && !event.editArea->IsBrushCreatorPad();
 }
 

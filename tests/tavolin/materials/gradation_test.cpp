@@ -142,9 +142,9 @@ TEST(GradientEdit, MakesPointsOfCapturedColours)
 {
     Gradation captured;
     for (uint32_t i = 0; i < 256; ++i)
-        captured.colours.push_back(i * 0x010101);
+        captured.colours.push_back(i < 128 ? i * 0x010101 : i * 0x010000);
     const GradientEdit edit(captured);
-    EXPECT_EQ(edit.PointCount(), int(Gradation::most_points));
+    EXPECT_LE(edit.PointCount(), 4) << "no more than it takes";
     for (const Fixed place : {one / 8, one / 3, one * 5 / 6})
         EXPECT_NEAR(edit.Result().ColourAt(place) & 0xFF, captured.ColourAt(place) & 0xFF, 2);
 }
