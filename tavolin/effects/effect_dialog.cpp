@@ -16,6 +16,7 @@
 #include "tavolin/interface/cursors.h"
 #include "tavolin/interface/palette_item.h"
 #include "tavolin/selection/channels.h"
+#include "tavolin/selection/marquee.h"
 #include "tavolin/views/port_scope.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -436,6 +437,8 @@ void EffectDialog::SecondaryMouseOver(const EventRecord&, Point)
 
 void EffectDialog::Idle(const EventRecord& event)
 {
+    if (DocumentView* const view = m_target ? m_target->Document().GetView() : nullptr)
+        draw_selection_marquee(view, true);
     const PortScope port(Dialog());
     const Point place = in_port(event);
     for (const auto& [item, control] : m_controls)

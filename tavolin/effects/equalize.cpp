@@ -210,7 +210,8 @@ void equalize_command()
             settings.tones.gamma = int16_t(std::lround(gamma / 65536.0 * (settings.tones.gamma_width - 1)));
             const bool changes =
                 settings.tones.black_point > 0 || settings.tones.white_point < 255 || gamma != gamma_range.maximum / 2;
-            preview.Show(changes ? ToneTables(build_equalize_table(settings.tones)) : ToneTables());
+            preview.Show(changes ? ToneTables(build_equalize_table(settings.tones)) : ToneTables(),
+                         settings.entire_image != 0);
         };
         HistogramView histogram(tones->luminance, settings.tones, show_points);
         dialog.AddOwnItem(kHistogram,

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 namespace
 {
@@ -74,8 +75,17 @@ TonePreview::~TonePreview()
         redraw_document();
 }
 
-void TonePreview::Show(const ToneTables& tables)
+// At once: what is drawn later goes through the tables that are in use then.
+void TonePreview::Show(const ToneTables& tables, bool everywhere)
 {
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const Rect whole = {0, 0, document->height, document->width};
+    if (std::exchange(m_is_everywhere, everywhere) && !everywhere) {
+        use_preview_tables({});
+        document->RefreshViewRect(whole);
+    }
     use_preview_tables(tables);
-    redraw_document();
+    document->RefreshViewRect(everywhere ? whole : document->op_rect);
 }

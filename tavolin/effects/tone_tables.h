@@ -24,7 +24,8 @@ ToneTable posterize_table(int levels);
 
 EffectWork map_tones(const ToneTables& tables);
 
-// While it lives, the current document shows what the effect would do; an edited channel is shown alone.
+// While it lives, the current document shows what the effect would do, where it works; an edited channel is shown
+// alone.
 class TonePreview
 {
 public:
@@ -33,8 +34,9 @@ public:
     TonePreview(const TonePreview&) = delete;
     TonePreview& operator=(const TonePreview&) = delete;
 
-    void Show(const ToneTables& tables);
+    void Show(const ToneTables& tables, bool everywhere = false); // whatever is selected
 
 private:
     bool m_shows_channel = false;
+    bool m_is_everywhere = false;
 };
