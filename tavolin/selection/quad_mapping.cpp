@@ -67,14 +67,55 @@ QuadMapping::QuadMapping(const transform_quad& quad)
       m_down(quad.corners[3] - quad.corners[0]),
       m_twist(quad.corners[2] - quad.corners[3] - m_across),
       m_is_parallelogram(std::hypot(m_twist.x, m_twist.y) < same_length && cross(m_across, m_down) != 0),
+      m_projection(m_is_parallelogram ? std::nullopt : ProjectionOf(quad)),
       m_inside(SourceAt({0, 0})),
       m_width_seen(m_left.length > 0 ? std::abs(cross(m_across, m_down)) / m_left.length : 0),
       m_height_seen(m_top.length > 0 ? std::abs(cross(m_across, m_down)) / m_top.length : 0)
 {
 }
 
+// Of shares of the rectangle's sides.
+std::optional<QuadMapping::Projection> QuadMapping::ProjectionOf(const transform_quad& quad)
+{
+    const auto& [p0, p1, p2, p3] = quad.corners;
+    const quad_point twist = p0 - p1 + p2 - p3, right = p1 - p2, bottom = p3 - p2;
+    const double area = cross(right, bottom);
+    if (!quad.projected || area == 0)
+        return {};
+    const double g = cross(twist, bottom) / area, h = cross(right, twist) / area;
+    const quad_point across = p1 - p0 + g * p1, down = p3 - p0 + h * p3;
+    return Projection{across.x, down.x, p0.x, across.y, down.y, p0.y, g, h};
+}
+
+QuadMapping::Source QuadMapping::FindProjected(quad_point centre, double pixel_size) const
+{
+    const auto& [a, b, c, d, e, f, g, h] = *m_projection;
+    const quad_point by_x = {e - h * f, g * f - d}, by_y = {h * c - b, a - g * c};
+    const double depth_by_x = h * d - g * e, depth_by_y = g * b - h * a;
+    const double depth = depth_by_x * centre.x + depth_by_y * centre.y + a * e - b * d;
+    if (depth == 0)
+        return {};
+    const quad_point share = 1 / depth * (centre.x * by_x + centre.y * by_y + quad_point{b * f - c * e, c * d - a * f});
+    Source source;
+    source.coverage = Coverage(centre, share, pixel_size);
+    if (source.coverage == 0)
+        return {};
+    const auto in_source = [this](quad_point of_sides) {
+        return quad_point{m_width * of_sides.x, m_height * of_sides.y};
+    };
+    source.place = in_source({std::clamp(share.x, 0.0, 1.0), std::clamp(share.y, 0.0, 1.0)});
+    source.across = in_source(1 / depth * (by_x - depth_by_x * share));
+    source.down = in_source(1 / depth * (by_y - depth_by_y * share));
+    return source;
+}
+
 quad_point QuadMapping::Map(quad_point place) const
 {
+    if (m_projection) {
+        const auto& [a, b, c, d, e, f, g, h] = *m_projection;
+        const double u = (place.x - m_start.x) / m_width, v = (place.y - m_start.y) / m_height;
+        return 1 / (g * u + h * v + 1) * quad_point{a * u + b * v + c, d * u + e * v + f};
+    }
     const double across = perspective_parameter(m_left.length, m_right.length, (place.x - m_start.x) / m_width);
     const double down = perspective_parameter(m_top.length, m_bottom.length, (place.y - m_start.y) / m_height);
     return m_top.from + across * m_across + down * m_down + across * down * m_twist;
@@ -181,6 +222,8 @@ QuadMapping::Source QuadMapping::Find(quad_point centre, double pixel_size) cons
     const quad_point from_corner = centre - m_top.from;
     if (m_is_parallelogram)
         return FindInParallelogram(from_corner, pixel_size);
+    if (m_projection)
+        return FindProjected(centre, pixel_size);
     const double a = -cross(m_across, m_twist), b = cross(from_corner, m_twist) - cross(m_across, m_down),
                  c = cross(from_corner, m_down);
     const double discriminant = b * b - 4 * a * c;

@@ -39,7 +39,14 @@ private:
         double Distance(quad_point point) const;
     };
 
+    // x = (a u + b v + c) / (g u + h v + 1), y = (d u + e v + f) / (g u + h v + 1)
+    struct Projection {
+        double a, b, c, d, e, f, g, h;
+    };
+    static std::optional<Projection> ProjectionOf(const transform_quad& quad);
+
     Source FindInParallelogram(quad_point from_corner, double pixel_size) const;
+    Source FindProjected(quad_point centre, double pixel_size) const;
     std::array<quad_point, 4> SharesOfCorners(const Rect& area, double margin) const;
     float Coverage(quad_point point, quad_point share, double pixel_size) const;
     Source SourceAt(quad_point share) const;
@@ -51,6 +58,7 @@ private:
 
     // Of parallelograms, which most quads are
     const bool m_is_parallelogram;
+    const std::optional<Projection> m_projection;
     const Source m_inside;                    // everywhere but its place
     const double m_width_seen, m_height_seen; // from side to side
 };

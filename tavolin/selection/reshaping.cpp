@@ -217,7 +217,12 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
 {
     auto& drawn = static_cast<shape&>(item);
     const Rect& from = quad.start;
+    const QuadMapping mapping(quad);
     const auto place = [&](TNxPoint point) {
+        if (quad.projected) {
+            const quad_point moved = mapping.Map({point.x / 65536.0, point.y / 65536.0});
+            return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+        }
         const double across = (point.x / 65536.0 - from.left) / std::max(1, rect_width(from));
         const double down = (point.y / 65536.0 - from.top) / std::max(1, rect_height(from));
         const quad_point top = quad_point_lerp(quad.corners[0], quad.corners[1], across);

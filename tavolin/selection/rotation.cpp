@@ -117,34 +117,6 @@ bool turn_document(canvas& document, double angle)
     return true;
 }
 
-// --- Layers
-
-void reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
-{
-    std::vector<cruiser*> selected;
-    for_each_selected_layer_in(
-        document, [&](cruiser& item) { selected.push_back(&item); }, false);
-    const busy_cursor busy;
-    const ScriptRecordingPause pause;
-    const UndoMarker before = undo_marker();
-    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
-    bool stopped = false;
-    {
-        ReshapingProgress progress(title, int(selected.size()));
-        stopped = !reshape_layers(document, selected, shape, progress.Options());
-    }
-    finish_undo_step();
-    if (stopped)
-        undo_rollback_to(before);
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-}
-
 // --- Script commands. Their values are 32-bit floats.
 
 void record_floats(uint16_t opcode, std::initializer_list<double> values)
@@ -315,4 +287,31 @@ void scale_selected_layers(double horizontal, double vertical)
         return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
     });
     record_floats(scale_opcode, {horizontal, vertical});
+}
+
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
+{
+    std::vector<cruiser*> selected;
+    for_each_selected_layer_in(
+        document, [&](cruiser& item) { selected.push_back(&item); }, false);
+    const busy_cursor busy;
+    const ScriptRecordingPause pause;
+    const UndoMarker before = undo_marker();
+    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    bool stopped = false;
+    {
+        ReshapingProgress progress(title, int(selected.size()));
+        stopped = !reshape_layers(document, selected, shape, progress.Options());
+    }
+    finish_undo_step();
+    if (stopped)
+        undo_rollback_to(before);
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    return !stopped;
 }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "tavolin/selection/reshaping.h"
+
+#include <cstdint>
+
 // Turning layers and documents. Angles are in degrees and count against the clock.
 
 // The document with all its layers; its canvas grows around what is turned.
@@ -11,3 +15,6 @@ void rotate_selected_layers(double angle);
 
 // In percent, about the same middle.
 void scale_selected_layers(double horizontal, double vertical);
+
+// The selected layers get any other shape, as one step of Undo. False: stopped, or no memory.
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t progress_title, const QuadOfBounds& shape);

@@ -37,6 +37,7 @@ struct transform_quad {
     std::array<quad_point, 4> corners; // where its corners are, clockwise from the top left one
     quad_point centre;                 // of turning and scaling
     bool centre_placed = false;        // by the painter; else it follows the corners
+    bool projected = false;            // like a plane that a camera sees
 
     friend bool operator==(const transform_quad&, const transform_quad&) = default;
 };

@@ -9,6 +9,7 @@
 #include "tavolin/document/new_layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/alignment.h"
 #include "tavolin/selection/channel_commands.h"
 #include "tavolin/selection/channel_dialogs.h"
 #include "tavolin/selection/colour_select.h"
@@ -142,7 +143,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
 
-    {"MenuObjects|Align", 14, not_yet, when(kSeveralLayers)},
+    {"MenuObjects|Align", 14, run<align_command>, when(kSeveralLayers)},
     {"MenuObjects|Create_Drop_Shadow", 85, not_yet,
      when(kCanPaint, kHasCurrentLayer, !kSeveralLayers, !kLayerInsideLayer, !kLayerHasFloaters, !kTextLayer,
           !kTransformTool)},
