@@ -7,6 +7,8 @@
 #include "tavolin/effects/apply_lighting.h"
 #include "tavolin/effects/apply_marbling.h"
 #include "tavolin/effects/apply_screen.h"
+#include "tavolin/effects/auto_veldrin.h"
+#include "tavolin/effects/blobs.h"
 #include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/camera_motion_blur.h"
 #include "tavolin/effects/colour_overlay.h"
@@ -25,6 +27,8 @@
 #include "tavolin/effects/maze_command.h"
 #include "tavolin/effects/motion_blur.h"
 #include "tavolin/effects/negative.h"
+#include "tavolin/effects/place_elements.h"
+#include "tavolin/effects/pop_art_fill.h"
 #include "tavolin/effects/posterize_levels.h"
 #include "tavolin/effects/quick_warp.h"
 #include "tavolin/effects/sketch.h"
@@ -90,9 +94,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuEsoterica|Auto_Clone", 23, run<auto_clone, std::nullopt>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), kBrushClones, !kDynamicBrush,
           !kTransformTool)},
-    {"MenuEsoterica|Auto_Veldrin", 27, not_yet,
+    {"MenuEsoterica|Auto_Veldrin", 27, effect<auto_veldrin_command>,
      when(kCanPaint, unless(kChannelIsTarget), !kHasCurrentLayer, kBrushClones, !kDynamicBrush, !kTransformTool)},
-    {"MenuEsoterica|Blobs", 30, not_yet, colour_effect},
+    {"MenuEsoterica|Blobs", 30, effect<blobs_command>, colour_effect},
     {"MenuEsoterica|Custom_Tile", 87, effect<custom_tile_command>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
     {"MenuEsoterica|Grid_Paper", 150, effect<grid_paper_command>, colour_effect},
@@ -101,10 +105,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuEsoterica|Maze", 198, effect<maze_command>,
      when(kCanPaint, !kSeveralLayers, unless(kSelectionIsIrregular), unless(kChannelIsTarget), unless(kGroupSelected),
           !kTransformTool)},
-    {"MenuEsoterica|Place_Elements", 250, not_yet,
+    {"MenuEsoterica|Place_Elements", 250, effect<place_elements_command>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kDynamicBrush,
           !kTransformTool)},
-    {"MenuEsoterica|Pop_Art_Fill", 258, not_yet,
+    {"MenuEsoterica|Pop_Art_Fill", 258, effect<pop_art_fill_command>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), !kTransformTool)},
 };
 

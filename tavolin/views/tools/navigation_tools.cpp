@@ -49,6 +49,8 @@ std::unique_ptr<ViewDrag> CHandTool::BeginDrag(const DocMouseEvent& event)
         return begin_magnify(event, keys == cmdKey);
     if (keys & optionKey && space_bar_is_down())
         return begin_rotate(event);
+    if (keys == shiftKey && event.picture->wrap_on)
+        return begin_pattern_shift(event);
     return begin_pan(event);
 }
 

@@ -28,4 +28,7 @@ std::unique_ptr<ViewDrag> begin_rotate(const DocMouseEvent& event); // a click t
 // A click zooms by a step, a rectangle is enlarged to fill the window, and a press that stays goes on zooming.
 std::unique_ptr<ViewDrag> begin_magnify(const DocMouseEvent& event, bool zoom_in);
 
+// Not of the view, but of a pattern itself: the picture goes round under the pointer.
+std::unique_ptr<ViewDrag> begin_pattern_shift(const DocMouseEvent& event);
+
 } // namespace Tools

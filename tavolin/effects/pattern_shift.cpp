@@ -1,0 +1,123 @@
+#include "tavolin/effects/pattern_shift.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/undo_recorders.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/frisket.h"
+
+#include <algorithm>
+#include <new>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t shift_opcode = 144;
+constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+constexpr ScriptNumberField fields[] = {{"dx", ScriptNumber::Short, -32767, 32767},
+                                        {"dy", ScriptNumber::Short, -32767, 32767}};
+constexpr NumberScriptCommand record = {"shift_pattern", shift_opcode, ScriptNeeds::Picture, fields};
+
+int wrapped(int place, int length)
+{
+    const int rest = place % length;
+    return rest < 0 ? rest + length : rest;
+}
+
+// The shorter way to the same place.
+int shortest(int way, int length)
+{
+    const int onwards = wrapped(way, length);
+    return onwards > length / 2 ? onwards - length : onwards;
+}
+
+// As brushes go on over the edges. Pictures that are no patterns go on like plain ones.
+Point source_of(const canvas& document, int x, int y)
+{
+    const int beside = (x - wrapped(x, document.width)) / document.width;
+    const int below = (y - wrapped(y, document.height)) / document.height;
+    if (document.wrap_on && document.wrap_kind == WrapKind::ShiftedRows)
+        x -= below * document.wrap_shift;
+    else if (document.wrap_on && document.wrap_kind == WrapKind::ShiftedColumns)
+        y -= beside * document.wrap_shift;
+    return {int16_t(wrapped(y, document.height)), int16_t(wrapped(x, document.width))};
+}
+
+void shift_plane(const canvas& document, const picture_database& plane, int dh, int dv)
+{
+    const int width = document.width, height = document.height;
+    std::vector<uint32_t> before(size_t(width) * size_t(height)), row(static_cast<size_t>(width));
+    const Rect whole = {0, 0, document.height, document.width};
+    plane->pb_get_rect(&whole, before.data());
+    for (int v = 0; v < height; ++v) {
+        for (int h = 0; h < width;) {
+            const Point from = source_of(document, h - dh, v - dv);
+            const int count = std::min(width - h, width - from.h);
+            std::copy_n(&before[size_t(from.v) * size_t(width) + size_t(from.h)], count, &row[size_t(h)]);
+            h += count;
+        }
+        plane->pb_put(v, 0, width, row.data());
+    }
+}
+
+bool shift_script(const ScriptCall& call)
+{
+    return run_number_script_command(call, record, shift_script, [](ScriptNumbers way) {
+        canvas& document = *current_document();
+        PatternShift(document).MoveBy(wrapped(way[0], document.width), wrapped(way[1], document.height));
+    });
+}
+
+const ScriptCommands commands = {shift_script};
+
+} // namespace
+
+PatternShift::PatternShift(canvas& document)
+    : m_document(document),
+      m_can_change(prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode)) || document.undo_suspended)
+{
+    if (!m_can_change)
+        show_alert_message(cannot_be_undone);
+}
+
+void PatternShift::MoveBy(int dh, int dv)
+{
+    if (!m_can_change || (dh == 0 && dv == 0))
+        return;
+    try {
+        const int across = shortest(dh, m_document.width), down = shortest(dv, m_document.height);
+        shift_plane(m_document, m_document.pixels, across, down);
+        if (database_ref_is_valid(m_document.depth_plane))
+            shift_plane(m_document, m_document.depth_plane, across, down);
+    } catch (const std::bad_alloc&) {
+        show_alert_message(out_of_memory);
+        return;
+    }
+    m_across += dh;
+    m_down += dv;
+    m_document.RefreshViewRect({0, 0, m_document.height, m_document.width});
+    m_document.UpdateView();
+}
+
+// The selection moves with the pixels; its paths cannot.
+PatternShift::~PatternShift()
+{
+    if (!m_can_change)
+        return;
+    finish_undo_step();
+    if (!list_is_empty(&m_document.friskets))
+        clear_picture_friskets(&m_document);
+    if (m_document.selection_active)
+        recompute_selection_marquee(nullptr);
+    mark_document_modified(&m_document, true);
+    const auto within_short = [](int way, int length) { return way == int16_t(way) ? way : way % length; };
+    record_script_numbers(record, {within_short(m_across, m_document.width), within_short(m_down, m_document.height)});
+}

@@ -1,0 +1,77 @@
+#include "tavolin/painting/dab_painting.h"
+
+#include "bristlon/store/methods.h"
+#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/selection/channels.h"
+
+DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
+{
+    constexpr int16_t cannot_be_undone = 249;
+    if (!check_stroke_preconditions(is_script_playing() ? StrokeCaller::Script : StrokeCaller::Pen))
+        return;
+    StrokeState& stroke = stroke_state();
+    prepare_stroke_undo(undo_name);
+    if (!stroke.undo_prepared && !stroke.stroke_document->undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    m_ready = true;
+    set_pen_type();
+    TNxStringUTF8 text;
+    get_ind_string_utf8(text, title_list, title);
+    progress_begin(text.GetUTF8());
+}
+
+DabPainting::~DabPainting()
+{
+    if (!m_ready)
+        return;
+    EndStep();
+    if (!stroke_state().stroke_document->undo_suspended)
+        undo_last(true);
+}
+
+bool DabPainting::Lay(TNxPoint place, const SingleDab& dab, float progress)
+{
+    const Fixed position[2] = {place.x, place.y};
+    Rect covered = {};
+    dab_of_paint(position, &covered, dab, current_nozzle());
+    if (!is_empty_rect(covered))
+        m_painted = is_empty_rect(m_painted) ? covered : united_rects(m_painted, covered);
+    return !progress_update(progress, true);
+}
+
+void DabPainting::Finish()
+{
+    EndStep();
+    mark_document_modified(stroke_state().stroke_document, true);
+    refresh_channels_palette();
+    update_last_effect_items();
+}
+
+void DabPainting::EndStep()
+{
+    m_ready = false;
+    progress_end();
+    StrokeState& stroke = stroke_state();
+    if (auto* const painted = dynamic_cast<layer*>(stroke.paint_picture); painted && !painted->is_canvas)
+        layer_content_bounds(painted, false);
+    finish_undo_step();
+    stroke.undo_prepared = false;
+    stroke.stroke_document->RefreshViewRect(
+        moved_rect(m_painted, stroke.paint_picture->origin_h, stroke.paint_picture->origin_v));
+}
