@@ -9,6 +9,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/tone_tables.h"
+#include "tavolin/effects/without_selection.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/settings_commands.h"
 
@@ -37,32 +38,10 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
             short_setting("gamma_width", settings.tones.gamma_width, {50, 300}).MayBeMissing()};
 }
 
-// The selection does not count while this lives.
-class WholeDocument
-{
-public:
-    explicit WholeDocument(bool wanted) : m_document(wanted ? current_document() : nullptr)
-    {
-        if (m_document)
-            m_was_active = std::exchange(m_document->selection_active, false);
-    }
-    ~WholeDocument()
-    {
-        if (m_document)
-            m_document->selection_active = m_was_active;
-    }
-    WholeDocument(const WholeDocument&) = delete;
-    WholeDocument& operator=(const WholeDocument&) = delete;
-
-private:
-    canvas* const m_document;
-    bool m_was_active = false;
-};
-
 void run_equalize(Settings settings)
 {
     const ToneTables tables(build_equalize_table(settings.tones));
-    const WholeDocument whole(settings.entire_image);
+    const WithoutSelection whole(settings.entire_image != 0);
     if (run_effect({record.opcode, progress_title}, map_tones(tables)))
         record_settings(record, settings_of(settings));
 }

@@ -7,6 +7,7 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/small_picture.h"
+#include "tavolin/effects/without_selection.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -70,6 +71,7 @@ PlanePoint rippled(PlanePoint place, double power, double amount)
 // The warp takes the whole picture, whatever is selected.
 std::optional<EffectTarget> whole_target()
 {
+    const WithoutSelection whole;
     const auto found = EffectTarget::Find();
     if (!found)
         return {};

@@ -83,6 +83,14 @@ TEST_F(Distortions, WarpTheWholePictureWhateverIsSelected)
     play_text("quick_warp type 0 power 2 angle_factor 2\n");
     EXPECT_EQ(ColourAt(399, 599), red);
     EXPECT_EQ(ColourAt(0, 0), red);
+
+    layer* const beside = add_layer({200, 300, 300, 500}, blue);
+    fill(*beside, {240, 390, 260, 410}, red);
+    layer_content_bounds(beside, false);
+    set_current_layer(document.get(), beside);
+    play_text("quick_warp type 0 power 2 angle_factor 2\n");
+    EXPECT_EQ(beside->pixels->GetPixel(200 - beside->origin_v, 300 - beside->origin_h), red);
+    EXPECT_TRUE(document->selection_active);
 }
 
 TEST(QuickWarp, KeepsPlacesOutsideOfTheCircle)

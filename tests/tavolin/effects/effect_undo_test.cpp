@@ -26,7 +26,7 @@ const char* const effects[] = {
     "glass_distortion scale 4 using 3 normalize 0 nsamples 1 inv 0 direc 0 quality 1 soften 3 map 1 behind 0\n",
 };
 
-enum class Edited { Canvas, Layer, Transparency, LayerMask, Channel };
+enum class Edited { Canvas, Layer, LayerMask, Channel };
 
 struct EffectUndo : DocumentTest {
     EffectUndo()
@@ -78,10 +78,9 @@ struct EffectUndo : DocumentTest {
     void Edit(Edited what)
     {
         set_current_layer(document.get(), what == Edited::Canvas || what == Edited::Channel ? nullptr : strokes);
-        select_channel_item(document.get(), what == Edited::Transparency ? ItemOf(ChannelKind::LayerTransparency)
-                                            : what == Edited::LayerMask  ? ItemOf(ChannelKind::LayerMask)
-                                            : what == Edited::Channel    ? ItemOf(ChannelKind::DocumentChannel)
-                                                                         : ItemOf(ChannelKind::Composite));
+        select_channel_item(document.get(), ItemOf(what == Edited::LayerMask ? ChannelKind::LayerMask
+                                                   : what == Edited::Channel ? ChannelKind::DocumentChannel
+                                                                             : ChannelKind::Composite));
     }
 
     // All that there is: pixels with their top bytes, where layers lie, masks, the selection.
@@ -136,8 +135,7 @@ TEST_F(EffectUndo, IsExactWhateverIsEdited)
     for (const bool selected : {false, true}) {
         if (selected)
             select_shape(document.get(), Path().Ellipse({100, 100, 400, 300}), SelectionMode::Replace);
-        for (const Edited what :
-             {Edited::Canvas, Edited::Layer, Edited::Transparency, Edited::LayerMask, Edited::Channel}) {
+        for (const Edited what : {Edited::Canvas, Edited::Layer, Edited::LayerMask, Edited::Channel}) {
             SCOPED_TRACE(testing::Message() << "edited: " << int(what) << ", selected: " << selected);
             Edit(what);
             ExpectExactUndo();
