@@ -136,11 +136,7 @@ void draw_all(ListHandle handle)
     if (!list.drawIt)
         return;
     const ListPort port(list);
-    const bool own_look = definitions().contains(list.definition);
-    if (!own_look)
-        PortGraphics(*list.port).FillRect(native_rect(list.rView), theme::field);
-    else
-        EraseRect(&list.rView);
+    PortGraphics(*list.port).FillRect(native_rect(list.rView), theme::field);
     for (int16_t row = list.visible.top; row <= list.visible.bottom; ++row)
         for (int16_t column = list.visible.left; column <= list.visible.right; ++column)
             if (const ListCell* cell = cell_at(list, {row, column}); cell && on_view(list, {row, column}))
@@ -231,7 +227,8 @@ ListHandle LNew(WindowPtr window, const Rect* view, const Rect* cells, Point cel
     list.cells = new ListCells;
     list.dataBounds = {cells->top, cells->left, cells->top, cells->right};
     if (scroll_bar) {
-        const Rect bar = {view->top, view->right, view->bottom, int16_t(view->right + theme::scaled(theme::scroll_bar_width))};
+        const Rect bar = {view->top, view->right, view->bottom,
+                          int16_t(view->right + theme::scaled(theme::scroll_bar_width))};
         list.vScroll = NewControl(window, &bar, nullptr, true, 0, 0, 0, scrollBarProc, 0);
     }
     set_visible(list, cells->top, cells->left);

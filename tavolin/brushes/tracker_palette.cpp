@@ -8,6 +8,7 @@
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/panel.h"
@@ -159,6 +160,16 @@ public:
         if (tracker().Select(index))
             take_up_brush();
         redraw();
+    }
+
+    bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override
+    {
+        constexpr const char* menu[] = {"MenuTrackerPal|Clear_Selected", nullptr, "MenuTrackerPal|Lock_Variant",
+                                        "MenuTrackerPal|Save_Variant"};
+        selected = tracker().Item(Grid(place).ItemAt(point));
+        redraw();
+        run_list_menu(menu, point);
+        return true;
     }
 
     void Scroll(int rows, const RECT& place) override

@@ -385,6 +385,8 @@ Answered ask_program(int16_t condition)
         return is_palette_shown(ClassicPalette::Mixer);
     case kChannelsPaletteShown:
         return is_palette_shown(ClassicPalette::Channels);
+    case kImagesPaletteShown:
+        return is_palette_shown(ClassicPalette::Images);
     case kSelectionsPaletteShown:
         return is_palette_shown(ClassicPalette::Selections);
     case kWeaveLoaded:

@@ -155,6 +155,7 @@ enum UiCondition : int16_t {
     kPatternsPaletteShown = 156,
     kWeavesPaletteShown = 157,
     kTextPaletteShown = 160,
+    kImagesPaletteShown = 158,
     kSelectionsPaletteShown = 159,
     kScriptsPaletteShown = 161,
     kUnderpaintingShown = 162,

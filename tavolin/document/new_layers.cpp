@@ -164,11 +164,17 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
 
 void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current)
 {
-    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
-    made->depth = 1;
     made->auto_method = made->masking_on = true;
     set_default_layer_name(made, document);
-    put_new_layer(*document, *made, above_current, [opcode] { record_script_opcode(opcode); });
+    add_new_object(document, made, opcode, above_current, [opcode] { record_script_opcode(opcode); });
+}
+
+void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
+                    const std::function<void()>& record)
+{
+    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    made->depth = 1;
+    put_new_layer(*document, *made, above_current, record);
     if (has_step)
         undo_entry_add_object(made);
     select_layer(document, made, true, false, false);

@@ -4,6 +4,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <functional>
 
 struct canvas;
 struct cruiser;
@@ -31,6 +32,10 @@ layer* new_layer_command(bool water_color = false, bool above_current = false, u
 // Puts a finished layer of any medium into the document and makes it current. The undo step and the script record have
 // that opcode.
 void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current);
+
+// The same for any object that has its name and its look already. `record` tells scripts about it.
+void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
+                    const std::function<void()>& record);
 
 // The template with its "%d" replaced by the number that follows those of all layers named so.
 TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template);

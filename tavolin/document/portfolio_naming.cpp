@@ -6,7 +6,10 @@
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/cursors.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/selection/floating.h"
@@ -77,6 +80,17 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
     return name;
 }
 
+// Without the clear pixels at its edges.
+Rect painted_part(const cruiser& object)
+{
+    const auto* const image = dynamic_cast<const layer*>(&object);
+    if (!image)
+        return object.bounds;
+    Rect area = moved_rect(image->bounds, -image->origin_h, -image->origin_v);
+    return shrink_to_content(image->pixels, area, 0xFF000000) ? moved_rect(area, image->origin_h, image->origin_v)
+                                                              : image->bounds;
+}
+
 } // namespace
 
 bool add_layer_to_portfolio(canvas* document, cruiser* moved)
@@ -90,7 +104,10 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     const std::optional<std::string> name = ask_for_name(moved->name);
     if (!name || (image_portfolio_has(*name) && caution_alert(name_exists_alert) == keep_old_button))
         return false;
-    if (!store_in_image_portfolio(*moved, *name))
+    const Rect bounds = std::exchange(moved->bounds, painted_part(*moved));
+    const bool stored = store_in_image_portfolio(*moved, *name);
+    moved->bounds = bounds;
+    if (!stored)
         return false;
     remove_layer(document, moved, true);
     return true;

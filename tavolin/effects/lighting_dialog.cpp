@@ -11,6 +11,7 @@
 #include "tavolin/effects/lighting_presets.h"
 #include "tavolin/effects/preset_grid.h"
 #include "tavolin/effects/target_miniature.h"
+#include "tavolin/materials/library_mover.h"
 
 #include <algorithm>
 #include <array>
@@ -35,6 +36,7 @@ enum Item : int16_t {
     kPresets = 13,
     kPresetName = 14,
     kLibrary = 15,
+    kMover = 16,
 };
 
 constexpr Fixed one = 0x10000, pi = 205888;
@@ -155,6 +157,10 @@ private:
         AddButton(kSave, [this] { SavePreset(); });
         AddButton(kLibrary, [this] {
             if (run_open_lighting_library())
+                ListPresets({});
+        });
+        AddButton(kMover, [this] {
+            if (run_library_mover(LibraryKind::Lighting))
                 ListPresets({});
         });
         changed = [this] { TakeControls(); };

@@ -72,10 +72,26 @@ void PresetGrid::Draw()
         draw_dialog_list(m_dialog, m_list);
 }
 
-void PresetGrid::Click(Point press, uint16_t modifiers)
+void PresetGrid::ChooseNone()
 {
-    if (m_list)
-        LClick(press, int16_t(modifiers), m_list);
+    Point cell = {0, 0};
+    if (m_list && LGetSelect(true, &cell, m_list))
+        LSetSelect(false, cell, m_list);
+}
+
+bool PresetGrid::Click(Point press, uint16_t modifiers)
+{
+    return m_list && LClick(press, int16_t(modifiers), m_list);
+}
+
+bool PresetGrid::Contains(Point place) const
+{
+    return m_list && MacPtInRect(place, &(*m_list)->rView);
+}
+
+bool PresetGrid::Drag(Point press, Point& end) const
+{
+    return Contains(press) && Qmw_LTearOff(m_list, press, &end);
 }
 
 bool PresetGrid::Key(uint8_t character)

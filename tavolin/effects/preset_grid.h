@@ -25,8 +25,11 @@ public:
     void Fill(std::vector<Preset> presets, const std::string& chosen);
     const Preset* Chosen() const; // null: none
     void Draw();
-    void Click(Point press, uint16_t modifiers);
-    bool Key(uint8_t character); // false: not used
+    void ChooseNone();
+    bool Click(Point press, uint16_t modifiers); // true for a double click
+    bool Contains(Point place) const;
+    bool Drag(Point press, Point& end) const; // of the cell below; true when it was let go elsewhere
+    bool Key(uint8_t character);              // false: not used
 
 private:
     static void DrawCell(int16_t message, bool selected, const Rect* cell, const void* data, int16_t size,

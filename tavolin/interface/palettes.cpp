@@ -29,6 +29,7 @@
 #include "tavolin/materials/gradients_palette.h"
 #include "tavolin/materials/papers_palette.h"
 #include "tavolin/materials/patterns_palette.h"
+#include "tavolin/materials/portfolio_palette.h"
 #include "tavolin/materials/selections_palette.h"
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/scripts/scripts_palette.h"
@@ -64,8 +65,9 @@ struct Palettes {
     ScriptsPalette scripts;
     UnderpaintingPalette underpainting;
     AutoPaintingPalette auto_painting;
+    PortfolioPalette images;
     // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[19] = {{"toolbox-shown", true, true},
+    DataBinding::DataSource<bool> chosen[20] = {{"toolbox-shown", true, true},
                                                 {"brush-selector-bar-shown", true, true},
                                                 {"colors-palette-shown", true, true},
                                                 {"layers-palette-shown", true, true},
@@ -83,7 +85,8 @@ struct Palettes {
                                                 {"patterns-palette-shown", false, true},
                                                 {"scripts-palette-shown", false, true},
                                                 {"underpainting-palette-shown", false, true},
-                                                {"auto-painting-palette-shown", false, true}};
+                                                {"auto-painting-palette-shown", false, true},
+                                                {"images-palette-shown", false, true}};
 };
 
 std::unique_ptr<Palettes> palettes;
@@ -93,7 +96,7 @@ constexpr ClassicPalette all_palettes[] = {
     ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
     ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
     ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns,
-    ClassicPalette::Scripts, ClassicPalette::Underpainting, ClassicPalette::AutoPainting};
+    ClassicPalette::Scripts, ClassicPalette::Underpainting, ClassicPalette::AutoPainting,  ClassicPalette::Images};
 
 PaletteWindow& window_of(ClassicPalette palette)
 {
@@ -132,6 +135,8 @@ PaletteWindow& window_of(ClassicPalette palette)
         return palettes->underpainting;
     case ClassicPalette::AutoPainting:
         return palettes->auto_painting;
+    case ClassicPalette::Images:
+        return palettes->images;
     case ClassicPalette::BrushControls:
         return palettes->brush_controls;
     case ClassicPalette::Layers:
@@ -252,6 +257,8 @@ RECT dock_palettes(const RECT& inside)
         column.push_back({&palettes->underpainting, palettes->underpainting.Height()});
     if (palettes->auto_painting.IsShown())
         column.push_back({&palettes->auto_painting, palettes->auto_painting.Height()});
+    if (palettes->images.IsShown())
+        column.push_back({&palettes->images, PortfolioPalette::Height()});
     if (palettes->layers.IsShown())
         column.push_back({&palettes->layers, 0});
     stand_at_right(docking, column, width);
@@ -287,7 +294,8 @@ void tell_what_is_shown()
                                                              {ClassicPalette::Patterns, kPatternsPaletteShown},
                                                              {ClassicPalette::Scripts, kScriptsPaletteShown},
                                                              {ClassicPalette::Underpainting, kUnderpaintingShown},
-                                                             {ClassicPalette::AutoPainting, kAutoPaintingShown}};
+                                                             {ClassicPalette::AutoPainting, kAutoPaintingShown},
+                                                             {ClassicPalette::Images, kImagesPaletteShown}};
     for (const auto& [palette, state] : states)
         set_ui_state(state, is_palette_shown(palette));
     for (const ControlSection& section : brush_control_sections())

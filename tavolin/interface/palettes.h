@@ -28,6 +28,7 @@ enum class ClassicPalette : uint8_t {
     Scripts,
     Underpainting,
     AutoPainting,
+    Images,
 };
 std::span<const ClassicPalette> classic_palettes(); // all of them
 

@@ -71,6 +71,14 @@ bool AttrLibrary::Create(const std::wstring& path, OSType type)
     return file.Finish();
 }
 
+bool AttrLibrary::IsOpen(const std::wstring& path)
+{
+    return std::ranges::any_of(open_libraries(), [&path](const std::weak_ptr<AttrLibrary>& open) {
+        const std::shared_ptr<AttrLibrary> library = open.lock();
+        return library && is_same_file(library->path_, path);
+    });
+}
+
 std::shared_ptr<AttrLibrary> AttrLibrary::Open(const std::wstring& path)
 {
     std::erase_if(open_libraries(), [](const auto& library) { return library.expired(); });

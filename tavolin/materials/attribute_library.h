@@ -38,6 +38,7 @@ public:
 
     // Null when it is none. A library that is open already is shared; one that cannot be written is read only.
     static std::shared_ptr<AttrLibrary> Open(const std::wstring& path);
+    static bool IsOpen(const std::wstring& path);
     ~AttrLibrary();
     AttrLibrary(const AttrLibrary&) = delete;
 

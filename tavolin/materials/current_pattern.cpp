@@ -15,12 +15,12 @@
 #include "tavolin/document/new_layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/resampling.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/pattern_script.h"
+#include "tavolin/materials/scaled_layer.h"
 #include "tavolin/views/document_windows.h"
 #include "tavolin/views/tracing_paper.h"
 
@@ -37,7 +37,6 @@ enum PatternObject : int16_t {
     kType = 273,
 };
 constexpr Fixed one = 0x10000;
-constexpr int largest_side = 8191;
 
 struct Pattern {
     owned_cruiser<layer> picture;
@@ -52,29 +51,12 @@ Pattern& pattern()
     return current;
 }
 
-int16_t scaled_side(int side, Fixed scale)
-{
-    return int16_t(std::clamp((int64_t(side) * scale + one / 2) >> 16, int64_t(1), int64_t(largest_side)));
-}
-
-bool resample(const picture& from, const picture& to)
-{
-    database_row_cursor source = {.database = from.pixels, .height = from.height, .width = from.width};
-    database_row_cursor made = {.database = to.pixels, .height = to.height, .width = to.width};
-    const resample_job job = {from.height, from.width, to.height, to.width};
-    return resample_rows(
-               job, [&](uint32_t* row) { read_database_row(source, row); },
-               [&](const uint32_t* row) { return write_database_row(made, row), true; }) == ResampleResult::Done;
-}
-
 owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
 {
-    owned_cruiser<layer> made(
-        new_layer(scaled_side(original.height, scale), scaled_side(original.width, scale), clear_pixel));
-    if (!made || !resample(original, *made))
+    owned_cruiser<layer> made =
+        scaled_layer(original, scaled_side(original.height, scale), scaled_side(original.width, scale));
+    if (!made)
         return nullptr;
-    made->name = original.name;
-    made->bounds = {0, 0, made->height, made->width};
     made->wrap_on = true;
     made->wrap_kind = original.wrap_kind;
     made->wrap_shift = to_short(FixMul(original.wrap_shift, scale));

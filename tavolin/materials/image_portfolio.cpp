@@ -1,7 +1,176 @@
 #include "tavolin/materials/image_portfolio.h"
 
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/scripts/rect_mapping.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/views/current_tool.h"
+
+namespace
+{
+
+constexpr int16_t cannot_be_opened = 14; // message
+constexpr uint16_t change_opcode = 102, place_opcode = 103;
+
+ScriptRecordHeader place_header(const std::string& name)
+{
+    return {place_opcode, 0, 12 + pstring_size(name)};
+}
+
+void record_place(const std::string& name, Point corner)
+{
+    if (!is_script_recording())
+        return;
+    record_script_header(place_header(name));
+    record_script_short(corner.h);
+    record_script_short(corner.v);
+    record_script_text(name);
+}
+
+owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
+}
+
+bool place_item(const std::string& name, Point corner, bool above_current)
+{
+    canvas* const document = current_document();
+    owned_cruiser<cruiser> item = document ? load_item(name, corner) : nullptr;
+    if (!item)
+        return false;
+    add_new_object(document, item.release(), place_opcode, above_current, [&] { record_place(name, corner); });
+    new_tool(ToolKind::LayerAdjuster);
+    return true;
+}
+
+// --- Scripts
+
+std::string portfolio_name()
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return library ? wide_to_utf8(library->GetFileName()) : std::string();
+}
+
+bool play_change(const std::string& name)
+{
+    const std::shared_ptr<AttrLibrary> open = portfolio_library();
+    const std::wstring file = utf8_to_wide(name);
+    if (open && name != portfolio_name() && is_plain_name(file) &&
+        use_portfolio_library(to_wide(to_path(open->GetPath()).parent_path() / to_path(file)))) {
+        record_script_pstring(change_opcode, name);
+        reload_image_list();
+    }
+    return true;
+}
+
+bool change_command(const ScriptCall& call)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("portfolio_change", change_command);
+        register_script_opcode(change_opcode, change_command, ScriptNeeds::Nothing);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, change_opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_line("portfolio_change \"" + name + "\"");
+    case ScriptMode::PlayBack:
+        return session_get_text(*call.session, name) && play_change(name);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+struct Placing {
+    std::string name;
+    int16_t x = 0, y = 0;
+};
+
+bool read_placing(const ScriptCall& call, Placing& placing)
+{
+    return session_get_short(*call.session, placing.x) && session_get_short(*call.session, placing.y) &&
+           session_get_text(*call.session, placing.name);
+}
+
+bool parse_placing(const ScriptCall& call)
+{
+    Placing placing;
+    if (!call.text->ReadName(placing.name) || !call.text->ReadShort("x", placing.x, -32767, 32767) ||
+        !call.text->ReadShort("y", placing.y, -32767, 32767) || !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, place_header(placing.name));
+    session_put_short(*call.session, placing.x);
+    session_put_short(*call.session, placing.y);
+    session_put_text(*call.session, placing.name);
+    return true;
+}
+
+bool play_placing(const ScriptCall& call, const Placing& placing)
+{
+    Point corner = {placing.y, placing.x};
+    if (call.node)
+        rect_mapping_map_point(call.node->mapping, corner);
+    return place_item(placing.name, corner, false) ||
+           confirm_missing_library_item(LibraryKind::Portfolio, placing.name);
+}
+
+bool place_command(const ScriptCall& call)
+{
+    Placing placing;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("portfolio_place", place_command);
+        register_script_opcode(place_opcode, place_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_placing(call);
+    case ScriptMode::PrintText:
+        return read_placing(call, placing) &&
+               script_print_line("portfolio_place \"" + placing.name + "\" x " + std::to_string(placing.x) + " y " +
+                                 std::to_string(placing.y));
+    case ScriptMode::PlayBack:
+        if (!read_placing(call, placing))
+            return false;
+        return play_placing(call, placing);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+constexpr LibraryItemCommand carrying = {"floater_body", 170};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command, add_missing_portfolio_item);
+}
+
+const ScriptCommands commands = {change_command, place_command, body_command};
+
+} // namespace
+
+std::vector<std::string> image_portfolio_names()
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return library ? library_item_names(*library) : std::vector<std::string>();
+}
 
 bool image_portfolio_has(const std::string& name)
 {
@@ -9,8 +178,42 @@ bool image_portfolio_has(const std::string& name)
     return library && library_item_exists(*library, name);
 }
 
+void open_image_portfolio_command()
+{
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Portfolio);
+    if (!path)
+        return;
+    if (!open_portfolio_library(*path)) {
+        stop_alert(cannot_be_opened);
+        return;
+    }
+    record_script_pstring(change_opcode, portfolio_name());
+    reload_image_list();
+}
+
+bool place_portfolio_item(const std::string& name, Point middle)
+{
+    const owned_cruiser<cruiser> item = load_item(name, {});
+    return item && place_item(name,
+                              {to_short(middle.v - rect_height(item->bounds) / 2),
+                               to_short(middle.h - rect_width(item->bounds) / 2)},
+                              true);
+}
+
+bool place_portfolio_item(const std::string& name)
+{
+    const canvas* const document = current_document();
+    if (!document)
+        return false;
+    const TNxPoint middle = document->view_state.view_centre;
+    return place_portfolio_item(name, {to_short(middle.y >> 16), to_short(middle.x >> 16)});
+}
+
 bool store_in_image_portfolio(const cruiser& original, const std::string& name)
 {
     const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return library && save_library_item(*library, original, name);
+    if (!library || !save_library_item(*library, original, name))
+        return false;
+    reload_image_list();
+    return true;
 }

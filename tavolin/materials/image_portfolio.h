@@ -3,16 +3,26 @@
 #include "platform/toolbox/types.h"
 
 #include <string>
+#include <vector>
 
 struct WindowRecord;
 struct cruiser;
 
-// The image portfolio: a library of layers, shown in a palette.
+// The image portfolio: a library of layers, shown in a palette. Scripts know which one is open and what was placed.
+
+std::vector<std::string> image_portfolio_names();
+bool image_portfolio_has(const std::string& name);
+void open_image_portfolio_command(); // asks which
+
+// A new layer or group of the current document around a place of the picture or, without one, in the middle of what the
+// window shows. False: the portfolio does not have it, or there is no memory.
+bool place_portfolio_item(const std::string& name, Point middle);
+bool place_portfolio_item(const std::string& name);
+
+// Keeps a copy, in the place of one with that name. False when it cannot be written.
+bool store_in_image_portfolio(const cruiser& original, const std::string& name);
 
 // Where the palette takes dropped layers, in its window's coordinates. Null: it is closed or full.
 WindowRecord* image_portfolio_window(Rect* drop_area);
 
-bool image_portfolio_has(const std::string& name);
-
-// Keeps a copy, in the place of one with that name. False when it cannot be written.
-bool store_in_image_portfolio(const cruiser& original, const std::string& name);
+void reload_image_list(); // after the portfolio has changed

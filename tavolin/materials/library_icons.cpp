@@ -1,6 +1,8 @@
 #include "tavolin/materials/library_icons.h"
 
+#include "platform/drawing/bitmap.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/app/toolbox/record_fields.h"
@@ -22,4 +24,17 @@ void add_library_icon(OSType type, int16_t id, const std::string& name, int16_t 
         place += 4;
     }
     AddResource(record, type, id, PascalName(name).text);
+}
+
+std::unique_ptr<NativeBitmap> drawn_picture(Handle record)
+{
+    const auto drawing = reinterpret_cast<PicHandle>(record);
+    if (!drawing || !*drawing)
+        return nullptr;
+    const Rect frame = (**drawing).picFrame;
+    constexpr int largest = 1024;
+    const int width = frame.right - frame.left, height = frame.bottom - frame.top;
+    if (width <= 0 || height <= 0 || width > largest || height > largest)
+        return nullptr;
+    return std::make_unique<NativeBitmap>(bitmap_of_picture(drawing, int16_t(width), int16_t(height)));
 }

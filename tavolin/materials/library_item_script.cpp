@@ -1,7 +1,11 @@
 #include "tavolin/materials/library_item_script.h"
 
+#include "platform/toolbox/fixed.h"
 #include "tavolin/scripts/body_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -74,4 +78,32 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
                          const std::vector<uint8_t>& body)
 {
     record_script_body(body_command_of(command), {{names.library, names.item}, body});
+}
+
+bool run_material_scale_command(const ScriptCall& call, const MaterialScaleCommand& command, ScriptCommandProc proc,
+                                const std::function<void(Fixed scale)>& play_back)
+{
+    constexpr Fixed least = 0x4000, greatest = 0x40000;
+    int32_t value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_control(command.control, proc, true);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_value(call, command.control, ControlForm::Percent);
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, value) &&
+               script_print_control_value(command.keyword, value, ControlForm::Percent);
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, value))
+            return false;
+        if (call.node && call.node->mapping.active)
+            value = FixMul(value, call.node->mapping.scale_h);
+        play_back(std::clamp(value, least, greatest));
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
 }

@@ -31,3 +31,11 @@ bool run_library_body_command(const ScriptCall& call, const LibraryItemCommand& 
 
 void record_library_body(const LibraryItemCommand& command, const LibraryItemNames& names,
                          const std::vector<uint8_t>& body); // too large ones are left out
+
+// Controls that tell at which size an item is used.
+struct MaterialScaleCommand {
+    const char* keyword;
+    uint16_t control;
+};
+bool run_material_scale_command(const ScriptCall& call, const MaterialScaleCommand& command, ScriptCommandProc proc,
+                                const std::function<void(Fixed scale)>& play_back);

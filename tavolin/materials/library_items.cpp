@@ -1,6 +1,7 @@
 #include "tavolin/materials/library_items.h"
 
 #include "bristlon/shared/pixels.h"
+#include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/code_page.h"
@@ -542,6 +543,20 @@ std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::st
     return preview;
 }
 
+std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, const std::string& name)
+{
+    constexpr int frame = 1, side = item_preview_side - 2 * frame;
+    const std::vector<uint32_t> preview = get_item_preview(library, name);
+    if (preview.empty())
+        return nullptr;
+    auto picture = std::make_shared<NativeBitmap>(side, side);
+    for (int v = 0; v < side; ++v)
+        std::transform(&preview[size_t((v + frame) * item_preview_side + frame)],
+                       &preview[size_t((v + frame) * item_preview_side + frame + side)], picture->Row(v),
+                       [](uint32_t pixel) { return pixel | 0xFF000000; });
+    return picture;
+}
+
 bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
                        const StructuredCloneParams* nozzle)
 {
@@ -586,4 +601,17 @@ void delete_item_by_name(AttrLibrary& library, const std::string& name)
 {
     if (const Location location = find_item_location(library, name))
         delete_item(library, location);
+}
+
+bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name)
+{
+    const Location before = find_item_location(library, name);
+    std::optional<ItemRecord> item = read_item(library, before);
+    if (!item)
+        return false;
+    item->name = cut_name(new_name);
+    if (!library.AddRecord(item_type, write_item(*item)))
+        return false;
+    library.FreeRecord(before);
+    return true;
 }

@@ -4,9 +4,11 @@
 #include "tavolin/materials/attribute_library.h"
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
+class NativeBitmap;
 struct canvas;
 struct cruiser;
 struct layer;
@@ -24,6 +26,7 @@ inline bool library_item_exists(const AttrLibrary& library, const std::string& n
 // 32 by 32 pixels 0x00RRGGBB on white; empty when there is none.
 inline constexpr int item_preview_side = 32;
 std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name);
+std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, const std::string& name); // null: none
 
 // Takes the place of an item of that name, which goes only when the new one is stored. `nozzle` tells what a nozzle
 // library keeps about the cells of its pictures. False after a message, and nothing changed.
@@ -39,3 +42,4 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
                                       StructuredCloneParams* nozzle = nullptr);
 
 void delete_item_by_name(AttrLibrary& library, const std::string& name);
+bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name);

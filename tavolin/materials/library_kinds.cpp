@@ -8,6 +8,7 @@
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/script_libraries.h"
 
 #include "nxcore/strings/wide_string.h"
 
@@ -65,8 +66,18 @@ bool create_resource_library(const std::wstring& path)
     return std::filesystem::exists(to_path(path), error);
 }
 
+// Their place is not free for a new one.
+bool is_in_use(const std::wstring& path)
+{
+    std::error_code error;
+    return AttrLibrary::IsOpen(path) || ResourceFileAlreadyOpenW(path) != -1 ||
+           std::filesystem::equivalent(to_path(path), to_path(script_library_path()), error);
+}
+
 bool create_library(const LibraryKindRow& kind, const std::wstring& path)
 {
+    if (is_in_use(path))
+        return false;
     switch (kind.storage) {
     case LibraryStorage::Attributes:
         return AttrLibrary::Create(path, kind.type);

@@ -23,6 +23,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/contents_manager.h"
+#include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/scripts/opening_state.h"
@@ -336,19 +337,16 @@ bool has_look(const std::string& name)
 
 std::unique_ptr<NativeBitmap> look_picture(const std::string& name)
 {
-    const InLookLibrary library;
+    return look_picture(look_library_refnum(), name);
+}
+
+std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& name)
+{
+    const ResFileScope scope(library);
     const PascalName text(name);
     if (const Handle pixels = Get1NamedResource(pixels_type, text.text); pixels && *pixels)
         return read_pixel_record({*pixels, size_t(GetHandleSize(pixels))});
-    const auto drawing = reinterpret_cast<PicHandle>(Get1NamedResource(picture_type, text.text));
-    if (!drawing || !*drawing)
-        return nullptr;
-    const Rect frame = (**drawing).picFrame;
-    constexpr int largest = 1024;
-    const int width = frame.right - frame.left, height = frame.bottom - frame.top;
-    if (width <= 0 || height <= 0 || width > largest || height > largest)
-        return nullptr;
-    return std::make_unique<NativeBitmap>(bitmap_of_picture(drawing, int16_t(width), int16_t(height)));
+    return drawn_picture(Get1NamedResource(picture_type, text.text));
 }
 
 const std::string& current_look()

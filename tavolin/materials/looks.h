@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,7 +14,8 @@ bool open_last_look_library(); // start-up step
 
 std::vector<std::string> look_names();
 bool has_look(const std::string& name);
-std::unique_ptr<NativeBitmap> look_picture(const std::string& name); // null: it has none
+std::unique_ptr<NativeBitmap> look_picture(const std::string& name);                  // null: it has none
+std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& name); // of any resource file
 
 const std::string& current_look();        // empty: none
 bool apply_look(const std::string& name); // false: the library does not have it

@@ -1,6 +1,7 @@
 #include "tavolin/materials/material_libraries.h"
 
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/app/binding/preference_values.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_items.h"
@@ -35,6 +36,14 @@ std::array<library_pair, 2>& pairs()
 {
     static std::array<library_pair, 2> all;
     return all;
+}
+
+constexpr char portfolio_preference[] = "UserLibraries/image_port_file"; // empty: the painter's own
+
+std::shared_ptr<AttrLibrary>& portfolio()
+{
+    static std::shared_ptr<AttrLibrary> open;
+    return open;
 }
 
 library_pair& pair_of(MaterialKind kind)
@@ -109,6 +118,21 @@ bool use_library_file(MaterialKind kind, const std::wstring& path)
     return true;
 }
 
+bool use_named_library(MaterialKind kind, const std::string& file_name)
+{
+    const std::wstring name = utf8_to_wide(file_name);
+    const KindOfLibrary& description = description_of(kind);
+    if (!is_plain_name(name) || name == pair_of(kind).name)
+        return false;
+    const std::wstring folder = ContentsManager::GetContentName(description.folder);
+    const fs::path path = to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder) / to_path(name);
+    std::shared_ptr<AttrLibrary> library = open_of_type(path, description.type);
+    if (!library)
+        return false;
+    pair_of(kind).user = std::move(library);
+    return true;
+}
+
 bool open_default_libraries(MaterialKind kind)
 {
     if (!use_default_libraries(kind))
@@ -134,6 +158,7 @@ bool use_last_libraries(MaterialKind kind)
 void close_material_libraries()
 {
     pairs() = {};
+    portfolio().reset();
 }
 
 std::vector<library_item_place> list_material_items(MaterialKind kind)
@@ -160,13 +185,30 @@ library_item_place find_material_item(MaterialKind kind, const std::string& name
 
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
-    static std::weak_ptr<AttrLibrary> open;
-    if (std::shared_ptr<AttrLibrary> library = open.lock())
-        return library;
-    DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
-    if (file.GetPath().empty() && file.Open() != 0)
-        return nullptr;
-    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(file.GetPath()), AttrLibrary::portfolio_type);
-    open = library;
-    return library;
+    if (!portfolio()) {
+        const std::optional<std::wstring> path = DataBinding::read_preference_text(portfolio_preference);
+        if (path && !path->empty() && use_portfolio_library(*path))
+            return portfolio();
+        DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
+        if (!file.GetPath().empty() || file.Open() == 0)
+            use_portfolio_library(file.GetPath());
+    }
+    return portfolio();
+}
+
+bool use_portfolio_library(const std::wstring& path)
+{
+    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(path), AttrLibrary::portfolio_type);
+    if (!library)
+        return false;
+    portfolio() = std::move(library);
+    return true;
+}
+
+bool open_portfolio_library(const std::wstring& path)
+{
+    if (!use_portfolio_library(path))
+        return false;
+    DataBinding::write_preference_text(portfolio_preference, path);
+    return true;
 }

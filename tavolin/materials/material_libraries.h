@@ -25,6 +25,7 @@ bool use_default_libraries(MaterialKind kind);
 
 // Another base library. It comes back at the next start.
 bool use_library_file(MaterialKind kind, const std::wstring& path);
+bool use_named_library(MaterialKind kind, const std::string& file_name); // of the painter's own ones, for scripts
 bool open_default_libraries(MaterialKind kind); // and again the default one from the next start on
 bool open_other_library(MaterialKind kind);     // asks which
 
@@ -41,3 +42,5 @@ library_item_place find_material_item(MaterialKind kind, const std::string& name
 
 // The library that the image portfolio keeps; null when it cannot be opened.
 std::shared_ptr<AttrLibrary> portfolio_library();
+bool use_portfolio_library(const std::wstring& path);  // until the program ends; false, and the present one stays
+bool open_portfolio_library(const std::wstring& path); // it comes back at the next start

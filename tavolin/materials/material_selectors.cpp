@@ -74,19 +74,6 @@ public:
 
 // --- Patterns
 
-std::shared_ptr<const NativeBitmap> preview_of(const library_item_place& item)
-{
-    const std::vector<uint32_t> preview = get_item_preview(*item.library, item.name);
-    if (preview.empty())
-        return nullptr;
-    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
-    for (int v = 0; v < picture_side; ++v)
-        std::transform(&preview[size_t((v + 1) * item_preview_side + 1)],
-                       &preview[size_t((v + 1) * item_preview_side + 1 + picture_side)], picture->Row(v),
-                       [](uint32_t pixel) { return pixel | 0xFF000000; });
-    return picture;
-}
-
 class Patterns : public Materials
 {
 public:
@@ -118,22 +105,11 @@ private:
     static CellInfo CellOf(const library_item_place& item)
     {
         const std::wstring label = utf8_to_wide(item.name);
-        return {item.name, label, item.library ? preview_of(item) : nullptr, nullptr};
+        return {item.name, label, item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
     }
 };
 
 // --- Weaves
-
-std::shared_ptr<const NativeBitmap> picture_of(const Cloth& cloth, int width)
-{
-    auto picture = std::make_shared<NativeBitmap>(width, picture_side);
-    for (int v = 0; v < picture_side; ++v) {
-        uint32_t* const row = picture->Row(v);
-        cloth.GetRun(v, 0, width, row);
-        std::for_each_n(row, width, [](uint32_t& pixel) { pixel |= 0xFF000000; });
-    }
-    return picture;
-}
 
 class Weaves : public Materials
 {
@@ -159,8 +135,8 @@ private:
         CellInfo cell = {name, utf8_to_wide(name), nullptr, nullptr};
         const std::optional<WeavingDraft> draft = load_weaving_draft(name);
         if (const std::optional<Cloth> cloth = draft ? Cloth::Weave(*draft) : std::nullopt) {
-            cell.picture = picture_of(*cloth, picture_side);
-            cell.sample = picture_of(*cloth, sample_width);
+            cell.picture = cloth_picture(*cloth, picture_side, picture_side);
+            cell.sample = cloth_picture(*cloth, sample_width, picture_side);
         }
         return cell;
     }

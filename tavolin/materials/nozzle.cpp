@@ -5,18 +5,47 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle_script.h"
+#include "tavolin/materials/scaled_layer.h"
 
 #include <algorithm>
 
 namespace
 {
 
-constexpr int16_t nozzle_object = 234;
+constexpr int16_t nozzle_object = 234, scale_object = 235;
+constexpr Fixed one = 0x10000;
 
-std::string& name_in_use()
+// The picture as the library has it. What is sprayed is either itself or a scaled copy.
+struct Nozzle {
+    owned_cruiser<layer> original;
+    owned_cruiser<layer> scaled;
+    StructuredCloneParams cells; // of the original
+    std::string name;
+    Fixed scale = one;
+};
+
+Nozzle& nozzle()
 {
-    static std::string name;
-    return name;
+    static Nozzle& current = *new Nozzle; // the pixels cannot be given up after the program's end
+    return current;
+}
+
+void spray(layer& picture, int16_t height, int16_t width)
+{
+    if (!picture.attachment)
+        attach_reduced_copies(picture, true, picture.width / width, picture.height / height);
+    StructuredCloneParams& sprayed = current_nozzle();
+    const StructuredCloneParams& cells = nozzle().cells;
+    sprayed.nozzle = &picture;
+    sprayed.width = width;
+    sprayed.height = height;
+    sprayed.columns = int16_t(picture.width / width);
+    sprayed.rank_dimensions = std::clamp<int16_t>(cells.rank_dimensions, 1, 3);
+    std::ranges::copy(cells.rank_counts, sprayed.rank_counts);
+    sprayed.align_to_grid = cells.align_to_grid;
+    for (int16_t* const counter : sprayed.rank_counters)
+        *counter = 0;
 }
 
 } // namespace
@@ -24,42 +53,33 @@ std::string& name_in_use()
 StructuredCloneParams& current_nozzle()
 {
     static int16_t rank_counters[3] = {};
-    static StructuredCloneParams nozzle = {
+    static StructuredCloneParams sprayed = {
         .rank_dimensions = 1,
         .rank_counters = {&rank_counters[0], &rank_counters[1], &rank_counters[2]},
     };
-    return nozzle;
+    return sprayed;
 }
 
 const std::string& current_nozzle_name()
 {
-    return name_in_use();
+    return nozzle().name;
 }
 
 bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::string& name)
 {
-    StructuredCloneParams& nozzle = current_nozzle();
+    owned_cruiser<layer> taken(picture);
     const bool has_cells = cells.width > 0 && cells.height > 0 && cells.rank_counts[0] > 0 &&
                            cells.width <= picture->width && cells.height <= picture->height;
-    if (!has_cells) {
-        release_cruiser(picture);
+    if (!has_cells)
         return false;
-    }
-    if (!picture->attachment)
-        attach_reduced_copies(*picture, true, picture->width / cells.width, picture->height / cells.height);
-    if (nozzle.nozzle)
-        release_cruiser(static_cast<layer*>(nozzle.nozzle));
-    nozzle.nozzle = picture;
-    nozzle.width = cells.width;
-    nozzle.height = cells.height;
-    nozzle.columns = int16_t(picture->width / cells.width);
-    nozzle.rank_dimensions = std::clamp<int16_t>(cells.rank_dimensions, 1, 3);
-    std::ranges::copy(cells.rank_counts, nozzle.rank_counts);
-    nozzle.align_to_grid = cells.align_to_grid;
-    for (int16_t* const counter : nozzle.rank_counters)
-        *counter = 0;
-    name_in_use() = name;
+    nozzle().cells = cells;
+    spray(*picture, cells.height, cells.width);
+    nozzle().original = std::move(taken);
+    nozzle().scaled.reset();
+    nozzle().scale = one;
+    nozzle().name = name;
     RedrawObjects(nozzle_object, false);
+    RedrawObjects(scale_object, false);
     return true;
 }
 
@@ -69,12 +89,11 @@ bool select_nozzle_by_name(const std::string& name)
     if (!item.library)
         return false;
     StructuredCloneParams cells;
-    cruiser* const loaded = load_library_item(*item.library, item.name, {}, &cells);
-    if (auto* const picture = dynamic_cast<layer*>(loaded))
-        return use_nozzle(picture, cells, item.name);
-    if (loaded)
-        release_cruiser(loaded);
-    return false;
+    owned_cruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, &cells));
+    if (!dynamic_cast<layer*>(loaded.get()) || !use_nozzle(static_cast<layer*>(loaded.release()), cells, item.name))
+        return false;
+    record_nozzle_change();
+    return true;
 }
 
 bool ensure_nozzle()
@@ -83,4 +102,31 @@ bool ensure_nozzle()
         return true;
     const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
     return std::ranges::any_of(items, [](const library_item_place& item) { return select_nozzle_by_name(item.name); });
+}
+
+Fixed get_nozzle_scale()
+{
+    return nozzle().scale;
+}
+
+void set_nozzle_scale(Fixed scale)
+{
+    if (!ensure_nozzle() || scale == nozzle().scale || scale <= 0)
+        return;
+    const layer& original = *nozzle().original;
+    const StructuredCloneParams& cells = nozzle().cells;
+    const int rows = original.height / cells.height, columns = original.width / cells.width;
+    owned_cruiser<layer> scaled;
+    if (scale != one) {
+        const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
+        const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
+        scaled = scaled_layer(original, height, width);
+        if (!scaled)
+            return;
+    }
+    layer& sprayed = scaled ? *scaled : *nozzle().original;
+    spray(sprayed, int16_t(sprayed.height / rows), int16_t(sprayed.width / columns));
+    nozzle().scaled = std::move(scaled);
+    nozzle().scale = scale;
+    RedrawObjects(scale_object, false);
 }

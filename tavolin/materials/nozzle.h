@@ -1,12 +1,14 @@
 #pragma once
 
 #include "bristlon/host/stroke.h"
+#include "platform/toolbox/types.h"
 
 #include <string>
 
 struct layer;
 
-// The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing.
+// The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing. Scripts know of every choice
+// and change.
 StructuredCloneParams& current_nozzle();
 const std::string& current_nozzle_name(); // empty for one that no library has
 
@@ -20,10 +22,22 @@ bool select_nozzle_by_name(const std::string& name);
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();
 
-// What documents with the picture of a nozzle are called, by the size of a cell.
-std::wstring nozzle_document_name(int cells, int height, int width);
+// Sprays the cells at another size than their picture has them, until another nozzle is chosen.
+Fixed get_nozzle_scale();
+void set_nozzle_scale(Fixed scale);
+
+// What documents with the picture of a nozzle are called, by its ranks and the size of a cell.
+std::wstring nozzle_document_name(const StructuredCloneParams& cells);
+
+// The cells that such a name tells; of any other picture it is all one.
+StructuredCloneParams cells_of_document(const std::wstring& name, int height, int width);
 
 // A nozzle with a cell for each member of the selected group, or for each layer of the document, as they look. Its
 // picture is also opened as a document, behind the current one, for the painter to save. False: there is nothing to
 // make it of, or no memory.
 bool make_nozzle_from_layers();
+
+// --- Commands
+void check_out_nozzle_command();        // as a document, at a size that the painter tells
+void add_document_to_nozzles_command(); // to the painter's own library
+bool check_out_nozzle(Fixed scale = 0x10000);

@@ -92,12 +92,6 @@ void open_behind(canvas* nozzle_document, const std::wstring& name)
 
 } // namespace
 
-std::wstring nozzle_document_name(int cells, int height, int width)
-{
-    return L"image hose " + std::to_wstring(cells) + L" items (height " + std::to_wstring(height) + L", width " +
-           std::to_wstring(width) + L")";
-}
-
 bool make_nozzle_from_layers()
 {
     canvas* const document = current_document();
@@ -128,9 +122,10 @@ bool make_nozzle_from_layers()
         put_into_cell(cells[size_t(i)], *nozzle, place);
         put_into_cell(cells[size_t(i)], *shown, place);
     }
-    open_behind(shown, nozzle_document_name(count, height, width));
-    return use_nozzle(nozzle, {.width = int16_t(width),
-                               .height = int16_t(height),
-                               .rank_counts = {int16_t(count), 1, 1},
-                               .rank_dimensions = 1});
+    const StructuredCloneParams size = {.width = int16_t(width),
+                                        .height = int16_t(height),
+                                        .rank_counts = {int16_t(count), 1, 1},
+                                        .rank_dimensions = 1};
+    open_behind(shown, nozzle_document_name(size));
+    return use_nozzle(nozzle, size);
 }

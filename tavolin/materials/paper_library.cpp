@@ -320,9 +320,18 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
         return false;
     }
     delete_resource(older);
+    paper_library_changed();
+    return ResError() == 0;
+}
+
+void paper_library_changed()
+{
+    const InPaperLibrary papers;
     mark_as_changed();
     rebuild_paper_icons();
-    return ResError() == 0;
+    const std::vector<std::function<void()>> told = listeners();
+    for (const auto& listener : told)
+        listener();
 }
 
 void rebuild_paper_icons()

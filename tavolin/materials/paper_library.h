@@ -37,6 +37,7 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
 
 // Libraries carry a small picture of each paper. Makes those that are missing, and takes out what belongs to none.
 void rebuild_paper_icons();
+void paper_library_changed(); // its file, by others
 
 // Runs after another paper became current.
 void listen_to_papers(std::function<void()> listener);

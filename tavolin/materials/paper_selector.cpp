@@ -19,15 +19,6 @@ namespace
 constexpr int16_t paper_list_object = 143;
 constexpr int picture_side = 30;
 
-std::shared_ptr<const NativeBitmap> picture_of(const PaperTexture& texture)
-{
-    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
-    for (int v = 0; v < picture_side; ++v)
-        for (int h = 0; h < picture_side; ++h)
-            picture->Row(v)[h] = 0xFF000000 | texture.Grey(v % texture.height, h % texture.width) * 0x010101u;
-    return picture;
-}
-
 // A stroke of the brush in use, on the paper that is installed.
 std::shared_ptr<const NativeBitmap> sample_of_brush()
 {
@@ -59,7 +50,7 @@ protected:
         if (name.empty() || current.name != name) {
             current = {name, name.empty() ? papers_text(L"Not Listed") : utf8_to_wide(name), nullptr, nullptr};
             if (const std::optional<PaperTexture> texture = current_paper_texture())
-                current.picture = picture_of(*texture);
+                current.picture = grain_picture(*texture, picture_side, picture_side);
         }
         return current;
     }
@@ -70,7 +61,8 @@ protected:
         for (const std::string& name : paper_names()) {
             const std::optional<PaperTexture> texture = load_paper_texture(name);
             if (texture && install_paper_texture(*texture))
-                cells.push_back({name, utf8_to_wide(name), picture_of(*texture), sample_of_brush()});
+                cells.push_back(
+                    {name, utf8_to_wide(name), grain_picture(*texture, picture_side, picture_side), sample_of_brush()});
         }
         reload_paper();
         return cells;

@@ -1,5 +1,7 @@
 #include "tavolin/materials/paper_texture.h"
 
+#include "platform/drawing/bitmap.h"
+
 #include <cstring>
 
 namespace
@@ -143,4 +145,13 @@ PaperTexture scale_paper_texture(const PaperTexture& texture, Fixed factor)
         }
     }
     return result;
+}
+
+std::shared_ptr<const NativeBitmap> grain_picture(const PaperTexture& texture, int width, int height)
+{
+    auto picture = std::make_shared<NativeBitmap>(width, height);
+    for (int v = 0; v < height; ++v)
+        for (int h = 0; h < width; ++h)
+            picture->Row(v)[h] = 0xFF000000 | texture.Grey(v % texture.height, h % texture.width) * 0x010101u;
+    return picture;
 }

@@ -3,9 +3,12 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
+
+class NativeBitmap;
 
 // A paper as libraries keep it: grey or coloured pixels that tile without seams.
 struct PaperTexture {
@@ -24,3 +27,5 @@ std::vector<uint8_t> write_paper_texture(const PaperTexture& texture); // with h
 
 // In another size, still seamless.
 PaperTexture scale_paper_texture(const PaperTexture& texture, Fixed factor);
+
+std::shared_ptr<const NativeBitmap> grain_picture(const PaperTexture& texture, int width, int height);

@@ -1,5 +1,6 @@
 #include "tavolin/materials/path_library.h"
 
+#include "platform/drawing/bitmap.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
@@ -60,24 +61,6 @@ std::vector<uint32_t> words_of(Handle record)
     std::vector<uint32_t> words(size_t(GetHandleSize(record)) / 4);
     std::memcpy(words.data(), *record, words.size() * 4);
     return words;
-}
-
-// Older libraries hold nothing but the points of one polygon.
-bool read_path(const std::vector<uint32_t>& words, const std::string& name, frisket_list& list)
-{
-    if (!words.empty() && words[0] == block_mark)
-        return read_frisket_block(list, words, true, TNxStringUTF8(name));
-    if (words.size() < 8)
-        return false;
-    auto* const path = new frisket;
-    path->opacity = 0xFFFF;
-    path->flags = frisket_flag::active | frisket_flag::picked;
-    path->name = TNxStringUTF8(name);
-    for (size_t i = 0; i + 1 < words.size(); i += 2)
-        path->points.push_back({int32_t(words[i]), int32_t(words[i + 1])});
-    frisket_compute_bounds(*path);
-    list_append(&list, path);
-    return true;
 }
 
 TNxRect bounds_of(const frisket_list& list)
@@ -187,6 +170,24 @@ std::string proposed_name(const canvas& document)
 
 } // namespace
 
+// Older libraries hold nothing but the points of one polygon.
+bool read_library_path(const std::vector<uint32_t>& words, const std::string& name, frisket_list& list)
+{
+    if (!words.empty() && words[0] == block_mark)
+        return read_frisket_block(list, words, true, TNxStringUTF8(name));
+    if (words.size() < 8)
+        return false;
+    auto* const path = new frisket;
+    path->opacity = 0xFFFF;
+    path->flags = frisket_flag::active | frisket_flag::picked;
+    path->name = TNxStringUTF8(name);
+    for (size_t i = 0; i + 1 < words.size(); i += 2)
+        path->points.push_back({int32_t(words[i]), int32_t(words[i + 1])});
+    frisket_compute_bounds(*path);
+    list_append(&list, path);
+    return true;
+}
+
 int16_t path_library_file()
 {
     return paths().opened != -1 ? paths().opened
@@ -264,15 +265,20 @@ bool add_library_path(const std::string& name, const std::vector<uint32_t>& reco
     const InPathLibrary library;
     if (!store_path(record, name))
         return false;
+    path_library_changed();
+    return true;
+}
+
+void path_library_changed()
+{
     renew_icons();
     UpdateResFile(path_library_file());
     RedrawObjects(selector_object, false);
-    return true;
 }
 
 bool load_library_path(const std::string& name, frisket_list& list)
 {
-    return read_path(library_path_record(name), name, list);
+    return read_library_path(library_path_record(name), name, list);
 }
 
 const std::string& last_library_path()
@@ -357,4 +363,12 @@ std::vector<uint32_t> draw_path_icon(const frisket_list& list, bool smooth)
         });
     }
     return pixels;
+}
+
+std::shared_ptr<const NativeBitmap> path_picture(const frisket_list& list)
+{
+    auto picture = std::make_shared<NativeBitmap>(path_icon_side, path_icon_side);
+    std::ranges::transform(draw_path_icon(list, true), picture->Row(0),
+                           [](uint32_t pixel) { return pixel | 0xFF000000; });
+    return picture;
 }

@@ -2,9 +2,11 @@
 
 #include "nxcore/geometry/rect.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
+class NativeBitmap;
 struct canvas;
 struct frisket_list;
 
@@ -29,3 +31,4 @@ void save_paths_to_library();
 // 30 by 30 pixels 0x00RRGGBB, the inside black on white; smooth edges if asked.
 inline constexpr int path_icon_side = 30;
 std::vector<uint32_t> draw_path_icon(const frisket_list& paths, bool smooth);
+std::shared_ptr<const NativeBitmap> path_picture(const frisket_list& paths);

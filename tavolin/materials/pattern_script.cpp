@@ -5,6 +5,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/material_libraries.h"
@@ -29,6 +30,8 @@ bool keeps_clone_source(const ScriptCall& call)
 bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
+        if (!find_material_item(MaterialKind::Patterns, names.item).library)
+            use_named_library(MaterialKind::Patterns, names.library);
         const picture* const source = clone_points().clone_source;
         const bool in_use = names.item == current_pattern_name() && source && !source->is_canvas;
         return in_use || select_pattern(names.item, keeps_clone_source(call)) ||
@@ -60,38 +63,24 @@ bool options_command(const ScriptCall& call)
     });
 }
 
-constexpr uint16_t scale_control = 76;
+constexpr MaterialScaleCommand scaling = {"pattern_scale_slider", 76};
 
 bool scale_command(const ScriptCall& call)
 {
-    constexpr char keyword[] = "pattern_scale_slider";
-    constexpr Fixed least = 0x4000, greatest = 0x40000;
-    int32_t value = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(keyword, scale_command);
-        register_script_control(scale_control, scale_command, true);
-        return true;
-    case ScriptMode::ParseText:
-        return script_parse_control_value(call, scale_control, ControlForm::Percent);
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, value) &&
-               script_print_control_value(keyword, value, ControlForm::Percent);
-    case ScriptMode::PlayBack:
-        if (!session_get_long(*call.session, value))
-            return false;
-        if (call.node && call.node->mapping.active)
-            value = FixMul(value, call.node->mapping.scale_h);
-        set_pattern_scale(std::clamp(value, least, greatest));
+    return run_material_scale_command(call, scaling, scale_command, [](Fixed scale) {
+        set_pattern_scale(scale);
         record_pattern_scale();
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    });
 }
 
-const ScriptCommands commands = {change_command, check_out_command, options_command, scale_command};
+constexpr LibraryItemCommand carrying = {"pattern_body", 167};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command, add_missing_pattern);
+}
+
+const ScriptCommands commands = {change_command, body_command, check_out_command, options_command, scale_command};
 
 } // namespace
 
@@ -108,7 +97,7 @@ void record_pattern_check_out()
 
 void record_pattern_scale()
 {
-    record_control_long(scale_control, get_pattern_scale());
+    record_control_long(scaling.control, get_pattern_scale());
 }
 
 void record_pattern_options()

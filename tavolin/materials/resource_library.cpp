@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 namespace fs = std::filesystem;
 
@@ -20,7 +21,25 @@ namespace
 
 constexpr int16_t cannot_be_opened = 14, no_room = 246; // messages
 
+std::map<LibraryKind, const ResourceLibrary*>& libraries()
+{
+    static std::map<LibraryKind, const ResourceLibrary*> all;
+    return all;
+}
+
 } // namespace
+
+ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
+    : m_kind(kind), m_content(content), m_preference(preference)
+{
+    libraries()[kind] = this;
+}
+
+const ResourceLibrary* ResourceLibrary::Find(LibraryKind kind)
+{
+    const auto found = libraries().find(kind);
+    return found == libraries().end() ? nullptr : found->second;
+}
 
 int16_t ResourceLibrary::File() const
 {
@@ -77,6 +96,11 @@ bool ResourceLibrary::OpenDefault()
     CloseOpened();
     DataBinding::write_preference_text(m_preference, {});
     return true;
+}
+
+std::wstring ResourceLibrary::Path() const
+{
+    return m_path.empty() ? GetContentsManager().Record(m_content).GetPath() : m_path;
 }
 
 std::string ResourceLibrary::Name() const

@@ -14,15 +14,14 @@ class NativeBitmap;
 class ResourceLibrary
 {
 public:
-    ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
-        : m_kind(kind), m_content(content), m_preference(preference)
-    {
-    }
+    ResourceLibrary(LibraryKind kind, ContentName content, const char* preference);
+    static const ResourceLibrary* Find(LibraryKind kind); // null: that kind has none
 
     bool OpenLast();
     bool Open(const std::wstring& path); // false after a message, and the one of before stays
     bool OpenDefault();                  // as it is shipped: what the painter changed in the copy is gone
 
+    std::wstring Path() const;
     std::string Name() const;                     // of the file, as scripts tell it
     bool OpenNamed(const std::string& file_name); // beside the present one, for scripts; true also for the present one
     std::vector<std::string> ItemNames() const;
@@ -32,8 +31,9 @@ public:
     // Beside an item of that name, for programs that show what there is by its pictures.
     bool WritePicture(const std::string& item, OSType type, const NativeBitmap& picture) const;
 
+    int16_t File() const; // -1: none is open
+
 private:
-    int16_t File() const;
     OSType ItemType() const { return library_kind(m_kind).item; }
     void CloseOpened();
     bool Use(const std::wstring& path);

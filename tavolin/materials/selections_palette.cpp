@@ -38,12 +38,7 @@ std::shared_ptr<const NativeBitmap> picture_of(const std::string& name)
     frisket_list paths;
     if (!load_library_path(name, paths))
         return nullptr;
-    auto picture = std::make_shared<NativeBitmap>(path_icon_side, path_icon_side);
-    const std::vector<uint32_t> pixels = draw_path_icon(paths, true);
-    for (int v = 0; v < path_icon_side; ++v)
-        std::transform(&pixels[size_t(v) * path_icon_side], &pixels[size_t(v) * path_icon_side] + path_icon_side,
-                       picture->Row(v), [](uint32_t pixel) { return pixel | 0xFF000000; });
-    return picture;
+    return path_picture(paths);
 }
 
 class PathSelector : public CDropDownListControl

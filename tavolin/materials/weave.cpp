@@ -1,6 +1,7 @@
 #include "tavolin/materials/weave.h"
 
 #include "bristlon/shared/pixels.h"
+#include "platform/drawing/bitmap.h"
 #include "tavolin/app/toolbox/record_fields.h"
 #include "tavolin/materials/sequence_language.h"
 
@@ -180,4 +181,15 @@ void Cloth::GetRun(int row, int column, int count, uint32_t* pixels) const
         else
             *pixels++ = has_weft ? weft : gap_color;
     }
+}
+
+std::shared_ptr<const NativeBitmap> cloth_picture(const Cloth& cloth, int width, int height)
+{
+    auto picture = std::make_shared<NativeBitmap>(width, height);
+    for (int v = 0; v < height; ++v) {
+        uint32_t* const row = picture->Row(v);
+        cloth.GetRun(v, 0, width, row);
+        std::for_each_n(row, width, [](uint32_t& pixel) { pixel |= 0xFF000000; });
+    }
+    return picture;
 }

@@ -2,10 +2,13 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
+
+class NativeBitmap;
 
 // How a cloth is woven. The sequences are texts of sequence_language.h; threads run through shafts, and every treadle
 // lifts some of them.
@@ -50,3 +53,5 @@ private:
     Threads m_warp, m_weft;
     decltype(WeavingDraft::lifted) m_lifted;
 };
+
+std::shared_ptr<const NativeBitmap> cloth_picture(const Cloth& cloth, int width, int height);

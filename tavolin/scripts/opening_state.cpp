@@ -6,6 +6,7 @@
 #include "tavolin/document/layer_options.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/nozzle_script.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
@@ -39,10 +40,16 @@ void record_pattern()
     record_pattern_options();
 }
 
+void record_nozzle()
+{
+    record_nozzle_change();
+    record_nozzle_scale();
+}
+
 constexpr void (*parts[])() = {
-    record_brush,         record_paper,         record_current_gradation,
-    record_current_weave, record_pattern,       record_path_library_change,
-    record_current_tool,  record_layer_options, commit_wind_direction,
+    record_brush,         record_paper,          record_current_gradation,   record_current_weave,
+    record_pattern,       record_nozzle,         record_path_library_change, record_current_tool,
+    record_layer_options, commit_wind_direction,
 };
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/scripts/pause_commands.h"
@@ -41,9 +42,9 @@ constexpr CommandAction frame_or_point = run<[] {
 
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
-    {"MenuOther|Add_Nozzle_To_Library", 8, not_yet, when(kDocumentOpen)},
+    {"MenuOther|Add_Nozzle_To_Library", 8, run<add_document_to_nozzles_command>, when(kDocumentOpen)},
     {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
-    {"MenuOther|Check_Out_Nozzle"},
+    {"MenuOther|Check_Out_Nozzle", no_number, run<check_out_nozzle_command>},
     {"MenuOther|Clone_Forwarding", no_number, run<clone_forwarding_command>, when(kDocumentOpen)},
     {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
     {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,
@@ -67,7 +68,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<step_brush_size, 10>},
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
     {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, when(kDocumentOpen)},
-    {"MenuOther|Look_Mover", 34},
+    {"MenuOther|Look_Mover", 34, run<run_library_mover, LibraryKind::Looks>},
     {"MenuOther|Make_Nozzle_From_Group", 190, run<[] { make_nozzle_from_layers(); }>,
      when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, run<make_nozzle_from_movie>, when(kDocumentOpen, kDocumentIsMovie)},

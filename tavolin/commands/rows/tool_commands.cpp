@@ -7,6 +7,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
@@ -119,6 +120,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},
     {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_libraries, MaterialKind::Patterns>},
     {"MenuUnknown|OpenNozzleLibrary", no_number, run<open_other_library, MaterialKind::Nozzles>},
+    {"MenuUnknown|Nozzle_Mover", no_number, run<run_library_mover, LibraryKind::Nozzles>},
     {"MenuUnknown|SourceImageSelect"},
     {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},
     {"MenuUnknown|UnderpaintingApply", 748, run<commit_underpainting>, always.adjusted(adjust_underpainting)},

@@ -53,7 +53,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Gradients", 663, run<switch_palette, ClassicPalette::Gradients>, always.palette(155)},
     {"MenuWindow|ShowHide_HardMedia", no_number, brush_section<169>, always.palette(169)},
     {"MenuWindow|ShowHide_Image_Hose", no_number, brush_section<141>, always.palette(141)},
-    {"MenuWindow|ShowHide_Image_Portfolio", 666, not_yet, always.palette(158)},
+    {"MenuWindow|ShowHide_Image_Portfolio", 666, run<switch_palette, ClassicPalette::Images>, always.palette(158)},
     {"MenuWindow|ShowHide_Impasto", no_number, brush_section<140>, always.palette(140)},
     {"MenuWindow|ShowHide_Info", 661, run<switch_palette, ClassicPalette::Info>, always.palette(152)},
     {"MenuWindow|ShowHide_Layers", 659, run<switch_palette, ClassicPalette::Layers>,

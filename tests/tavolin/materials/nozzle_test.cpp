@@ -2,6 +2,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using Nozzle = DocumentOnScreen;
@@ -31,4 +32,33 @@ TEST_F(Nozzle, HasACellForEachLayerAsItLooks)
     EXPECT_EQ(pixel(22, 10) >> 24, 0xFFu);
     EXPECT_EQ(current_document(), document);
     EXPECT_EQ(open_documents().size(), 2u); // the nozzle waits to be saved
+}
+
+TEST_F(Nozzle, IsSprayedAtAnotherSize)
+{
+    const auto size = [] { return std::pair(int(current_nozzle().width), int(current_nozzle().height)); };
+    const StructuredCloneParams cells = {.width = 50, .height = 40, .rank_counts = {4, 3, 1}, .rank_dimensions = 2};
+    ASSERT_TRUE(use_nozzle(new_layer(120, 200, 0x123456), cells));
+    set_nozzle_scale(0x8000);
+    EXPECT_EQ(size(), std::pair(25, 20));
+    EXPECT_EQ(current_nozzle().nozzle->width, 100);
+    EXPECT_EQ(current_nozzle().columns, 4);
+    set_nozzle_scale(0x10000 / 100);
+    EXPECT_EQ(size(), std::pair(1, 1));
+    set_nozzle_scale(100 * 0x10000);
+    EXPECT_EQ(size(), std::pair(8191 / 4, 8191 / 3)) << "no larger than pictures may be";
+    set_nozzle_scale(0x10000);
+    EXPECT_EQ(size(), std::pair(50, 40));
+}
+
+TEST(NozzleDocument, TellsItsCellsByItsName)
+{
+    const StructuredCloneParams cells = {.width = 30, .height = 40, .rank_counts = {6, 4, 1}, .rank_dimensions = 2};
+    EXPECT_EQ(nozzle_document_name(cells), L"image hose 6 by 4 items (height 40, width 30)");
+    const StructuredCloneParams read = cells_of_document(nozzle_document_name(cells), 160, 180);
+    EXPECT_EQ(read.width, 30);
+    EXPECT_EQ(read.rank_counts[1], 4);
+    EXPECT_EQ(read.columns, 6);
+    EXPECT_EQ(cells_of_document(nozzle_document_name(cells), 100, 180).height, 100) << "too small for them";
+    EXPECT_EQ(cells_of_document(L"Trees 7", 100, 180).width, 180);
 }

@@ -1,0 +1,101 @@
+#include "tavolin/materials/item_bodies.h"
+
+#include "bristlon/host/picture_database.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/new_layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr size_t nozzle_words = 28, pattern_words = 22, layer_words = 24;
+
+struct Body {
+    std::array<int32_t, nozzle_words> header = {}; // height, width, and what the kind has besides
+    owned_cruiser<layer> picture;
+};
+
+Body read_body(const std::vector<uint8_t>& bytes, size_t header_words)
+{
+    Body body;
+    big_endian_reader words(bytes);
+    std::generate_n(body.header.begin(), header_words, [&words] { return words.Get<int32_t>(); });
+    const int32_t height = body.header[0], width = body.header[1];
+    if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side ||
+        bytes.size() / 4 < header_words + size_t(height) * size_t(width))
+        return body;
+    body.picture.reset(new_layer(height, width, clear_pixel));
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; body.picture && v < height; ++v) {
+        std::ranges::generate(row, [&words] { return words.Get<uint32_t>(); });
+        body.picture->pixels->pb_put(v, 0, width, row.data());
+    }
+    if (body.picture)
+        body.picture->bounds = {0, 0, int16_t(height), int16_t(width)};
+    return body;
+}
+
+AttrLibrary* library_without(MaterialKind kind, const std::string& item)
+{
+    return find_material_item(kind, item).library ? nullptr : material_libraries(kind).user.get();
+}
+
+} // namespace
+
+bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+{
+    AttrLibrary* const library = library_without(MaterialKind::Nozzles, names.item);
+    const Body body = library ? read_body(bytes, nozzle_words) : Body();
+    if (!body.picture)
+        return true;
+    const auto number = [&body](size_t word) { return int16_t(std::clamp(body.header[word], 0, 0x7FFF)); };
+    const StructuredCloneParams cells = {.columns = number(8),
+                                         .width = number(2),
+                                         .height = number(3),
+                                         .rank_counts = {number(5), number(6), number(7)},
+                                         .rank_dimensions = number(4),
+                                         .align_to_grid = number(10) != 0};
+    if (cells.width > 0 && cells.height > 0)
+        save_library_item(*library, *body.picture, names.item, &cells);
+    return true;
+}
+
+bool add_missing_pattern(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+{
+    AttrLibrary* const library = library_without(MaterialKind::Patterns, names.item);
+    const Body body = library ? read_body(bytes, pattern_words) : Body();
+    if (!body.picture)
+        return true;
+    body.picture->wrap_on = true;
+    body.picture->wrap_kind = WrapKind(std::clamp(body.header[2], 1, 3));
+    body.picture->wrap_shift = int16_t(body.header[3]);
+    body.picture->wrap_value3 = int16_t(body.header[4]);
+    body.picture->wrap_value4 = int16_t(body.header[5]);
+    save_library_item(*library, *body.picture, names.item);
+    return true;
+}
+
+bool add_missing_portfolio_item(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+{
+    const Body body = image_portfolio_has(names.item) ? Body() : read_body(bytes, layer_words);
+    if (!body.picture)
+        return true;
+    body.picture->masking_on = body.header[2] != 0;
+    body.picture->masking_inverted = body.header[3] != 0;
+    body.picture->feathered = body.header[4] != 0;
+    body.picture->opacity = uint16_t(std::clamp(body.header[5], 0, 0xFFFF));
+    body.picture->feather = body.header[6];
+    body.picture->composite_method = int16_t(std::clamp(body.header[7], 0, 25));
+    store_in_image_portfolio(*body.picture, names.item);
+    return true;
+}

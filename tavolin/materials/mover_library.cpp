@@ -1,0 +1,245 @@
+#include "tavolin/materials/mover_library.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/paths.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_storage.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+
+// --- Layers: portfolios, patterns and nozzles. Those in use may be two files; the first takes what is added.
+
+class LayerMoverLibrary : public MoverLibrary
+{
+public:
+    using Files = std::vector<std::shared_ptr<AttrLibrary>>;
+    explicit LayerMoverLibrary(Files files) : m_files(std::move(files)) {}
+
+    std::wstring Name() const override { return m_files.back()->GetFileName(); }
+    bool IsReadOnly() const override { return m_files.front()->IsReadOnly(); }
+
+    bool SharesFile(const MoverLibrary& other) const override
+    {
+        const Files& others = static_cast<const LayerMoverLibrary&>(other).m_files;
+        return std::ranges::find_first_of(m_files, others) != m_files.end();
+    }
+
+    std::vector<std::string> ItemNames() const override
+    {
+        std::vector<std::string> names;
+        for (const std::shared_ptr<AttrLibrary>& file : m_files)
+            std::ranges::copy(library_item_names(*file), std::back_inserter(names));
+        return names;
+    }
+
+    std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const override
+    {
+        const AttrLibrary* const file = FileWith(item);
+        return file ? item_picture(*file, item) : nullptr;
+    }
+
+    bool Copy(const MoverLibrary& source, const std::string& item) override
+    {
+        const AttrLibrary* const from = static_cast<const LayerMoverLibrary&>(source).FileWith(item);
+        StructuredCloneParams cells;
+        const owned_cruiser<cruiser> copied(from ? load_library_item(*from, item, {}, &cells) : nullptr);
+        const bool is_nozzle = m_files.front()->GetType() == AttrLibrary::nozzle_type;
+        return copied && save_library_item(*m_files.front(), *copied, item, is_nozzle ? &cells : nullptr);
+    }
+
+    bool Rename(const std::string& item, const std::string& name) override
+    {
+        AttrLibrary* const file = FileWith(item);
+        return file && !file->IsReadOnly() && rename_item(*file, item, name);
+    }
+
+    bool Delete(const std::string& item) override
+    {
+        AttrLibrary* const file = FileWith(item);
+        if (!file || file->IsReadOnly())
+            return false;
+        delete_item_by_name(*file, item);
+        return true;
+    }
+
+private:
+    AttrLibrary* FileWith(const std::string& item) const
+    {
+        const auto found =
+            std::ranges::find_if(m_files, [&](const auto& file) { return library_item_exists(*file, item); });
+        return found == m_files.end() ? nullptr : found->get();
+    }
+
+    const Files m_files;
+};
+
+std::unique_ptr<MoverLibrary> layers_in(LayerMoverLibrary::Files files)
+{
+    std::erase(files, nullptr);
+    files.erase(std::unique(files.begin(), files.end()), files.end());
+    return files.empty() ? nullptr : std::make_unique<LayerMoverLibrary>(std::move(files));
+}
+
+std::unique_ptr<MoverLibrary> layers_of_kind(LibraryKind kind)
+{
+    if (kind == LibraryKind::Portfolio)
+        return layers_in({portfolio_library()});
+    const library_pair& pair =
+        material_libraries(kind == LibraryKind::Patterns ? MaterialKind::Patterns : MaterialKind::Nozzles);
+    return layers_in({pair.user, pair.base});
+}
+
+// --- Scripts
+
+class ScriptMoverLibrary : public MoverLibrary
+{
+public:
+    ScriptMoverLibrary(std::shared_ptr<ScriptLibrary> file, const std::wstring& path)
+        : m_file(std::move(file)), m_name(to_wide(to_path(path).filename()))
+    {
+    }
+
+    std::wstring Name() const override { return m_name; }
+    bool IsReadOnly() const override { return false; }
+    bool SharesFile(const MoverLibrary& other) const override
+    {
+        return m_file == static_cast<const ScriptMoverLibrary&>(other).m_file;
+    }
+
+    std::vector<std::string> ItemNames() const override
+    {
+        std::vector<std::string> names;
+        for (const int entry : m_file->Entries())
+            names.push_back(m_file->Find(entry)->name);
+        return names;
+    }
+
+    std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const override
+    {
+        constexpr size_t header = 8; // its bounds
+        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(m_file->FindNamed(item));
+        if (thumbnail.size() != ScriptLibrary::thumbnail_size)
+            return nullptr;
+        auto picture = std::make_shared<NativeBitmap>(script_thumbnail_side, script_thumbnail_side);
+        uint32_t* const pixels = picture->Row(0);
+        std::memcpy(pixels, thumbnail.data() + header, thumbnail.size() - header);
+        std::for_each_n(pixels, script_thumbnail_side * script_thumbnail_side,
+                        [](uint32_t& pixel) { pixel |= 0xFF000000; });
+        return picture;
+    }
+
+    bool Copy(const MoverLibrary& source, const std::string& item) override
+    {
+        ScriptLibrary& from = *static_cast<const ScriptMoverLibrary&>(source).m_file;
+        const int entry = from.FindNamed(item), before = m_file->FindNamed(item);
+        const std::unique_ptr<ScriptStorage> original = entry < 0 ? nullptr : from.Read(entry);
+        if (!original)
+            return false;
+        std::vector<uint8_t> script(from.Find(entry)->size);
+        const std::unique_ptr<ScriptStorage> copy = original->Read(script) ? m_file->WriteNew(item) : nullptr;
+        if (!copy)
+            return false;
+        if (!copy->Write(script) || !copy->Finish()) {
+            copy->Discard();
+            return false;
+        }
+        if (const std::vector<uint8_t> thumbnail = from.ReadThumbnail(entry); !thumbnail.empty())
+            m_file->WriteThumbnail(copy->Id(), thumbnail);
+        if (before >= 0)
+            m_file->Delete(before);
+        return true;
+    }
+
+    bool Rename(const std::string& item, const std::string& name) override
+    {
+        const int entry = m_file->FindNamed(item);
+        return entry >= 0 && m_file->Rename(entry, name);
+    }
+
+    bool Delete(const std::string& item) override
+    {
+        const int entry = m_file->FindNamed(item);
+        return entry >= 0 && m_file->Delete(entry);
+    }
+
+private:
+    const std::shared_ptr<ScriptLibrary> m_file;
+    const std::wstring m_name;
+};
+
+std::unique_ptr<MoverLibrary> scripts_in(const std::shared_ptr<ScriptLibrary>& file, const std::wstring& path)
+{
+    return file ? std::make_unique<ScriptMoverLibrary>(file, path) : nullptr;
+}
+
+} // namespace
+
+std::unique_ptr<MoverLibrary> current_mover_library(LibraryKind kind)
+{
+    switch (library_kind(kind).storage) {
+    case LibraryStorage::Attributes:
+        return layers_of_kind(kind);
+    case LibraryStorage::Scripts:
+        return scripts_in(current_script_library(), script_library_path());
+    case LibraryStorage::Resources:
+        return current_resource_library(kind);
+    }
+    return nullptr;
+}
+
+std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::wstring& path)
+{
+    switch (library_kind(kind).storage) {
+    case LibraryStorage::Attributes: {
+        std::shared_ptr<AttrLibrary> file = AttrLibrary::Open(path);
+        return file && file->GetType() == library_kind(kind).type ? layers_in({std::move(file)}) : nullptr;
+    }
+    case LibraryStorage::Scripts:
+        return scripts_in(ScriptLibrary::Open(path), path);
+    case LibraryStorage::Resources:
+        return open_resource_library(kind, path);
+    }
+    return nullptr;
+}
+
+void current_library_changed(LibraryKind kind)
+{
+    constexpr int16_t looks = 135, gradients = 139, patterns = 144, nozzle = 234, fill = 365;
+    switch (kind) {
+    case LibraryKind::Papers:
+        return paper_library_changed();
+    case LibraryKind::Selections:
+        return path_library_changed();
+    case LibraryKind::Scripts:
+        return refresh_script_selector();
+    case LibraryKind::Looks:
+        return RedrawObjects(looks, false);
+    case LibraryKind::Gradients:
+        RedrawObjects(gradients, false);
+        return RedrawObjects(fill, false);
+    case LibraryKind::Weaves:
+        return RedrawObjects(fill, false);
+    case LibraryKind::Patterns:
+        return RedrawObjects(patterns, false);
+    case LibraryKind::Nozzles:
+        return RedrawObjects(nozzle, false);
+    case LibraryKind::Portfolio:
+        return reload_image_list();
+    case LibraryKind::Lighting:
+    case LibraryKind::BrushLibrary:
+    case LibraryKind::BrushVariant:
+        return;
+    }
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "tavolin/materials/library_kinds.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class NativeBitmap;
+
+// A library as the mover shows it: items with names and pictures, whatever its file is made of.
+class MoverLibrary
+{
+public:
+    virtual ~MoverLibrary() = default;
+
+    virtual std::wstring Name() const = 0; // of its file
+    virtual bool IsReadOnly() const = 0;
+    virtual bool SharesFile(const MoverLibrary& other) const = 0; // of the same kind, like the next
+
+    virtual std::vector<std::string> ItemNames() const = 0;
+    virtual std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const = 0; // null: none
+
+    // Each writes at once. False: nothing has changed.
+    virtual bool Copy(const MoverLibrary& source, const std::string& item) = 0; // in the place of one of that name
+    virtual bool Rename(const std::string& item, const std::string& name) = 0;
+    virtual bool Delete(const std::string& item) = 0;
+};
+
+std::unique_ptr<MoverLibrary> current_mover_library(LibraryKind kind); // the one that the program works with
+std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::wstring& path); // null: not of that kind
+
+// Where the program shows a kind of material, it looks again.
+void current_library_changed(LibraryKind kind);
+
+// --- By what they are made of; null when there is none.
+std::unique_ptr<MoverLibrary> current_resource_library(LibraryKind kind);
+std::unique_ptr<MoverLibrary> open_resource_library(LibraryKind kind, const std::wstring& path);

@@ -1,0 +1,74 @@
+#include "tavolin/materials/nozzle_script.h"
+
+#include "platform/toolbox/text.h"
+#include "tavolin/materials/item_bodies.h"
+#include "tavolin/materials/library_item_script.h"
+#include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+namespace
+{
+
+constexpr LibraryItemCommand changing = {"nozzle_change", 162};
+
+bool change_command(const ScriptCall& call)
+{
+    return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
+        if (!find_material_item(MaterialKind::Nozzles, names.item).library)
+            use_named_library(MaterialKind::Nozzles, names.library);
+        if (names.item != current_nozzle_name() && !select_nozzle_by_name(names.item))
+            return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
+        if (call.node && call.node->mapping.active)
+            set_nozzle_scale(call.node->mapping.scale_h);
+        return true;
+    });
+}
+
+constexpr LibraryItemCommand carrying = {"nozzle_body", 169};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command, add_missing_nozzle);
+}
+
+constexpr BareScriptCommand checking_out = {"check_out_nozzle", 301};
+
+bool check_out_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, checking_out, check_out_command, [] { check_out_nozzle(); });
+}
+
+constexpr MaterialScaleCommand scaling = {"nozzle_scale_slider", 75};
+
+bool scale_command(const ScriptCall& call)
+{
+    return run_material_scale_command(call, scaling, scale_command, [](Fixed scale) {
+        set_nozzle_scale(scale);
+        record_nozzle_scale();
+    });
+}
+
+const ScriptCommands commands = {change_command, body_command, check_out_command, scale_command};
+
+} // namespace
+
+void record_nozzle_change()
+{
+    if (!current_nozzle_name().empty())
+        record_library_item(changing,
+                            {wide_to_utf8(material_libraries(MaterialKind::Nozzles).name), current_nozzle_name()});
+}
+
+void record_nozzle_scale()
+{
+    if (!current_nozzle_name().empty())
+        record_control_long(scaling.control, get_nozzle_scale());
+}
+
+void record_nozzle_check_out()
+{
+    record_script_opcode(checking_out.opcode);
+}

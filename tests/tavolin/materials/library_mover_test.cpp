@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include "tavolin/materials/mover_library.h"
+
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
+
+namespace
+{
+
+using Names = std::vector<std::string>;
+
+class LibraryMover : public Contents
+{
+protected:
+    void SetUp() override
+    {
+        Contents::SetUp();
+        first = to_wide(top / "first");
+        second = to_wide(top / "second");
+    }
+
+    void OpenLooks()
+    {
+        CreateResFileW(first);
+        CreateResFileW(second);
+        from = open_mover_library(LibraryKind::Looks, first);
+        to = open_mover_library(LibraryKind::Looks, second);
+    }
+
+    static void AddLook(const std::wstring& path, int16_t id, const std::string& name, std::vector<uint8_t> pages)
+    {
+        const int16_t file = ResourceFileAlreadyOpenW(path);
+        for (size_t i = 0; i < pages.size(); ++i) {
+            auto page = int16_t(id + int16_t(i));
+            write_resource_bytes(file, std::vector{pages[i]}, i ? 'BLKC' : 'BLKS', page, i ? "" : name, false);
+        }
+        int16_t picture = -1;
+        write_resource_bytes(file, std::vector{pages[0]}, 'PIKT', picture, name, false);
+    }
+
+    static int Count(const std::wstring& path, OSType type)
+    {
+        return count_resources_in(ResourceFileAlreadyOpenW(path), type);
+    }
+
+    std::wstring first, second;
+    std::unique_ptr<MoverLibrary> from, to;
+};
+
+} // namespace
+
+TEST_F(LibraryMover, CopiesALookWithAllItsPages)
+{
+    OpenLooks();
+    AddLook(first, 4, "Sunset", {1, 2, 3, 4});
+    AddLook(second, 1, "Sunset", {8, 9});
+    AddLook(second, 5, "Dawn", {7});
+    ASSERT_TRUE(to->Copy(*from, "Sunset"));
+    EXPECT_EQ(to->ItemNames().size(), 2u);
+    EXPECT_EQ(Count(second, 'BLKC'), 3) << "those of the replaced look are gone";
+    EXPECT_EQ(Count(second, 'PIKT'), 2);
+    const int16_t file = ResourceFileAlreadyOpenW(second);
+    EXPECT_EQ(read_resource_bytes(file, 'BLKS', 6), std::vector<uint8_t>{1}) << "behind all that stay";
+    EXPECT_EQ(read_resource_bytes(file, 'BLKC', 9), std::vector<uint8_t>{4});
+
+    ASSERT_TRUE(to->Delete("Sunset"));
+    EXPECT_EQ(to->ItemNames(), Names{"Dawn"});
+    EXPECT_EQ(Count(second, 'BLKC'), 0);
+    EXPECT_EQ(Count(second, 'PIKT'), 1);
+    EXPECT_FALSE(to->Copy(*from, "Missing"));
+    EXPECT_TRUE(to->Rename("Dawn", "Dusk"));
+    EXPECT_EQ(to->ItemNames(), Names{"Dusk"});
+}
+
+TEST_F(LibraryMover, ClosesOnlyWhatItOpened)
+{
+    OpenLooks();
+    {
+        const std::unique_ptr<MoverLibrary> again = open_mover_library(LibraryKind::Looks, first);
+        EXPECT_TRUE(again->SharesFile(*from));
+        EXPECT_FALSE(again->SharesFile(*to));
+    }
+    EXPECT_NE(ResourceFileAlreadyOpenW(first), -1);
+    from.reset();
+    EXPECT_EQ(ResourceFileAlreadyOpenW(first), -1);
+}
+
+TEST_F(LibraryMover, CopiesScripts)
+{
+    from = open_mover_library(LibraryKind::Scripts, first);
+    to = open_mover_library(LibraryKind::Scripts, second);
+    const std::vector<uint8_t> script(100000, 7); // two pages
+    for (const std::wstring& path : {first, second}) {
+        const std::unique_ptr<ScriptStorage> written = ScriptLibrary::Open(path)->WriteNew("Trees");
+        ASSERT_TRUE(written->Write(path == first ? script : std::vector<uint8_t>{1, 2}) && written->Finish());
+    }
+    ASSERT_TRUE(to->Copy(*from, "Trees"));
+    EXPECT_EQ(to->ItemNames(), Names{"Trees"});
+    const std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(second);
+    std::vector<uint8_t> copied(script.size());
+    EXPECT_TRUE(library->Read(library->FindNamed("Trees"))->Read(copied));
+    EXPECT_EQ(copied, script);
+}
+
+TEST_F(LibraryMover, CopiesNozzlesWithTheirCells)
+{
+    AttrLibrary::Create(first, AttrLibrary::nozzle_type);
+    AttrLibrary::Create(second, AttrLibrary::nozzle_type);
+    const Owned<layer> picture(new_layer(60, 90, 0x123456));
+    picture->bounds = {0, 0, 60, 90};
+    const StructuredCloneParams cells = {
+        .columns = 3, .width = 30, .height = 20, .rank_counts = {3, 2, 1}, .rank_dimensions = 2};
+    ASSERT_TRUE(save_library_item(*AttrLibrary::Open(first), *picture, "Leaves", &cells));
+    from = open_mover_library(LibraryKind::Nozzles, first);
+    to = open_mover_library(LibraryKind::Nozzles, second);
+    EXPECT_EQ(open_mover_library(LibraryKind::Patterns, first), nullptr);
+    ASSERT_TRUE(to->Copy(*from, "Leaves") && to->Rename("Leaves", "Petals"));
+
+    StructuredCloneParams copied;
+    const Owned<cruiser> loaded(load_library_item(*AttrLibrary::Open(second), "Petals", {}, &copied));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(copied.width, 30);
+    EXPECT_EQ(copied.rank_counts[1], 2);
+    EXPECT_EQ(copied.rank_dimensions, 2);
+}
