@@ -205,34 +205,34 @@ private:
             CopyChosen(side, other);
     }
 
-    bool MayChange(const Side& side)
+    static bool TellUnless(bool allowed)
     {
-        if (!side.library->IsReadOnly())
-            return true;
-        show_alert_message(kReadOnly);
-        return false;
+        if (!allowed)
+            show_alert_message(kReadOnly);
+        return allowed;
     }
 
     void CopyChosen(Side& from, Side& to)
     {
         const std::string name = from.grid->Chosen()->name;
-        if (MayChange(to) && to.library->Copy(*from.library, name))
+        if (TellUnless(to.library->MayAdd()) && to.library->Copy(*from.library, name))
             Changed(to, {});
     }
 
     void DeleteChosen()
     {
         Side* const side = SideWithChoice();
-        if (side && MayChange(*side) && side->library->Delete(side->grid->Chosen()->name))
+        const std::string name = side ? side->grid->Chosen()->name : std::string();
+        if (side && TellUnless(side->library->MayChange(name)) && side->library->Delete(name))
             Changed(*side, {});
     }
 
     void RenameChosen()
     {
         Side* const side = SideWithChoice();
-        if (!side || !MayChange(*side))
+        const std::string before = side ? side->grid->Chosen()->name : std::string();
+        if (!side || !TellUnless(side->library->MayChange(before)))
             return;
-        const std::string before = side->grid->Chosen()->name;
         std::optional<std::string> name = name_entry_dialog(before, name_dialog);
         while (name && std::ranges::count(side->library->ItemNames(), *name) > 0) {
             show_alert_message(kNameTaken);

@@ -4,6 +4,7 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
@@ -28,7 +29,12 @@ public:
     explicit LayerMoverLibrary(Files files) : m_files(std::move(files)) {}
 
     std::wstring Name() const override { return m_files.back()->GetFileName(); }
-    bool IsReadOnly() const override { return m_files.front()->IsReadOnly(); }
+    bool MayAdd() const override { return MayWrite(*m_files.front()); }
+    bool MayChange(const std::string& item) const override
+    {
+        const AttrLibrary* const file = FileWith(item);
+        return file && MayWrite(*file);
+    }
 
     bool SharesFile(const MoverLibrary& other) const override
     {
@@ -62,19 +68,25 @@ public:
     bool Rename(const std::string& item, const std::string& name) override
     {
         AttrLibrary* const file = FileWith(item);
-        return file && !file->IsReadOnly() && rename_item(*file, item, name);
+        return file && rename_item(*file, item, name);
     }
 
     bool Delete(const std::string& item) override
     {
         AttrLibrary* const file = FileWith(item);
-        if (!file || file->IsReadOnly())
+        if (!file)
             return false;
         delete_item_by_name(*file, item);
         return true;
     }
 
 private:
+    static bool MayWrite(const AttrLibrary& file)
+    {
+        return !file.IsReadOnly() &&
+               !file.GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped));
+    }
+
     AttrLibrary* FileWith(const std::string& item) const
     {
         const auto found =
@@ -112,7 +124,8 @@ public:
     }
 
     std::wstring Name() const override { return m_name; }
-    bool IsReadOnly() const override { return false; }
+    bool MayAdd() const override { return true; }
+    bool MayChange(const std::string&) const override { return true; }
     bool SharesFile(const MoverLibrary& other) const override
     {
         return m_file == static_cast<const ScriptMoverLibrary&>(other).m_file;

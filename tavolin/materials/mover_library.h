@@ -15,7 +15,8 @@ public:
     virtual ~MoverLibrary() = default;
 
     virtual std::wstring Name() const = 0; // of its file
-    virtual bool IsReadOnly() const = 0;
+    virtual bool MayAdd() const = 0;
+    virtual bool MayChange(const std::string& item) const = 0; // shipped files stay as they are
     virtual bool SharesFile(const MoverLibrary& other) const = 0; // of the same kind, like the next
 
     virtual std::vector<std::string> ItemNames() const = 0;

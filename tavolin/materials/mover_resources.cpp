@@ -101,7 +101,8 @@ public:
     }
 
     std::wstring Name() const override { return m_file.name; }
-    bool IsReadOnly() const override { return access(to_path(m_file.path).c_str(), W_OK) != 0; }
+    bool MayAdd() const override { return access(to_path(m_file.path).c_str(), W_OK) == 0; }
+    bool MayChange(const std::string&) const override { return MayAdd(); }
     bool SharesFile(const MoverLibrary& other) const override
     {
         return m_file.number == static_cast<const ResourceMoverLibrary&>(other).m_file.number;

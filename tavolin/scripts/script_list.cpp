@@ -263,15 +263,6 @@ void ScriptItemList::Click(const EventRecord& event, const RECT& place, const st
     list_changed();
 }
 
-bool ScriptItemList::OpenMenu(Point point, const RECT&, const std::function<void()>&)
-{
-    constexpr const char* menu[] = {
-        "MenuScriptsPal|Cut",        "MenuScriptsPal|Copy",    "MenuScriptsPal|Paste", "MenuScriptsPal|Clear", nullptr,
-        "MenuScriptsPal|Select_All", "MenuScriptsPal|Deselect"};
-    run_list_menu(menu, point);
-    return true;
-}
-
 void ScriptItemList::Scroll(int rows, const RECT&)
 {
     scroll_script_list(first_row + rows);

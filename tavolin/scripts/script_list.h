@@ -11,7 +11,6 @@ class ScriptItemList : public CPalettedBuddy
 public:
     void Draw(Graphics& graphics, const RECT& place) override;
     void Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw) override;
-    bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
     void Scroll(int rows, const RECT& place) override;
     bool OpenMenu(Point point, const RECT& place, const std::function<void()>& redraw) override;
 
