@@ -7,7 +7,6 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/materials/nozzle_script.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
@@ -342,8 +341,6 @@ std::vector<ControlRow> image_hose()
 {
     return Rows("MenuWindow|ShowHide_Image_Hose")
         .Choose(nozzles())
-        .Value({L"Nozzle Scale", Percent, 0.25f, 4, true, [] { return float(get_nozzle_scale()) / 0x10000; },
-                [](float scale) { set_nozzle_scale(Fixed(scale * 0x10000)); }, record_nozzle_scale, 235})
         .Choose(52, L"Rank 1", expression_source_names, 236)
         .Check(116, L"Invert", 237)
         .Choose(53, L"Rank 2", expression_source_names, 238)

@@ -42,11 +42,11 @@ protected:
 
     static void PlayAnything()
     {
-        std::mt19937 random(7);
         for (uint16_t opcode = 0; opcode < script_opcode_count; ++opcode) {
             const ScriptCommandProc proc = script_opcode(opcode).proc;
             if (!proc || left_out.contains(script_keyword_of(proc, false)))
                 continue;
+            std::mt19937 random(opcode); // so that a new command changes nothing for the others
             const ScriptRecordHeader command = {opcode, uint16_t(random() & 1), 0};
             for (const size_t payload : {0, 4, 12, 40, 600})
                 for (const bool small : {true, false})
