@@ -89,7 +89,7 @@ bool change_command(const ScriptCall& call)
         session_put_pstring(*call.session, change_opcode, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("portfolio_change \"" + name + "\"");
+        return session_get_text(*call.session, name) && script_print_line("portfolio_change " + script_quoted(name));
     case ScriptMode::PlayBack:
         return session_get_text(*call.session, name) && play_change(name);
     case ScriptMode::Describe:
@@ -143,8 +143,8 @@ bool place_command(const ScriptCall& call)
         return parse_placing(call);
     case ScriptMode::PrintText:
         return read_placing(call, placing) &&
-               script_print_line("portfolio_place \"" + placing.name + "\" x " + std::to_string(placing.x) + " y " +
-                                 std::to_string(placing.y));
+               script_print_line("portfolio_place " + script_quoted(placing.name) + " x " + std::to_string(placing.x) +
+                                 " y " + std::to_string(placing.y));
     case ScriptMode::PlayBack:
         if (!read_placing(call, placing))
             return false;
