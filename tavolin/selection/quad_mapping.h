@@ -9,7 +9,7 @@
 double perspective_parameter(double a, double b, double t);
 
 // Where the points of a rectangle lie once its corners were pulled, and back. What ran straight from side to side still
-// does; the longer of two opposite sides seems nearer.
+// does; the longer of two opposite sides seems nearer. Projected quads show the rectangle as a camera would.
 class QuadMapping
 {
 public:
