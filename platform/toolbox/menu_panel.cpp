@@ -15,6 +15,7 @@ constexpr int kMargin = 4; // above the first item and below the last
 constexpr int kTickColumn = 24;
 constexpr int kGap = 28; // between text and shortcut
 constexpr int kArrowColumn = 20;
+constexpr int kArrowGap = 12; // between the text and its arrow, beyond the column
 constexpr int kLeastWidth = 120;
 
 int scaled(int pixels)
@@ -91,7 +92,7 @@ void MenuPanel::Measure()
         const int height = scaled(item.IsLine() ? theme::separator_height : theme::menu_item_height);
         m_rows.push_back({top, height});
         top += height;
-        text = std::max(text, int(measure_text(item.text, font).cx));
+        text = std::max(text, int(measure_text(item.text, font).cx) + (item.HasSubmenu() ? scaled(kArrowGap) : 0));
         const std::wstring keys = shown_shortcut(item);
         if (!keys.empty())
             shortcut = std::max(shortcut, int(measure_text(keys, font).cx) + scaled(kGap));

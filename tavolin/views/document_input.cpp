@@ -2,6 +2,8 @@
 
 #include "bristlon/store/well.h"
 #include "platform/toolbox/text.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
 #include "tavolin/app/windows/transient_popup.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/methods.h"
@@ -144,6 +146,7 @@ void edit_area_mouse_up(const DocMouseEvent& event)
 
 void edit_area_adjust_cursor(const DocMouseEvent& event)
 {
+    TrackMouseEvent(event.editArea->GetWindow()->native, TME_LEAVE); // what is shown at the pointer goes with it
     constexpr int16_t pick_cursor = 204;
     if (BLEventHandler* const pad = event.editArea->GetPadHandler())
         pad->AdjustCursor(event);

@@ -200,7 +200,6 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
     case WM_SETCURSOR:
         if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && !is_document_busy())
             edit_area_adjust_cursor(event);
-        TrackMouseEvent(native, TME_LEAVE);
         return 1;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:

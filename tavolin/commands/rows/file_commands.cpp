@@ -68,7 +68,6 @@ constexpr CommandTableRow rows[] = {
      when(unless(kAlternateView))},
     {"MenuPreferences|General", no_number, run<run_preference_pages, PreferencePageNumber::General>},
 
-    {"Tactiva|About"},
     {"Tactiva|Open"},
     {"Tactiva|Revert"},
     {"Tactiva|Save"},

@@ -1,13 +1,17 @@
+#include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/windows/help_pages.h"
 #include "tavolin/commands/rows/rows.h"
 
 namespace
 {
 
+constexpr int16_t about_alert = 3003;
+
 constexpr CommandTableRow rows[] = {
     {"MenuHelp|Getting_Started", no_number, run<show_help_page, HelpPage::GettingStarted>, always.even_modal()},
     {"MenuHelp|Support", no_number, run<show_help_page, HelpPage::Support>, always.even_modal()},
     {"MenuHelp|Topics", no_number, run<show_help_page, HelpPage::Topics>, always.even_modal()},
+    {"Tactiva|About", no_number, run<note_alert, about_alert>, always},
 };
 
 } // namespace
