@@ -5,9 +5,9 @@
 #include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/toolbox/pascal_strings.h"
 #include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/effects/spot_lights.h"
 #include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/gradation_layout.h"
-#include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/mover_library.h"
@@ -59,6 +59,21 @@ std::shared_ptr<const NativeBitmap> picture_of_path(const Record& record, const 
     return read_library_path(words, name, paths) ? path_picture(paths) : nullptr;
 }
 
+std::shared_ptr<const NativeBitmap> picture_of_lighting(const Record& record)
+{
+    const std::optional<Lighting> lighting = read_lighting(record);
+    if (!lighting)
+        return nullptr;
+    const LitArea white(*lighting, {0, 0, picture_side, picture_side});
+    auto picture = std::make_shared<NativeBitmap>(picture_side, picture_side);
+    for (int v = 0; v < picture_side; ++v) {
+        const std::span<uint32_t> row(picture->Row(v), picture_side);
+        std::ranges::fill(row, 0xFFFFFFFF);
+        white.Light(v, 0, row);
+    }
+    return picture;
+}
+
 std::shared_ptr<const NativeBitmap> picture_of_record(LibraryKind kind, const Record& record, const std::string& name)
 {
     if (kind == LibraryKind::Papers) {
@@ -67,6 +82,8 @@ std::shared_ptr<const NativeBitmap> picture_of_record(LibraryKind kind, const Re
     }
     if (kind == LibraryKind::Selections)
         return picture_of_path(record, name);
+    if (kind == LibraryKind::Lighting)
+        return picture_of_lighting(record);
     if (kind == LibraryKind::Gradients) {
         const std::optional<Gradation> gradation = read_gradation(record);
         return gradation ? gradation_picture(*gradation, picture_side, picture_side) : nullptr;
@@ -121,10 +138,6 @@ public:
     {
         if (m_kind == LibraryKind::Looks)
             return look_picture(m_file.number, item);
-        if (m_kind == LibraryKind::Lighting) {
-            const ResFileScope scope(m_file.number);
-            return drawn_picture(Find('LITP', item));
-        }
         const std::optional<Item> found = Read(item);
         return found ? picture_of_record(m_kind, found->pages.front(), item) : nullptr;
     }

@@ -1,0 +1,37 @@
+#include "tavolin/materials/image_portfolio.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/scripts/undo_commands.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+using ImagePortfolio = DocumentOnScreen;
+
+TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
+{
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("portfolio-" + std::to_string(getpid()));
+    ASSERT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
+    ASSERT_TRUE(use_portfolio_library(path.wstring()));
+    layer* const kept = AddLayer();
+    kept->bounds = {100, 200, 120, 260};
+    const uint32_t colour = 0x123456;
+    kept->pixels->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &colour);
+    ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
+    EXPECT_EQ(image_portfolio_names(), std::vector<std::string>{"Leaf"});
+
+    EXPECT_FALSE(place_portfolio_item("Missing", {50, 50}));
+    ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
+    const auto* const placed = dynamic_cast<layer*>(document->current_layer);
+    ASSERT_TRUE(placed && placed != kept);
+    EXPECT_EQ(placed->bounds, (Rect{40, 100, 60, 160}));
+    EXPECT_EQ(placed->pixels->GetPixel(40 - placed->origin_v, 100 - placed->origin_h), colour);
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, kept);
+    close_material_libraries();
+    std::filesystem::remove(path);
+}
