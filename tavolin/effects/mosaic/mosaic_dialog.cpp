@@ -19,6 +19,7 @@
 #include "tavolin/effects/mosaic/tile_selection.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/undo_commands.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/plane_vector.h"
 #include "tavolin/views/port_scope.h"
 #include "tavolin/views/tracing_paper.h"
@@ -161,6 +162,8 @@ private:
         AddButton(kMakeChannel, [this] { render_mosaic_into_mask(m_document); });
         AddButton(kAlongSelection, [this] { lay_tiles_along_selection(m_document); });
         AddButton(kFillSelection, [this] { fill_selection_with_tiles(m_document); });
+        for (const int16_t button : {int16_t(kAlongSelection), int16_t(kFillSelection)})
+            EnableControl(button, picture_has_selection(&m_document));
         changed = [this] { TakeSettings(); };
         ShowPage();
         ShowItem(kColourChange, Mode(chosen.mode) == Mode::Colour);
