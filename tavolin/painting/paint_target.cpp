@@ -26,6 +26,7 @@
 #include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/channels.h"
 #include "tavolin/selection/floaters.h"
+#include "tavolin/selection/layer_changes.h"
 #include "tavolin/views/current_tool.h"
 #include "tavolin/views/tracing_paper.h"
 
@@ -105,16 +106,7 @@ picture* layer_target(canvas* document)
     if (current->flags & cruiser_flag::locked)
         return nullptr;
     drop_floaters_for_painting(document);
-    picture* const target = layer_picture(document->current_layer);
-    if (!target)
-        return nullptr;
-    auto* const painted = dynamic_cast<layer*>(target);
-    const bool builds_up = classify_method(current_variant()) == PaintBuildup::BuildsUp;
-    if (painted && painted->auto_method && builds_up && painted->composite_method != 1) {
-        painted->composite_method = 1;
-        update_layer_controls(true);
-    }
-    return target;
+    return layer_picture(document->current_layer);
 }
 
 bool prepare_depth(canvas* document, picture* target)
@@ -126,10 +118,22 @@ bool prepare_depth(canvas* document, picture* target)
         return false;
     if (is_first && !document->impasto_display)
         toggle_impasto_display(); // a painter wants to see it
-    auto* const painted = dynamic_cast<layer*>(target);
-    if (painted && painted->depth_method == 0)
-        painted->depth_method = 1;
     return true;
+}
+
+void choose_method(canvas* document, layer* painted, int16_t& method, bool has_step)
+{
+    constexpr int16_t adding = 1; // to the colours, or the relief, that lie below
+    if (method == adding)
+        return;
+    const auto show = [=] {
+        note_layer_changed(document, painted);
+        update_layer_controls(true);
+    };
+    if (has_step)
+        undo_entry_remember(method, show);
+    method = adding;
+    show();
 }
 
 } // namespace
@@ -211,15 +215,21 @@ void prepare_stroke_undo(int16_t name_id)
     canvas* const document = stroke.stroke_document;
     const bool mask_target = painted_channel(document) != nullptr;
     const bool on_document = stroke.paint_picture == document;
+    const BrushVariant& variant = current_variant();
+    auto* const painted = mask_target ? nullptr : dynamic_cast<layer*>(stroke.paint_picture);
+    const bool builds_up = painted && painted->auto_method && classify_method(variant) == PaintBuildup::BuildsUp;
     stroke.undo_prepared = on_document ? prepare_undo(document, mask_target, name_id)
                                        : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id);
+    if (builds_up)
+        choose_method(document, painted, painted->composite_method, stroke.undo_prepared);
+    if (painted && painted->depth_method == 0 && variant.z_drawing_mask & ImpastoDrawFlags::DrawDepth)
+        choose_method(document, painted, painted->depth_method, stroke.undo_prepared);
     if (!stroke.undo_prepared)
         return;
     if (!on_document) {
         undo_entry_keep_layer_size();
         undo_entry_save_wetness(stroke.paint_picture);
     }
-    const BrushVariant& variant = current_variant();
     if (is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection)
         undo_entry_save_selection(document);
 }

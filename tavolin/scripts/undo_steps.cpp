@@ -153,9 +153,13 @@ bool prepare_undo_layer(canvas* document, picture* target, bool mask_target, int
 {
     if (!target)
         return false;
-    if (auto* painted = dynamic_cast<layer*>(target))
+    const bool has_step = push_pixel_step(document, target, mask_target, name_id, mask) != nullptr;
+    if (auto* const painted = dynamic_cast<layer*>(target); painted && painted->auto_method) {
+        if (has_step)
+            undo_entry_remember(painted->auto_method);
         painted->auto_method = false;
-    return push_pixel_step(document, target, mask_target, name_id, mask) != nullptr;
+    }
+    return has_step;
 }
 
 bool prepare_undo_given_layer_rect_ex(canvas* document, cruiser* target, const Rect* rect, bool mask_target,

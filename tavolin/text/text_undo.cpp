@@ -4,7 +4,6 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
-#include "tavolin/text/text_typing.h"
 
 #include <memory>
 
@@ -75,7 +74,7 @@ class LettersChange : public TextChange
 {
 public:
     LettersChange(text_cruiser& layer, size_t start, std::wstring letters, bool present)
-        : TextChange(layer), start(start), letters(std::move(letters)), present(present)
+        : TextChange(layer), start(start), letters(std::move(letters)), name(layer.name), present(present)
     {
     }
 
@@ -88,11 +87,12 @@ private:
             text.placement.Insert(start, letters);
         present = !present;
         lay_text_out(text);
-        name_layer_from_text(object);
+        std::swap(object.name, name);
     }
 
     const size_t start;
     const std::wstring letters;
+    TNxStringUTF8 name; // typing names the layer anew
     bool present;
 };
 

@@ -18,6 +18,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/undo_commands.h"
 #include "tavolin/views/current_document.h"
@@ -48,19 +49,24 @@ uint64_t mixed(uint64_t sum, uint64_t value)
 struct Look {
     uint64_t picture = 0;
     std::string layers;
-    bool operator==(const Look&) const = default;
+    std::string hidden;  // which layers are, and
+    bool relief = false; // whether that is shown: no step holds either
+    bool flows = false;  // wet paint changes the picture between steps
 };
 
-void tell_members(const cruiser_group& group, std::ostringstream& told)
+void tell_members(cruiser_group& group, std::ostringstream& told, Look& look)
 {
-    for (const cruiser& object : list_members<cruiser>(group.members)) {
+    for (cruiser& object : list_members<cruiser>(group.members)) {
         told << " " << object.name.GetUTF8() << "/" << int(object.type) << (object.IsHidden() ? "h" : "")
              << (object.layer_mask ? "m" : "");
+        look.hidden += object.IsHidden() ? 'h' : ' ';
+        if (const water_color_layer* const wet = as_water_color(&object))
+            look.flows |= !wet->wet.is_dry;
         if (const auto* const image = dynamic_cast<const layer*>(&object))
             told << ":" << image->opacity << ":" << image->composite_method;
-        if (const auto* const inner = dynamic_cast<const cruiser_group*>(&object)) {
+        if (auto* const inner = dynamic_cast<cruiser_group*>(&object)) {
             told << "(";
-            tell_members(*inner, told);
+            tell_members(*inner, told, look);
             told << ")";
         }
     }
@@ -78,7 +84,9 @@ Look look_of(canvas& document)
     }
     std::ostringstream told;
     told << document.width << "x" << document.height;
-    tell_members(document, told);
+    look.relief = document.impasto_display;
+    look.hidden = document.IsHidden() ? 'h' : ' ';
+    tell_members(document, told, look);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         told << " [" << channel.name.GetUTF8() << "]";
     look.layers = told.str();
@@ -160,7 +168,7 @@ private:
         Say("command %s", row.key);
         Do([&] { ExecuteCommandByKey(row.key); });
         if (row.key == std::string_view("MenuEdit|Fade")) // changes what its step leads to
-            sides.clear();
+            Forget();
     }
 
     const CommandTableRow* AnyCommand()
@@ -343,7 +351,8 @@ private:
 
     void Expect(std::optional<Look>& known, const Look& now, const char* side, const base_undo_stack_entry& entry)
     {
-        if (known && *known != now) {
+        const bool same_picture = !known || known->picture == now.picture || known->flows || now.flows;
+        if (known && (known->layers != now.layers || !same_picture)) {
             std::fprintf(stderr, "!! %s differs %s step %d '%ls', after %s\n",
                          known->layers == now.layers ? "the picture" : "the stack", side, int(entry.name_id),
                          entry.display_name.c_str(), last.c_str());
@@ -353,31 +362,39 @@ private:
         known = now;
     }
 
+    void Forget()
+    {
+        sides.clear();
+        previous_document = nullptr;
+    }
+
     void CheckLooks()
     {
         canvas* const document = current_document();
-        if (!document || query_ui_condition(kTransformPending) == 1)
+        if (!document || query_ui_condition(kTransformPending) == 1) {
+            previous_document = nullptr;
             return;
+        }
         const Look now = look_of(*document);
         UndoHistory& history = document->history;
-        if (document == previous_document)
-            for (auto& entry : history.undo) // what came since
-                if (!sides.contains(entry->serial)) {
-                    if (&entry == &history.undo.back() ||
-                        sides.contains((*std::next(Find(history.undo, entry)))->serial))
-                        sides[entry->serial].before = previous_look;
-                }
+        if (document == previous_document && !last.ends_with("|Undo") && !last.ends_with("|Redo")) {
+            const bool has_new_step = !history.undo.empty() && !sides.contains(history.undo.front()->serial);
+            if (now.relief != previous_look.relief || (now.hidden != previous_look.hidden && !has_new_step))
+                Forget();
+        }
+        for (auto entry = history.undo.begin(); entry != history.undo.end(); ++entry) { // what came since
+            const auto older = std::next(entry);
+            const bool is_first = older == history.undo.end() || sides.contains((*older)->serial);
+            if (!sides.contains((*entry)->serial) && is_first && document == previous_document)
+                sides[(*entry)->serial].before = previous_look;
+            sides[(*entry)->serial];
+        }
         if (!history.undo.empty())
             Expect(sides[history.undo.front()->serial].after, now, "after", *history.undo.front());
         if (!history.redo.empty())
             Expect(sides[history.redo.front()->serial].before, now, "before", *history.redo.front());
         previous_document = document;
         previous_look = now;
-    }
-
-    static UndoQueue::iterator Find(UndoQueue& queue, const std::unique_ptr<base_undo_stack_entry>& entry)
-    {
-        return std::ranges::find(queue, entry);
     }
 
     std::mt19937 random;

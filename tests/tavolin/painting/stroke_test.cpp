@@ -43,6 +43,26 @@ TEST_F(PaintedStroke, GoesIntoTheCurrentLayer)
     EXPECT_EQ(Pixels(*target), blank);
 }
 
+TEST_F(PaintedStroke, GivesTheMethodsItChoseBackWithUndo)
+{
+    layer* const target = AddLayer();
+    target->auto_method = true;
+    BrushVariant marker = PlainBrush();
+    marker.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    marker.z_drawing_mask = ImpastoDrawFlags::DrawDepth;
+    Use(marker);
+    for (int times = 0; times < 2; ++times) {
+        Stroke({At(50, 150), At(550, 150)});
+        EXPECT_EQ(target->composite_method, 1);
+        EXPECT_EQ(target->depth_method, 1);
+        undo_last(false);
+        EXPECT_EQ(target->composite_method, 0);
+        EXPECT_EQ(target->depth_method, 0);
+    }
+    redo_last();
+    EXPECT_EQ(target->composite_method, 1);
+}
+
 // The engine makes the place for wet paint with the first dab.
 TEST_F(PaintedStroke, ShowsWetPaintAtOnceAtAnyZoom)
 {

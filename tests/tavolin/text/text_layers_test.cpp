@@ -54,6 +54,7 @@ struct TextLayers : DocumentTest {
 TEST_F(TextLayers, ShowWhatIsTypedAndUndoItLetterByLetter)
 {
     const auto empty = Pixels();
+    const TNxStringUTF8 first_name = layer->name;
     EXPECT_EQ(Painted(empty), 0u);
     Type(L"A");
     const auto one_letter = Pixels();
@@ -67,9 +68,11 @@ TEST_F(TextLayers, ShowWhatIsTypedAndUndoItLetterByLetter)
     EXPECT_EQ(layer->name, TNxStringUTF8(L"A"));
     undo_last(false);
     EXPECT_EQ(Pixels(), empty);
+    EXPECT_EQ(layer->name, first_name);
     redo_last();
     redo_last();
     EXPECT_EQ(Pixels(), both);
+    EXPECT_EQ(layer->name, TNxStringUTF8(L"AV"));
     undo_last(false);
     undo_last(false);
     undo_last(false);
