@@ -34,6 +34,7 @@
 #include <cstring>
 #include <map>
 #include <random>
+#include <ranges>
 #include <set>
 #include <sstream>
 
@@ -47,7 +48,7 @@ uint64_t mixed(uint64_t sum, uint64_t value)
 
 // What a painter would miss if undo did not bring it back.
 struct Look {
-    uint64_t picture = 0;
+    std::vector<uint64_t> rows, columns; // sums of the pixels
     std::string layers;
     std::string hidden;  // which layers are, and
     bool relief = false; // whether that is shown: no step holds either
@@ -76,11 +77,15 @@ Look look_of(canvas& document)
 {
     Look look;
     std::vector<uint32_t> row(size_t(document.width));
+    look.rows.resize(size_t(document.height));
+    look.columns.resize(row.size());
     reset_impasto_row_cache();
     for (int v = 0; v < document.height; ++v) {
         composite_row(&document, v, 0, document.width, row.data());
-        for (const uint32_t pixel : row)
-            look.picture = mixed(look.picture, pixel & 0xFFFFFF);
+        for (size_t h = 0; h < row.size(); ++h) {
+            look.rows[size_t(v)] = mixed(look.rows[size_t(v)], row[h] & 0xFFFFFF);
+            look.columns[h] = mixed(look.columns[h], row[h] & 0xFFFFFF);
+        }
     }
     std::ostringstream told;
     told << document.width << "x" << document.height;
@@ -91,6 +96,13 @@ Look look_of(canvas& document)
         told << " [" << channel.name.GetUTF8() << "]";
     look.layers = told.str();
     return look;
+}
+
+std::string difference(const std::vector<uint64_t>& a, const std::vector<uint64_t>& b)
+{
+    const auto first = std::ranges::mismatch(a, b).in1 - a.begin();
+    const auto last = a.rend() - std::ranges::mismatch(a | std::views::reverse, b | std::views::reverse).in1;
+    return std::to_string(first) + " to " + std::to_string(last);
 }
 
 class Explorer
@@ -347,17 +359,21 @@ private:
     // Each step of a history stands between two looks, whichever way it is passed.
     struct Sides {
         std::optional<Look> before, after;
+        std::string cause;
     };
 
     void Expect(std::optional<Look>& known, const Look& now, const char* side, const base_undo_stack_entry& entry)
     {
-        const bool same_picture = !known || known->picture == now.picture || known->flows || now.flows;
+        const bool same_picture = !known || known->rows == now.rows || known->flows || now.flows;
         if (known && (known->layers != now.layers || !same_picture)) {
-            std::fprintf(stderr, "!! %s differs %s step %d '%ls', after %s\n",
+            std::fprintf(stderr, "!! %s differs %s step %d '%ls' of \"%s\", after %s\n",
                          known->layers == now.layers ? "the picture" : "the stack", side, int(entry.name_id),
-                         entry.display_name.c_str(), last.c_str());
+                         entry.display_name.c_str(), sides[entry.serial].cause.c_str(), last.c_str());
             if (known->layers != now.layers)
                 std::fprintf(stderr, "   was %s\n   is  %s\n", known->layers.c_str(), now.layers.c_str());
+            else
+                std::fprintf(stderr, "   rows %s, columns %s\n", difference(known->rows, now.rows).c_str(),
+                             difference(known->columns, now.columns).c_str());
         }
         known = now;
     }
@@ -377,7 +393,8 @@ private:
         }
         const Look now = look_of(*document);
         UndoHistory& history = document->history;
-        if (document == previous_document && !last.ends_with("|Undo") && !last.ends_with("|Redo")) {
+        const bool went_along = last.ends_with("|Undo") || last.ends_with("|Redo");
+        if (document == previous_document && !went_along) {
             const bool has_new_step = !history.undo.empty() && !sides.contains(history.undo.front()->serial);
             if (now.relief != previous_look.relief || (now.hidden != previous_look.hidden && !has_new_step))
                 Forget();
@@ -385,9 +402,12 @@ private:
         for (auto entry = history.undo.begin(); entry != history.undo.end(); ++entry) { // what came since
             const auto older = std::next(entry);
             const bool is_first = older == history.undo.end() || sides.contains((*older)->serial);
-            if (!sides.contains((*entry)->serial) && is_first && document == previous_document)
-                sides[(*entry)->serial].before = previous_look;
-            sides[(*entry)->serial];
+            if (sides.contains((*entry)->serial))
+                continue;
+            Sides& made = sides[(*entry)->serial];
+            made.cause = last;
+            if (is_first && document == previous_document && !went_along) // or two things have happened
+                made.before = previous_look;
         }
         if (!history.undo.empty())
             Expect(sides[history.undo.front()->serial].after, now, "after", *history.undo.front());
