@@ -201,7 +201,7 @@ private:
 // The target's pixels among those of a rectangle; false for none.
 bool clip_to(const picture_record& target, Rect* area)
 {
-    const Rect whole = {0, 0, target.height, target.width}, all = *area;
+    const Rect whole = target.Whole(), all = *area;
     return SectRect(&all, &whole, area);
 }
 

@@ -239,7 +239,7 @@ DabPlace dab_phase_position(const DabRecord& dab, const Fixed* position)
 
 bool store_dab_at(Rect* rect, picture_record* layer, const DabMask& mask, Point where, const Fixed* position)
 {
-    const Rect whole = {0, 0, layer->height, layer->width};
+    const Rect whole = layer->Whole();
     const Rect covered = mask.RectAt(where);
     if (!SectRect(&covered, &whole, rect))
         return false;

@@ -71,5 +71,7 @@ struct picture_record : virtual picture_place {
     uint32_t paper_color = 0;    // 0x00RRGGBB
     bool undo_suspended = false; // changes are not kept for undo
 
+    Rect Whole() const { return {0, 0, height, width}; } // all pixels of the databases
+
     virtual ~picture_record() = default;
 };

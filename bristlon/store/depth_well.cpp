@@ -81,7 +81,7 @@ void depth_well_before_dab(Point where, const DabMask& dab)
     depth_source = {};
     const Rect reach = dab.RectAt({0, 0}), area = dab.RectAt(where);
     const picture_record& layer = *context.stroke_layer();
-    const Rect whole = {0, 0, layer.height, layer.width};
+    const Rect whole = layer.Whole();
     Rect shared;
     if (buffers.well_depth.empty() || !fits(reach))
         return;

@@ -149,7 +149,7 @@ void drop(const DabMask* mask, Point where, picture_record* target, BrushStateRe
         return;
     update_clone_offsets(where, false);
     update_paper_offset();
-    const Rect dab = mask->RectAt(where), whole = {0, 0, target->height, target->width};
+    const Rect dab = mask->RectAt(where), whole = target->Whole();
     Rect inside;
     if (!SectRect(&dab, &whole, &inside) || buffers.pixels.size() < size_t(mask->rows) * size_t(mask->columns))
         return;

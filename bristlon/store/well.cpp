@@ -208,7 +208,7 @@ void well_before_dab(Point where, const DabMask& dab)
     color_source = {};
     const picture_record& layer = *context.stroke_layer();
     const Rect area = dab.RectAt(where);
-    const Rect whole = {0, 0, layer.height, layer.width};
+    const Rect whole = layer.Whole();
     Rect shared;
     if (buffers.well_color.empty() || !SectRect(&area, &whole, &shared))
         return;

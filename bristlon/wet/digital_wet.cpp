@@ -45,11 +45,6 @@ void for_wet_tiles(const picture_database& wet, const Rect& area, const Visit& v
                 visit(column, row);
 }
 
-Rect whole_of(const picture_record& picture)
-{
-    return {0, 0, picture.height, picture.width};
-}
-
 Rect whole_grid(const picture_database& wet)
 {
     return {0, 0, int16_t(wet->GetYTiles() * tile_size), int16_t(wet->GetXTiles() * tile_size)};
@@ -213,7 +208,7 @@ void DigitalWet::ApplyEffects(picture_record* owner, picture_record* document, c
 {
     if (!owner || !document)
         return;
-    Rect area = stroke_area ? rect : whole_of(*owner);
+    Rect area = stroke_area ? rect : owner->Whole();
     if (wants_diffusion)
         diffuse(owner, document, area, stroke_area ? DiffusionUndo::OfStroke : DiffusionUndo::Own);
     if (stroke_area) {
@@ -232,8 +227,8 @@ void DigitalWet::PostDiffuse(picture_record* owner, picture_record* document)
 {
     if (!owner)
         return;
-    change_wet_cells(owner->digital_wet_plane, whole_of(*document), unmarked);
-    Rect area = whole_of(*owner);
+    change_wet_cells(owner->digital_wet_plane, document->Whole(), unmarked);
+    Rect area = owner->Whole();
     diffuse(owner, document, area, DiffusionUndo::Own);
     host.invalidate_picture_rect(document, &area);
     all_dry = false;

@@ -150,7 +150,7 @@ Rect BlockGrid::Block(const Rect& area, int number) const
 
 uint16_t count_touched_tiles(const Rect& area, const picture& target)
 {
-    const Rect inside = common_rect(area, {0, 0, target.height, target.width});
+    const Rect inside = common_rect(area, target.Whole());
     if (is_empty_rect(inside))
         return 0;
     const auto tiles = [](int from, int to) { return (to - 1) / tile_side_in_pixels - from / tile_side_in_pixels + 2; };

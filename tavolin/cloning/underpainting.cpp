@@ -53,7 +53,7 @@ bool adjust(EffectSurface& surface, const UnderpaintingValues& values)
 byte_area mask_of(const Underpainting& wanted, const EffectTarget& selected)
 {
     const canvas& document = selected.Document();
-    const Rect all = {0, 0, document.height, document.width};
+    const Rect all = document.Whole();
     if (!document.selection_active)
         return mask_of_edge(all, wanted.edge, wanted.edge_amount);
     byte_area mask(all, 0);
@@ -116,7 +116,7 @@ void Underpainting::Refresh()
     bool done = false;
     if (FadesEdges()) {
         picture& pixels = selected->Pixels();
-        const EffectTarget whole(selected->Document(), pixels, {0, 0, pixels.height, pixels.width});
+        const EffectTarget whole(selected->Document(), pixels, pixels.Whole());
         done = run_effect(
             underpainting_name,
             [&](EffectSurface& surface) {

@@ -161,8 +161,6 @@ struct canvas : picture {
     uint16_t opacity = 0;
 
     movie* frame_of = nullptr;
-    ListHead mosaic_tiles; // owned by the mosaic effect's two lists
-    ListHead mosaic_erased_tiles;
 
     int16_t shape_counter = 0;
     int16_t first_visible_layer_row = 0;

@@ -91,7 +91,7 @@ void remove_paths_outside(canvas& document)
 
 void remove_layers_outside(canvas& document)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     std::vector<cruiser*> outside;
     for (cruiser& member : list_members<cruiser>(document.members))
         if (const Rect bounds = get_layer_bounds(member);
@@ -258,10 +258,8 @@ bool resize_current_layer(canvas& document, const canvas_margins& margins)
 bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 {
     constexpr int16_t size_readout = 356;
-    const bool done =
-        document.current_layer
-            ? resize_current_layer(document, margins)
-            : set_canvas_area(&document, area_with_margins({0, 0, document.height, document.width}, margins));
+    const bool done = document.current_layer ? resize_current_layer(document, margins)
+                                             : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
     RedrawObjects(size_readout, true);
     return done;
 }

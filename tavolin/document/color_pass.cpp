@@ -81,8 +81,7 @@ public:
           document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
           band_(band),
           scan_(band.mapping->window_to_picture, band.zoom),
-          visible_(common_rect(view_window_rect_to_picture_rect(*band.mapping, band.target.bounds),
-                               {0, 0, shown.height, shown.width}))
+          visible_(common_rect(view_window_rect_to_picture_rect(*band.mapping, band.target.bounds), shown.Whole()))
     {
     }
 

@@ -56,8 +56,7 @@ void composite_depth_pass(picture& shown, const view_band& band)
     const Rect& bounds = band.target.bounds;
     if (!band.filled)
         std::fill_n(band.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), flat_composed_depth);
-    const Rect visible =
-        common_rect(view_window_rect_to_picture_rect(*band.mapping, bounds), {0, 0, shown.height, shown.width});
+    const Rect visible = common_rect(view_window_rect_to_picture_rect(*band.mapping, bounds), shown.Whole());
     if (is_empty_rect(visible))
         return;
 

@@ -98,7 +98,7 @@ std::optional<Rect> content_area(const layer& object)
 // An empty layer counts as being where the document is.
 Rect document_area_in(const layer& object, const Rect& document)
 {
-    const Rect databases = {0, 0, object.height, object.width};
+    const Rect databases = object.Whole();
     return common_rect(moved_rect(document, -object.origin_h, -object.origin_v), databases);
 }
 

@@ -32,8 +32,8 @@ constexpr int16_t invisible_method = 8;
 // The common part of two pictures' databases, of which one lies `shift` further on in the document.
 void copy_rows(const picture_database& from, const picture& source, const picture_database& to, const picture& copy)
 {
-    const Rect source_area = moved_rect({0, 0, source.height, source.width}, source.origin_h, source.origin_v);
-    const Rect copy_area = moved_rect({0, 0, copy.height, copy.width}, copy.origin_h, copy.origin_v);
+    const Rect source_area = moved_rect(source.Whole(), source.origin_h, source.origin_v);
+    const Rect copy_area = moved_rect(copy.Whole(), copy.origin_h, copy.origin_v);
     const Rect common = common_rect(source_area, copy_area);
     if (is_empty_rect(common))
         return;

@@ -123,7 +123,7 @@ private:
 
 Rect extent_of(const layer& object)
 {
-    return moved_rect({0, 0, object.height, object.width}, object.origin_h, object.origin_v);
+    return moved_rect(object.Whole(), object.origin_h, object.origin_v);
 }
 
 } // namespace

@@ -57,7 +57,7 @@ void for_each_shown(cruiser& item, const Visit& visit)
 
 Rect document_area_of(const picture& target)
 {
-    return moved_rect({0, 0, target.height, target.width}, target.origin_h, target.origin_v);
+    return moved_rect(target.Whole(), target.origin_h, target.origin_v);
 }
 
 void flatten_colours(canvas& document, const cruiser& item, picture& target, const Rect& area, OwnMask mask)

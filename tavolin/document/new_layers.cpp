@@ -192,7 +192,7 @@ layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)
         return nullptr;
     bool is_rect = false;
     const bool has_rect = picture_has_selection(document, &is_rect) && is_rect && !is_empty_rect(document->op_rect);
-    const Rect area = has_rect ? document->op_rect : Rect{0, 0, document->height, document->width};
+    const Rect area = has_rect ? document->op_rect : document->Whole();
     layer* const made = new_layer_in_rect(document, area, {water_color, above_current, fill});
     if (!made)
         show_alert_message(creation_failed);

@@ -63,7 +63,7 @@ void clip_run(int& from, int& to, int& count, int source_size, int destination_s
 
 void fill_picture_rect(picture* target, const Rect& filled, uint32_t colour, bool whole_pixels, bool show_progress)
 {
-    const Rect area = common_rect(filled, {0, 0, target->height, target->width});
+    const Rect area = common_rect(filled, target->Whole());
     if (is_empty_rect(area) || !database_ref_is_valid(target->pixels))
         return;
     set_cursor(cursor_busy);

@@ -205,7 +205,7 @@ void fill_with_background(uint32_t* out, int count)
 // The columns of a row that lie inside the document.
 document_run::Part part_inside(const canvas& document, int v, int h, int count)
 {
-    return document_run{v, h, count}.Inside({0, 0, document.height, document.width});
+    return document_run{v, h, count}.Inside(document.Whole());
 }
 
 } // namespace
@@ -287,8 +287,8 @@ void composite_layer_row_shaded(canvas* document, const picture* object, int v, 
 {
     read_layer_row(object, v, h, count, out);
     const auto* const above = object == document ? nullptr : static_cast<const layer*>(object);
-    const bool has_relief = above ? has_own_relief(*above) && above->depth_method != 0
-                                  : database_ref_is_valid(document->depth_plane);
+    const bool has_relief =
+        above ? has_own_relief(*above) && above->depth_method != 0 : database_ref_is_valid(document->depth_plane);
     if (shows_relief(*document) && has_relief)
         light_layer_row(*document->impasto_map, *object, v, h, count, out);
 }

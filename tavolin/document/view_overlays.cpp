@@ -149,7 +149,7 @@ private:
 
 void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     const Rect shown = common_rect(view_window_rect_to_picture_rect(document.view_state.mapping, area), whole);
     if (is_empty_rect(shown))
         return;

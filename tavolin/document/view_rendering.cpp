@@ -83,7 +83,7 @@ void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float o
 // Lights the colours of a band by the depth of the document, which is composed at the picture's own scale.
 void shade_by_relief(canvas& document, const view_band& band)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     const Rect visible = common_rect(document.WindowToPictureRect(band.target.bounds), whole);
     if (is_empty_rect(visible))
         return;
@@ -157,7 +157,7 @@ bool render_window_rects(DocumentView* view, std::span<const Rect> areas)
     if (!view_buffer() || !second_view_buffer())
         return true;
     refresh_before_drawing(document);
-    refresh_plugin_layers(&document, {0, 0, document.height, document.width});
+    refresh_plugin_layers(&document, document.Whole());
     for (const Rect& wanted : areas) {
         const Rect area = common_rect(wanted, document.view_state.content_rect);
         if (!is_empty_rect(area))
@@ -174,7 +174,7 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
         return false;
     refresh_before_drawing(document);
 
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     if (picture_rect && edits_larger_mask(document))
         picture_rect = &whole;
     refresh_plugin_layers(&document, picture_rect ? *picture_rect : whole);

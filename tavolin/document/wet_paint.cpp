@@ -59,7 +59,7 @@ void dry_wet_paint(canvas& document, picture& owner)
     const bool has_step = &owner == &document ? prepare_undo(&document, false, drying_name)
                                               : prepare_undo_layer(&document, &owner, false, drying_name);
     if (has_step) {
-        undo_entry_alias_rect({0, 0, owner.height, owner.width});
+        undo_entry_alias_rect(owner.Whole());
         undo_entry_remember(*owner.digital_wet);
     }
     owner.digital_wet->DryAll(&owner, fringe_of_brush());

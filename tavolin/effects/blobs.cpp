@@ -79,13 +79,12 @@ std::optional<EffectCopy> picture_in_blobs(int16_t filling)
         if (!copied || !is_plain_image(*copied))
             return {};
         const auto& shown = static_cast<const layer&>(*copied);
-        const Rect area =
-            common_rect(moved_rect(shown.bounds, -shown.origin_h, -shown.origin_v), {0, 0, shown.height, shown.width});
+        const Rect area = common_rect(moved_rect(shown.bounds, -shown.origin_h, -shown.origin_v), shown.Whole());
         if (!is_empty_rect(area))
             return EffectCopy(PictureToShow(shown, area), area);
     }
     if (const picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
-        const Rect area = {0, 0, source->height, source->width};
+        const Rect area = source->Whole();
         return EffectCopy(PictureToShow(*source, area), area);
     }
     return {};

@@ -76,10 +76,9 @@ ColourStatistics measure_colours(const Rect& area, const ReadRow& read)
 
 ColourStatistics measure_document(canvas& document)
 {
-    return measure_colours({0, 0, document.height, document.width},
-                           [&document](int v, int h, std::span<uint32_t> pixels) {
-                               composite_row(&document, v, h, int(pixels.size()), pixels.data());
-                           });
+    return measure_colours(document.Whole(), [&document](int v, int h, std::span<uint32_t> pixels) {
+        composite_row(&document, v, h, int(pixels.size()), pixels.data());
+    });
 }
 
 ColourTransfer::ColourTransfer(const ColourStatistics& from, const ColourStatistics& to)

@@ -92,7 +92,7 @@ EffectTarget::EffectTarget(canvas& document, picture& pixels, const Rect& area)
 
 Rect EffectTarget::Whole() const
 {
-    return m_plane == Plane::Mask ? m_mask.Place() : Rect{0, 0, m_pixels->height, m_pixels->width};
+    return m_plane == Plane::Mask ? m_mask.Place() : m_pixels->Whole();
 }
 
 Point EffectTarget::Origin() const

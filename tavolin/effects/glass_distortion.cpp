@@ -157,7 +157,7 @@ private:
     static EffectCopy CanvasPixels()
     {
         canvas& document = *current_document();
-        const EffectTarget target(document, document, {0, 0, document.height, document.width});
+        const EffectTarget target(document, document, document.Whole());
         return EffectCopy(TargetSurface(target), 0);
     }
 };

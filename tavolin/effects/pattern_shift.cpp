@@ -55,7 +55,7 @@ void shift_plane(const canvas& document, const picture_database& plane, int dh, 
 {
     const int width = document.width, height = document.height;
     std::vector<uint32_t> before(size_t(width) * size_t(height)), row(static_cast<size_t>(width));
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     plane->pb_get_rect(&whole, before.data());
     for (int v = 0; v < height; ++v) {
         for (int h = 0; h < width;) {
@@ -103,7 +103,7 @@ void PatternShift::MoveBy(int dh, int dv)
     }
     m_across += dh;
     m_down += dv;
-    m_document.RefreshViewRect({0, 0, m_document.height, m_document.width});
+    m_document.RefreshViewRect(m_document.Whole());
     m_document.UpdateView();
 }
 

@@ -77,8 +77,7 @@ std::optional<EffectTarget> whole_target()
         return {};
     picture& pixels = found->Pixels();
     const bool on_layer = &pixels != &found->Document();
-    const Rect area = on_layer ? moved_rect(pixels.bounds, -pixels.origin_h, -pixels.origin_v)
-                               : Rect{0, 0, pixels.height, pixels.width};
+    const Rect area = on_layer ? moved_rect(pixels.bounds, -pixels.origin_h, -pixels.origin_v) : pixels.Whole();
     return EffectTarget(found->Document(), pixels, area);
 }
 

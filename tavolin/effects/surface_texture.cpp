@@ -156,7 +156,7 @@ void texture_whole_document(canvas& document)
     SurfaceTexture texture = last.texture;
     texture.source = int16_t(HeightSource::Paper);
     texture.slope = 0;
-    const EffectTarget target(document, document, {0, 0, document.height, document.width});
+    const EffectTarget target(document, document, document.Whole());
     TargetSurface surface(target);
     shade_with(texture, *last.lights)(surface);
 }

@@ -81,7 +81,7 @@ void TonePreview::Show(const ToneTables& tables, bool everywhere)
     canvas* const document = current_document();
     if (!document)
         return;
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     if (std::exchange(m_is_everywhere, everywhere) && !everywhere) {
         use_preview_tables({});
         document->RefreshViewRect(whole);

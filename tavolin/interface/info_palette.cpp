@@ -60,7 +60,7 @@ std::optional<Point> find_pointer()
         return {};
     const canvas& document = *area->GetPicture();
     const Point found = document.WindowToPicturePoint(place);
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     return MacPtInRect(found, &whole) ? std::optional(found) : std::nullopt;
 }
 

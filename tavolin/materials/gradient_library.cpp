@@ -62,7 +62,7 @@ bool store_gradation(const std::string& name, const Gradation& gradation)
 std::vector<uint32_t> colours_along(canvas& document)
 {
     get_operation_target(&document, true);
-    const Rect area = common_rect(document.op_rect, {0, 0, document.height, document.width});
+    const Rect area = common_rect(document.op_rect, document.Whole());
     if (is_empty_rect(area))
         return {};
     const int width = rect_width(area), height = rect_height(area);

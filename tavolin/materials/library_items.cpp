@@ -181,8 +181,7 @@ uint32_t over_white(uint32_t pixel)
 // The part of a picture that is worth keeping, in its databases.
 Rect content_of(const picture& saved)
 {
-    return saved.is_canvas ? Rect{0, 0, saved.height, saved.width}
-                           : moved_rect(saved.bounds, -saved.origin_h, -saved.origin_v);
+    return saved.is_canvas ? saved.Whole() : moved_rect(saved.bounds, -saved.origin_h, -saved.origin_v);
 }
 
 // Squares of the picture, averaged, in the middle of a white one.

@@ -80,7 +80,7 @@ owned_cruiser<layer> capture_tile(canvas& document)
         show_alert_message(kNoMemory);
         return nullptr;
     }
-    tile->bounds = {0, 0, tile->height, tile->width};
+    tile->bounds = tile->Whole();
     std::vector<uint32_t> row(static_cast<size_t>(width));
     for (int v = area.top; v < area.bottom; ++v) {
         if (source->is_canvas) {

@@ -23,7 +23,7 @@ owned_cruiser<layer> scaled_layer(const layer& original, int height, int width)
     if (!made || !resample_picture(original, *made))
         return nullptr;
     made->name = original.name;
-    made->bounds = {0, 0, made->height, made->width};
+    made->bounds = made->Whole();
     return made;
 }
 

@@ -27,7 +27,7 @@ void select_on_document(canvas* document, const DirtyRect& painted)
 
 void select_on_layer(picture* target, const DirtyRect& painted)
 {
-    const Rect whole = {0, 0, target->height, target->width};
+    const Rect whole = target->Whole();
     const bool had_paths = !list_is_empty(&target->friskets);
     target->selection_is_mask = true;
     if (had_paths)

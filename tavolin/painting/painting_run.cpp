@@ -121,5 +121,5 @@ void set_pause_button(PauseButton button)
 Rect paintable_area(const canvas& document)
 {
     const bool stays_inside = picture_has_selection(&document) && document.path_mode && document.path_mode_alt;
-    return stays_inside ? document.mask_bounds : Rect{0, 0, document.height, document.width};
+    return stays_inside ? document.mask_bounds : document.Whole();
 }

@@ -90,8 +90,7 @@ std::vector<uint32_t> SamplePainting::Pixels()
     if (document->digital_wet)
         document->digital_wet->DryAll(document, Fixed(current_variant().wet_fringe * 65536));
     std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
-    composite_rect(document, pixels.data(), document->height, document->width,
-                   {0, 0, document->height, document->width});
+    composite_rect(document, pixels.data(), document->height, document->width, document->Whole());
     for (uint32_t& pixel : pixels)
         pixel &= 0xFFFFFF;
     return pixels;

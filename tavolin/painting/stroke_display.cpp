@@ -39,7 +39,7 @@ void render_flowing_paint(picture* target, DirtyRect& area)
 // The layer reaches as far as it was painted.
 void grow_layer_bounds(picture* target, Rect painted)
 {
-    const Rect whole = {0, 0, target->height, target->width};
+    const Rect whole = target->Whole();
     if (!SectRect(&painted, &whole, &painted))
         return;
     MacOffsetRect(&painted, target->origin_h, target->origin_v);

@@ -122,8 +122,7 @@ void finish_change(water_color_layer& changed, uint16_t opcode)
 void add_canvas_densities(const canvas& document, const water_color_layer& target)
 {
     const int16_t* const density = getAbsorptionTable();
-    const Rect common = common_rect({0, 0, document.height, document.width},
-                                    moved_rect(target.Whole(), target.origin_h, target.origin_v));
+    const Rect common = common_rect(document.Whole(), moved_rect(target.Whole(), target.origin_h, target.origin_v));
     if (is_empty_rect(common))
         return;
     const int count = rect_width(common);
@@ -222,7 +221,7 @@ void lift_canvas_to_water_color_layer()
         return;
     water_color_layer& target = *current_water_color_layer();
     const busy_cursor busy;
-    const Rect canvas_area = {0, 0, document->height, document->width};
+    const Rect canvas_area = document->Whole();
     if (prepare_undo_rect_ex(document, canvas_area, false, lift_name) &&
         !undo_entry_save_layer_pixels(
             {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true})) {

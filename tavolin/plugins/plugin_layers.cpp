@@ -35,7 +35,7 @@ void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* ar
     canvas* document = holder->is_canvas ? static_cast<canvas*>(holder) : current_document();
     if (!document)
         return;
-    const Rect whole = changed ? get_layer_bounds(*changed) : Rect{0, 0, document->height, document->width};
+    const Rect whole = changed ? get_layer_bounds(*changed) : document->Whole();
     const Rect& touched = area ? *area : whole;
 
     bool is_above = !changed;

@@ -18,11 +18,6 @@ constexpr int16_t kNoUndoStep = 249;
 constexpr int depth_plane = 2;
 constexpr int digital_wet_plane2 = 4;
 
-Rect area_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 // A database with the same pixels; false when there is no memory for it.
 bool copy_database(const picture_database& source, picture_database& copy)
 {
@@ -49,7 +44,7 @@ bool copy_for_canvas(const picture_database& source, picture_database& copy, con
         rect_width(area), rect_height(area), beyond, original->GetType(), original->GetMinVal(), original->GetMaxVal());
     if (!made || !adopt_database(copy, source.owner, made, source.flag))
         return false;
-    const Rect kept = common_rect(area, area_of(document));
+    const Rect kept = common_rect(area, document.Whole());
     std::vector<uint32_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get(v, kept.left, rect_width(kept), row.data());
@@ -66,7 +61,7 @@ bool copy_channel_for_canvas(const picture_database& source, picture_database& c
         RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
     if (!made || !adopt_database(copy, source.owner, made, source.flag))
         return false;
-    const Rect kept = common_rect(area, area_of(document));
+    const Rect kept = common_rect(area, document.Whole());
     std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get_mask_packed(v, kept.left, rect_width(kept), row.data(), false);
@@ -108,7 +103,7 @@ private:
 bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
 {
     document = &owner;
-    const bool same_canvas = area == area_of(owner);
+    const bool same_canvas = area == owner.Whole();
     for (const int plane : {0, 1, depth_plane, 3}) {
         const picture_database& current = picture_plane(owner, plane);
         if (!database_ref_is_valid(current))
@@ -138,7 +133,7 @@ bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
     dispose_database_ref(picture_plane(owner, digital_wet_plane2));
     owner.height = int16_t(rect_height(area));
     owner.width = int16_t(rect_width(area));
-    owner.bounds = area_of(owner);
+    owner.bounds = owner.Whole();
     return true;
 }
 
@@ -181,7 +176,7 @@ void GeometryChange::Swap(bool, Rect& changed)
 
 bool undo_entry_save_geometry(canvas* document)
 {
-    return undo_entry_replace_canvas(document, area_of(*document));
+    return undo_entry_replace_canvas(document, document->Whole());
 }
 
 bool undo_entry_replace_canvas(canvas* document, const Rect& area)

@@ -299,7 +299,7 @@ void undo_entry_take_channel(mask_channel* channel)
 
 bool undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
 {
-    const Rect whole = {0, 0, what.target->height, what.target->width};
+    const Rect whole = what.target->Whole();
     Rect area;
     if (!SectRect(&what.rect, &whole, &area))
         return true;

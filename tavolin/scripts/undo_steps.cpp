@@ -81,11 +81,6 @@ bool is_pixel_layer(const cruiser* object)
                       object->type == CruiserType::LiquidInk);
 }
 
-Rect whole_picture(const picture& target)
-{
-    return {0, 0, target.height, target.width};
-}
-
 bool paints_document(UndoKind kind)
 {
     return kind == UndoKind::Pixels || kind == UndoKind::SelectionFloated || kind == UndoKind::FloaterDropped ||
@@ -168,7 +163,7 @@ bool prepare_undo_given_layer_rect_ex(canvas* document, cruiser* target, const R
     auto* pixels = dynamic_cast<picture*>(target);
     if (!is_pixel_layer(target) || !pixels || !prepare_undo_layer(document, pixels, mask_target, name_id))
         return false;
-    undo_entry_alias_rect(rect ? *rect : whole_picture(*pixels));
+    undo_entry_alias_rect(rect ? *rect : pixels->Whole());
     return true;
 }
 
@@ -212,7 +207,7 @@ undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document)
 
 bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t name_id)
 {
-    if (!prepare_undo_rect(document, rect ? *rect : whole_picture(*document), name_id))
+    if (!prepare_undo_rect(document, rect ? *rect : document->Whole(), name_id))
         return false;
     undo_entry_save_selection(static_cast<canvas*>(document));
     return true;
@@ -251,7 +246,7 @@ void undo_entry_alias_rect(const Rect& rect)
     undo_stack_entry* step = open_undo_step();
     if (!step || !step->pixels)
         return;
-    const Rect whole = whole_picture(*step->target);
+    const Rect whole = step->target->Whole();
     Rect area;
     if (SectRect(&rect, &whole, &area))
         step->pixels->Alias(area);

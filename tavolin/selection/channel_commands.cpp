@@ -38,11 +38,6 @@ enum Opcode : int16_t {
     kMaskAttributes = 290,
 };
 
-Rect whole_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 // Row by row, the values of one mask where another one lies. What the source does not cover is 255.
 void copy_values(const MaskValues& source, const MaskValues& destination)
 {
@@ -288,7 +283,7 @@ void end_selection_load(canvas& document)
 void load_layer_transparency(canvas& document, layer& target, const mask_channel& channel, MaskOperation operation)
 {
     prepare_undo_layer(&document, &target, false, load_opcode);
-    undo_entry_alias_rect({0, 0, target.height, target.width});
+    undo_entry_alias_rect(target.Whole());
     channel_to_mask(target, channel, operation);
     note_layer_changed(&document, &target);
     show_channel_change(document);
@@ -319,7 +314,7 @@ void load_selection_from_channel(canvas* document, channel_item* item, MaskOpera
 void load_selection_from_layer(canvas* document, cruiser* source, MaskOperation operation)
 {
     const layer* const covering = document ? as_painted_layer(source) : nullptr;
-    if (!covering || is_empty_rect(common_rect(covering->bounds, whole_of(*document))))
+    if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
         return;
     const busy_cursor busy;
     begin_selection_load(*document, operation);
@@ -341,7 +336,7 @@ mask_channel* save_selection_to_new_channel(canvas* document)
     if (!made)
         return nullptr;
     new_channel_item(document, nullptr, ChannelKind::DocumentChannel, made->name, made);
-    mask_to_channel(*document, *made, whole_of(*document), MaskOperation::Replace);
+    mask_to_channel(*document, *made, document->Whole(), MaskOperation::Replace);
     return made;
 }
 
@@ -365,7 +360,7 @@ void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, ca
                         Rect{0, 0, to_short(rect_height(values.Place())), to_short(rect_width(values.Place()))},
                         operation);
     else
-        mask_to_channel(*document, *item->channel, whole_of(*document), operation);
+        mask_to_channel(*document, *item->channel, document->Whole(), operation);
     record_save_selection(*item, is_new, operation, is_new ? name.GetUTF8() : std::string());
     forget_thumbnails(item->channel);
     show_channel_change(*document);

@@ -165,7 +165,7 @@ public:
             AddSlider(i);
         Rect place = {};
         GetDialogItem(Dialog(), kPreview, nullptr, nullptr, &place);
-        const Rect whole = {0, 0, source.height, source.width};
+        const Rect whole = source.Whole();
         preview_begin({Dialog(), place, &document, &source, whole, false});
     }
     ~RangeDialog() override { preview_end(); }

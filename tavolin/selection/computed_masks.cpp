@@ -68,11 +68,6 @@ private:
     std::vector<uint8_t> m_values;
 };
 
-Rect whole_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 channel_item* current_channel(const canvas& document)
 {
     channel_item* const item = document.current_channel_item;
@@ -104,7 +99,7 @@ void keep_protected(const canvas& document, int row, int column, const std::vect
 
 bool compute_selection(canvas& document, const picture& source, int16_t name_id, const ComputeValues& compute)
 {
-    const Rect area = common_rect(whole_of(document), source.is_canvas ? whole_of(document) : source.bounds);
+    const Rect area = common_rect(document.Whole(), source.is_canvas ? document.Whole() : source.bounds);
     if (is_empty_rect(area))
         return false;
     prepare_undo_with_selection(&document, nullptr, name_id);
@@ -132,8 +127,8 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
 {
     const bool merges = !get_operation_target(&document, true).rect_only;
     channel_item* item = target == ChannelTarget::New ? nullptr : current_channel(document);
-    const Rect place = item ? MaskValues(document, item).Place() : whole_of(document);
-    const Rect area = common_rect(common_rect(document.op_rect, whole_of(document)), place);
+    const Rect place = item ? MaskValues(document, item).Place() : document.Whole();
+    const Rect area = common_rect(common_rect(document.op_rect, document.Whole()), place);
     if (is_empty_rect(area))
         return false;
     if (item)

@@ -47,7 +47,7 @@ bool find_copied_area(canvas& document, CopiedArea& found)
     bool is_rect = false;
     found.selected = picture_has_selection(&document, &is_rect);
     found.lifted.masked = !is_rect;
-    found.lifted.area = common_rect(document.op_rect, {0, 0, document.height, document.width});
+    found.lifted.area = common_rect(document.op_rect, document.Whole());
     if (found.selected && is_empty_rect(found.lifted.area))
         return false;
     return found.selected || found.target.layer_target;

@@ -52,7 +52,7 @@ void colour_selected_pixels(const canvas& document, picture& target, const Rect&
 void clear_mask(canvas& document, const MaskValues& mask)
 {
     const bool selected = picture_has_selection(&document);
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     const Rect area = common_rect(mask.Place(), selected ? document.mask_bounds : whole);
     if (is_empty_rect(area))
         return;
@@ -224,7 +224,7 @@ void clear_document()
     canvas* const document = current_document();
     if (!document)
         return;
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     document->op_rect = whole;
     prepare_undo(document, false, clear_opcode);
     undo_entry_alias_rect(whole);

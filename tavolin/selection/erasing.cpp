@@ -117,7 +117,7 @@ private:
     void KeepSelected(int v)
     {
         const document_run run = {v + target_.origin_v, area_.left + target_.origin_h, int(kept_.size())};
-        const document_run::Part inside = run.Inside({0, 0, document_.height, document_.width});
+        const document_run::Part inside = run.Inside(document_.Whole());
         for (int i = 0; i < run.count; ++i)
             kept_[i] = i >= inside.start && i < inside.start + inside.count ? uint8_t(255 - kept_[i]) : 0;
     }
@@ -134,7 +134,7 @@ private:
 
 void erase_selected_area(canvas& document, picture& target, const Rect& erased, uint32_t colour, ErasedPart part)
 {
-    const Rect area = common_rect(erased, {0, 0, target.height, target.width});
+    const Rect area = common_rect(erased, target.Whole());
     if (is_empty_rect(area))
         return;
     const busy_cursor busy;

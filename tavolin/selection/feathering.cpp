@@ -122,11 +122,6 @@ void ask_and_feather(int16_t title, void (*feather)(canvas* document, Fixed radi
     feather(current_document(), radius);
 }
 
-Rect whole_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 } // namespace
 
 void feather_selection(canvas* document, Fixed radius)
@@ -137,7 +132,7 @@ void feather_selection(canvas* document, Fixed radius)
     prepare_undo_with_selection(document, nullptr, int16_t(feather_opcode));
     clear_picture_friskets(document);
     const Rect selected = document->mask_bounds;
-    byte_area mask(common_rect(box_blur_reach(selected, radius), whole_of(*document)), 0);
+    byte_area mask(common_rect(box_blur_reach(selected, radius), document->Whole()), 0);
     std::vector<uint32_t> row(size_t(rect_width(mask.bounds)));
     for (int v = mask.bounds.top; v < mask.bounds.bottom; ++v) {
         document->pixels->pb_get(v, mask.bounds.left, int(row.size()), row.data());

@@ -28,10 +28,7 @@ public:
     {
     }
 
-    Rect Place() const override
-    {
-        return moved_rect({0, 0, m_target.height, m_target.width}, m_target.origin_h, m_target.origin_v);
-    }
+    Rect Place() const override { return moved_rect(m_target.Whole(), m_target.origin_h, m_target.origin_v); }
     bool HasTransparency() const override { return m_has_transparency; }
     picture& Pixels() const override { return m_target; }
 

@@ -130,7 +130,7 @@ bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int
     if (document.digital_wet)
         document.digital_wet->SetWetRect(&document);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        mirror_channel(channel, {0, 0, document.height, document.width}, horizontal);
+        mirror_channel(channel, document.Whole(), horizontal);
     if (!list_is_empty(&document.friskets)) {
         reshape_outlines(document.friskets, mirrored_quad(area, horizontal));
         rebuild_selection_from_friskets(&document);
@@ -173,7 +173,7 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
     std::vector<cruiser*> layers;
     for (cruiser& item : list_members<cruiser>(document.members))
         layers.push_back(&item);
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     ReshapingProgress progress(title_of(horizontal), 1 + int(layers.size()));
     undo_entry_save_selection(&document);
     if (!reshape_canvas(document, mirrored_quad(whole, horizontal), whole, progress.Options()) ||

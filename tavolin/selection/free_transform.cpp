@@ -48,7 +48,7 @@ Rect area_to_transform(canvas& document, picture& target)
     if (picture_has_selection(&document, &is_rect))
         return common_rect(is_rect ? document.op_rect : document.mask_bounds, document.bounds);
     if (&target == &document)
-        return {0, 0, document.height, document.width};
+        return document.Whole();
     layer_content_bounds(static_cast<layer*>(&target), false);
     return target.bounds;
 }
@@ -259,7 +259,7 @@ Rect FreeTransform::Hide()
 void FreeTransform::MoveSelection(const transform_quad& quad) const
 {
     const Rect area = common_rect(quad_bounds(quad), m_document.bounds);
-    const Rect whole = {0, 0, m_document.height, m_document.width};
+    const Rect whole = m_document.Whole();
     picture_database moved;
     if (is_empty_rect(area) || !new_database_ref(moved, nullptr, rect_width(area), rect_height(area), clear_pixel)) {
         clear_selection(&m_document);
@@ -311,10 +311,8 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     layer_content_bounds(made.get(), false);
     prepare_undo_layers(transform_name, &m_document);
     if (m_has_selection) {
-        undo_entry_save_layer_pixels({.target = &m_document,
-                                      .rect = {0, 0, m_document.height, m_document.width},
-                                      .alias_now = true,
-                                      .pixels = true});
+        undo_entry_save_layer_pixels(
+            {.target = &m_document, .rect = m_document.Whole(), .alias_now = true, .pixels = true});
         undo_entry_save_selection(&m_document);
     }
     put_in_place_of(m_document, target, *made.release());

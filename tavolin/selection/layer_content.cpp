@@ -56,7 +56,7 @@ bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
         meant = {item};
     if (meant.front()->is_canvas)
         return false;
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     Rect area = mode == SelectionMode::Intersect ? whole : Rect{};
     std::vector<const picture*> covering;
     for (const cruiser* const one : meant) {

@@ -43,19 +43,17 @@ public:
         if (!is_wanted_)
             return;
         if (const undo_stack_entry* const step = open_undo_step(); step && step->target != &document)
-            undo_entry_save_layer_pixels({.target = &document,
-                                          .rect = {0, 0, document.height, document.width},
-                                          .alias_now = true,
-                                          .pixels = true});
+            undo_entry_save_layer_pixels(
+                {.target = &document, .rect = document.Whole(), .alias_now = true, .pixels = true});
         undo_entry_save_selection(&document);
         clear_picture_friskets(&document);
-        Rect whole = {0, 0, document.height, document.width};
+        Rect whole = document.Whole();
         clear_selection_mask_rect(&document, whole, false);
     }
 
     void Add(const cruiser& item, const Rect& bounds) const
     {
-        const Rect area = common_rect(bounds, {0, 0, document_.height, document_.width});
+        const Rect area = common_rect(bounds, document_.Whole());
         if (!is_wanted_ || is_empty_rect(area))
             return;
         const int count = rect_width(area);
@@ -118,7 +116,7 @@ void refresh_after_drop(canvas& document)
 void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, bool undoable, int16_t name,
                         int16_t title)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     Rect area = {};
     for (cruiser* const item : dropped) {
         const Rect bounds = common_rect(get_layer_bounds(*item), whole);

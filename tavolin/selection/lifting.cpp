@@ -97,7 +97,7 @@ layer* lift_medium(canvas& document, picture& source)
     auto* const copy = static_cast<layer*>(copy_layer_to_new_layer(&source));
     if (!copy)
         return nullptr;
-    const Rect whole = {0, 0, copy->height, copy->width};
+    const Rect whole = copy->Whole();
     erase_selected_area(document, *copy, whole, clear_pixel, ErasedPart::NotSelected);
     layer_content_bounds(copy, false);
     return copy;

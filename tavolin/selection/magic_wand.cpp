@@ -44,8 +44,7 @@ picture* wand_target(canvas* document)
 
 Rect area_of(const picture& target)
 {
-    return moved_rect({0, 0, target.height, target.width}, paint_target_origin_h(&target),
-                      paint_target_origin_v(&target));
+    return moved_rect(target.Whole(), paint_target_origin_h(&target), paint_target_origin_v(&target));
 }
 
 // Reads rows of the target as they are needed, in places of the document, and remembers what was found.
@@ -55,7 +54,7 @@ public:
     WandRegion(const canvas& document, const picture& target, const Rect& limit, const WandColours& colours)
         : m_target(target),
           m_colours(colours),
-          m_area(common_rect(common_rect(area_of(target), limit), {0, 0, document.height, document.width})),
+          m_area(common_rect(common_rect(area_of(target), limit), document.Whole())),
           m_rows(size_t(std::max(rect_height(m_area), 0)))
     {
     }
@@ -344,7 +343,7 @@ void magic_wand_select(canvas* document, SelectionMode mode)
     if (now.document != document || now.target != wand_target(document) || now.colours.IsEmpty())
         return;
     now.colours.Grow(now.options.tolerance, now.options.feather);
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     const Rect limit = now.limit.value_or(whole);
     WandRegion region(*document, *now.target, limit, now.colours);
     if (now.options.contiguous && MacPtInRect(now.seed, &limit))

@@ -154,7 +154,7 @@ void recompute_selection_marquee(const Rect* changed)
     canvas* document = current_document();
     if (!document)
         return;
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     if (!changed)
         document->selection_is_mask = false;
     else if (is_empty_rect(document->mask_bounds))
@@ -178,7 +178,7 @@ void recompute_selection_marquee(const Rect* changed)
 
 void trace_marquee(canvas& document)
 {
-    MarqueeTracer tracer(document, {0, 0, document.height, document.width});
+    MarqueeTracer tracer(document, document.Whole());
     tracer.Trace();
     document.mask_bounds = tracer.bounds;
     document.marquee->outline = std::move(tracer.outline);

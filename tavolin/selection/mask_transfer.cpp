@@ -85,7 +85,7 @@ bool replace_rows(mask_channel& channel, int height, int width, Read&& read)
 
 bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& rect, MaskOperation operation)
 {
-    const Rect area = common_rect(rect, {0, 0, document.height, document.width});
+    const Rect area = common_rect(rect, document.Whole());
     if (!has_pixels(document, channel))
         return false;
     if (is_empty_rect(area))
@@ -129,7 +129,7 @@ void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, M
 void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, MaskOperation operation)
 {
     const Rect covered = mask_channel_get_bounds(mask);
-    const Rect area = common_rect(covered, {0, 0, document.height, document.width});
+    const Rect area = common_rect(covered, document.Whole());
     if (is_empty_rect(area))
         return;
     const int count = rect_width(area), left = area.left - covered.left;

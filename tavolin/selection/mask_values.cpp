@@ -22,7 +22,7 @@ MaskValues::MaskValues(const canvas& document, const channel_item* item)
         item->kind == ChannelKind::DocumentChannel ? &document : dynamic_cast<const picture*>(item->layer);
     m_channel = owner ? item->channel : nullptr;
     if (m_channel)
-        m_place = moved_rect({0, 0, owner->height, owner->width}, owner->origin_h, owner->origin_v);
+        m_place = moved_rect(owner->Whole(), owner->origin_h, owner->origin_v);
 }
 
 void MaskValues::Read(int row, int column, int count, uint8_t* values) const

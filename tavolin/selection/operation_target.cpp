@@ -18,7 +18,7 @@ bool has_shaped_selection(const picture& document)
 // Canvas changes may leave a selection that reaches outside the picture.
 Rect inside_databases(const Rect& area, const picture& target)
 {
-    const Rect all = {0, 0, target.height, target.width};
+    const Rect all = target.Whole();
     const Rect common = common_rect(area, all);
     return is_empty_rect(common) ? Rect{} : common;
 }
@@ -51,7 +51,7 @@ public:
             return;
         }
         target.whole = target.rect_only = true;
-        SetRect({0, 0, document_.height, document_.width});
+        SetRect(document_.Whole());
     }
 
     void FindInLayer(cruiser& object)

@@ -45,7 +45,7 @@ void fill_selection_at(canvas& document, FillTarget& target, Point point)
 {
     const bool inside = is_selected(document, point);
     const Rect around = document.selection_is_rect ? document.op_rect : document.mask_bounds;
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     Pouring pouring(document, target, inside ? around : whole, inside ? FilledPart::Selected : FilledPart::NotSelected,
                     1);
     if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source(), point))
@@ -57,7 +57,7 @@ void fill_selection_at(canvas& document, FillTarget& target, Point point)
 // Layers hold pixels beyond the document, where nobody sees a fill go around what should stop it.
 Rect seen_part(const canvas& document, const FillTarget& target)
 {
-    return common_rect(target.Place(), {0, 0, document.height, document.width});
+    return common_rect(target.Place(), document.Whole());
 }
 
 void fill_connected(const canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,

@@ -297,8 +297,7 @@ bool rectangle_command(const ScriptCall& call)
         return false;
     const Point top_left = played_point(call, sides[1], sides[0]),
                 bottom_right = played_point(call, sides[3], sides[2]);
-    const Rect area = common_rect({top_left.v, top_left.h, bottom_right.v, bottom_right.h},
-                                  {0, 0, document->height, document->width});
+    const Rect area = common_rect({top_left.v, top_left.h, bottom_right.v, bottom_right.h}, document->Whole());
     if (is_empty_rect(area))
         return true;
     erase_selected_area(*document, *document, area, uint32_t(colour),

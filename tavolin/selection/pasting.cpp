@@ -218,7 +218,7 @@ void take_selection(const clipboard_contents& clipboard, canvas& document)
     auto kept = capture_selection(&document, true);
     kept->is_mask = clipboard.selection_is_mask;
     kept->from_paths = !list_is_empty(&clipboard.paths);
-    kept->mask_bounds = {0, 0, document.height, document.width};
+    kept->mask_bounds = document.Whole();
     if (kept->from_paths)
         frisket_list_copy(kept->friskets, clipboard.paths);
     document.removed_selection = std::move(kept);

@@ -24,7 +24,7 @@ Pouring::Pouring(canvas& document, const FillTarget& target, const Rect& area, F
     : m_document(document),
       m_target(target),
       m_place(target.Place()),
-      m_area(common_rect(common_rect(area, m_place), {0, 0, document.height, document.width})),
+      m_area(common_rect(common_rect(area, m_place), document.Whole())),
       m_part(part),
       m_opacity(int(std::lround(std::clamp(opacity, 0.0, 1.0) * full)))
 {

@@ -90,7 +90,7 @@ void render_reference_layer(const layer& object, const transform_quad& frame, co
     if (object.reference_kind == ReferenceKind::Pyramid) {
         transform_quad reduced = frame;
         const picture& level = pyramid_level_for(*object.reference_pyramid, object.transform);
-        reduced.start = {0, 0, level.height, level.width};
+        reduced.start = level.Whole();
         const bool is_source = &level == &source;
         resample_quad(
             is_source ? frame : reduced,
@@ -222,7 +222,7 @@ layer* look_of_document(canvas& document)
     layer* const made = new_layer(document.height, document.width, clear_pixel);
     if (!made)
         return nullptr;
-    made->bounds = {0, 0, document.height, document.width};
+    made->bounds = document.Whole();
     std::vector<uint32_t> row(static_cast<size_t>(document.width));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height; ++v) {

@@ -37,7 +37,7 @@ namespace
 
 Rect extent_of(const picture& object)
 {
-    return moved_rect({0, 0, object.height, object.width}, object.origin_h, object.origin_v);
+    return moved_rect(object.Whole(), object.origin_h, object.origin_v);
 }
 
 // --- Values of masks, which are packed: they travel as words

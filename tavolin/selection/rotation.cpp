@@ -83,7 +83,7 @@ private:
 
 bool turn_document(canvas& document, double angle)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     const transform_quad turned = turned_quad(whole, -radians(angle), middle_of(whole));
     const Rect area = turned_canvas(turned);
     if (rect_height(area) > max_picture_side || rect_width(area) > max_picture_side) {

@@ -32,7 +32,7 @@ bool is_shaped(const picture& document)
 
 Rect inside(const picture& document, const Rect& area)
 {
-    return common_rect(area, {0, 0, document.height, document.width});
+    return common_rect(area, document.Whole());
 }
 
 void copy_mask_rows(const picture_database& from, Point from_corner, const picture_database& to, Point to_corner,
@@ -123,7 +123,7 @@ std::unique_ptr<saved_selection> capture_selection(canvas* document, bool whole)
     if (!list_is_empty(&document->friskets))
         frisket_list_copy(record->friskets, document->friskets);
 
-    const Rect area = whole ? Rect{0, 0, document->height, document->width} : inside(*document, document->mask_bounds);
+    const Rect area = whole ? document->Whole() : inside(*document, document->mask_bounds);
     const int height = rect_height(area), width = rect_width(area);
     if (is_empty_rect(area) || !new_database_ref(record->mask, document, width, height, 0xFF000000))
         return record;

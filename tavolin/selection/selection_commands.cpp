@@ -46,7 +46,7 @@ void select_all()
     canvas* const document = current_document();
     if (!document || select_all_edited_text())
         return;
-    select_rectangle(document, {0, 0, document->height, document->width}, SelectionMode::Replace);
+    select_rectangle(document, document->Whole(), SelectionMode::Replace);
     update_last_effect_items();
 }
 
@@ -55,8 +55,7 @@ void select_visible_area()
     canvas* const document = current_document();
     if (!document || !document->GetView() || document->view_state.rotation != 0)
         return;
-    const Rect shown = common_rect(document->WindowToPictureRect(document->view_state.visible_rect),
-                                   {0, 0, document->height, document->width});
+    const Rect shown = common_rect(document->WindowToPictureRect(document->view_state.visible_rect), document->Whole());
     if (!is_empty_rect(shown))
         select_rectangle(document, shown, SelectionMode::Replace);
 }
@@ -83,7 +82,7 @@ void reselect()
     if (!document || !document->removed_selection)
         return;
     prepare_undo_with_selection(document, nullptr, int16_t(reselect_record.opcode));
-    Rect whole = {0, 0, document->height, document->width};
+    Rect whole = document->Whole();
     clear_selection_mask_rect(document, whole, false);
     restore_selection(*document->removed_selection);
     if (any_selection_path_marked(document)) {

@@ -41,7 +41,7 @@ LiftedArea area_to_float(const canvas& document, const picture& source, bool rec
     LiftedArea floated;
     floated.masked = !(rectangular && !document.path_mode);
     floated.area = common_rect(floated.masked ? document.mask_bounds : document.op_rect,
-                               moved_rect({0, 0, source.height, source.width}, source.origin_h, source.origin_v));
+                               moved_rect(source.Whole(), source.origin_h, source.origin_v));
     return floated;
 }
 

@@ -27,7 +27,7 @@ constexpr int16_t move_name = translate_opcode; // of the undo step
 // What moves away leaves unselected pixels.
 void offset_selection_mask(canvas& document, const Rect& from, int dh, int dv)
 {
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     const Rect area = common_rect(united_rects(from, moved_rect(from, dh, dv)), whole);
     const int width = rect_width(area), height = rect_height(area);
     std::vector<uint32_t> row(static_cast<size_t>(width));
@@ -80,7 +80,7 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
 {
     if (!picture_has_selection(document) || (dh == 0 && dv == 0))
         return false;
-    const Rect whole = {0, 0, document->height, document->width};
+    const Rect whole = document->Whole();
     const Rect from = common_rect(document->mask_bounds, whole);
     const Rect to = common_rect(moved_rect(from, dh, dv), whole);
     if (is_empty_rect(from) || is_empty_rect(to))

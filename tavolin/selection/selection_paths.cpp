@@ -26,14 +26,9 @@ namespace
 
 constexpr BareScriptCommand convert_record = {"transform_selection", 285, ScriptNeeds::Picture};
 
-Rect whole_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 bool select_common_part(canvas* document, const frisket& path)
 {
-    byte_area inside(common_rect(frisket_pixels(path), whole_of(*document)), 0);
+    byte_area inside(common_rect(frisket_pixels(path), document->Whole()), 0);
     cover_pixels(path, inside.bounds, [&](int row, int left, std::span<const uint16_t> samples) {
         std::ranges::transform(samples, inside.Row(row) + (left - inside.bounds.left),
                                [](uint16_t covered) { return uint8_t(std::min(covered * 16, 255)); });
@@ -43,7 +38,7 @@ bool select_common_part(canvas* document, const frisket& path)
         if (row >= inside.bounds.top && row < inside.bounds.bottom)
             std::copy_n(inside.Row(row), rect_width(inside.bounds), coverage + (inside.bounds.left - column));
     };
-    return select_covered(document, whole_of(*document), read, SelectionMode::Intersect);
+    return select_covered(document, document->Whole(), read, SelectionMode::Intersect);
 }
 
 // A mask stays one: the path leaves its trace in it.
@@ -81,7 +76,7 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
 {
     const bool had_selection = picture_has_selection(document);
     frisket_compute_bounds(*path);
-    if (is_empty_rect(common_rect(frisket_pixels(*path), whole_of(*document))) ||
+    if (is_empty_rect(common_rect(frisket_pixels(*path), document->Whole())) ||
         (mode == SelectionMode::Subtract && !had_selection)) {
         if (mode == SelectionMode::Replace)
             select_nothing(document);
@@ -113,7 +108,7 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
 
 void forget_selection(canvas* document)
 {
-    Rect whole = whole_of(*document);
+    Rect whole = document->Whole();
     clear_selection_mask_rect(document, whole, false);
     clear_picture_friskets(document);
     document->selection_is_rect = document->selection_is_mask = document->selection_from_paths = false;

@@ -30,7 +30,7 @@ Rect pixels_of(const Path& outline, const canvas& document)
     const auto edge = [](double value) { return int16_t(std::clamp(value, 0.0, 32767.0)); };
     return common_rect({edge(std::floor(bounds.y)), edge(std::floor(bounds.x)),
                         edge(std::ceil(bounds.y + bounds.height)), edge(std::ceil(bounds.x + bounds.width))},
-                       {0, 0, document.height, document.width});
+                       document.Whole());
 }
 
 // An outline, filled in a few rows at a time.
@@ -203,7 +203,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     clear_picture_friskets(document);
     const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
     if (starts_anew) {
-        Rect whole = {0, 0, document->height, document->width};
+        Rect whole = document->Whole();
         clear_selection_mask_rect(document, whole, false);
     }
     bool fills_area = true;

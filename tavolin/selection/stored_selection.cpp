@@ -43,7 +43,7 @@ void take_stored_selection(canvas& document)
 {
     if (list_is_empty(&document.friskets))
         return;
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     frisket_list_set_flag(document.friskets, frisket_flag::active | frisket_flag::picked, true);
     document.selection_active = document.selection_from_paths = true;
     document.selection_is_mask = false;

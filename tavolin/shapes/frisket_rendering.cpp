@@ -31,11 +31,6 @@ Rect united_areas(const Rect& a, const Rect& b)
     return is_empty_rect(a) ? b : is_empty_rect(b) ? a : united_rects(a, b);
 }
 
-Rect whole_of(const picture& holder)
-{
-    return {0, 0, holder.height, holder.width};
-}
-
 // What a partly covered pixel leaves of the mask, of 255.
 int remainder(int samples, bool smooth)
 {
@@ -67,7 +62,7 @@ Rect render_sharp(picture& holder, const frisket& path)
 {
     const bool smooth = selection_edges_are_smooth(), inverted = path.flags & frisket_flag::inverted;
     Rect changed = {};
-    cover_pixels(path, whole_of(holder), [&](int row, int left, std::span<const uint16_t> samples) {
+    cover_pixels(path, holder.Whole(), [&](int row, int left, std::span<const uint16_t> samples) {
         change_mask(holder, row, left, samples.size(), [&](size_t i, uint8_t mask) {
             return covered_value(mask, remainder(samples[i], smooth), inverted);
         });
@@ -83,8 +78,8 @@ Rect render_feathered(picture& holder, const frisket& path)
     const Fixed radius = std::min(path.feather_radius, largest_feather);
     const Rect outline = frisket_pixels(path);
     // What lies far outside of the picture does not matter.
-    const Rect reach = common_rect(box_blur_reach(outline, radius), box_blur_reach(whole_of(holder), radius));
-    const Rect changed = common_rect(reach, whole_of(holder));
+    const Rect reach = common_rect(box_blur_reach(outline, radius), box_blur_reach(holder.Whole(), radius));
+    const Rect changed = common_rect(reach, holder.Whole());
     if (is_empty_rect(changed))
         return {};
     const bool smooth = selection_edges_are_smooth(), inverted = path.flags & frisket_flag::inverted;

@@ -258,7 +258,7 @@ void trace_rows(const picture& source, const Rect& area, OutlineJoiner& outline)
 
 frisket* trace_mask_to_friskets(const picture& source, Rect area)
 {
-    area = common_rect(area, {0, 0, source.height, source.width});
+    area = common_rect(area, source.Whole());
     if (is_empty_rect(area))
         return nullptr;
     auto* const group = new frisket;

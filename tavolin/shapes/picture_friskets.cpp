@@ -51,7 +51,7 @@ void clear_picture_friskets(picture* holder)
 
 void clear_selection_mask_rect(picture* holder, Rect& area, bool)
 {
-    area = common_rect(area, {0, 0, holder->height, holder->width});
+    area = common_rect(area, holder->Whole());
     if (is_empty_rect(area))
         return;
     set_cursor(cursor_busy);
@@ -80,7 +80,7 @@ void rebuild_selection_from_friskets(picture* holder)
         return;
     if (holder->selection_from_paths || holder->selection_is_mask)
         clear_selection_mask_rect(holder, holder->mask_bounds, false);
-    const Rect whole = {0, 0, holder->height, holder->width};
+    const Rect whole = holder->Whole();
     const Rect rendered = common_rect(render_friskets_to_mask(*holder, holder->friskets), whole);
     holder->mask_bounds = is_empty_rect(rendered) ? Rect{} : rendered;
     if (holder->is_canvas)

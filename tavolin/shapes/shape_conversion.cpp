@@ -116,7 +116,7 @@ void convert_shapes_to_selection()
     if (!closed.empty()) {
         const ScriptRecordingPause pause;
         ShapeEdit edit(*document, selection_record.opcode, ShapeEdit::Keeps::SelectionToo);
-        Rect whole = {0, 0, document->height, document->width};
+        Rect whole = document->Whole();
         clear_selection_mask_rect(document, whole, false);
         clear_document_selection(document);
         for (shape* const object : closed) {

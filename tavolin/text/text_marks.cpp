@@ -300,7 +300,7 @@ TextRedraw::~TextRedraw()
     m_before.Add(text_damage_bounds(m_text));
     if (!document || m_before.IsEmpty())
         return;
-    const Rect area = common_rect(m_before.Pixels(), {0, 0, document->height, document->width});
+    const Rect area = common_rect(m_before.Pixels(), document->Whole());
     if (!is_empty_rect(area))
         canvas_render_rect(document, &area);
 }

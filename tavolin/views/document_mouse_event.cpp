@@ -86,6 +86,12 @@ void DocMouseEvent::SetGlobalPoint(TNxPoint point)
     SetWindowPoint({in_window.x, in_window.y});
 }
 
+bool DocMouseEvent::PicksLayer() const
+{
+    const uint32_t keys = ToolModifiers();
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
+
 EventRecord DocMouseEvent::ToEventRecord(bool use_window_point) const
 {
     const TNxPoint& place = use_window_point ? windowPoint : globalPoint;

@@ -35,6 +35,7 @@ struct DocMouseEvent {
 
     bool IsValid() const { return picture && editArea && window; }
     uint32_t ToolModifiers() const { return modifiers & tool_modifiers; }
+    bool PicksLayer() const; // Command, alone or with Option or Shift: the click is for a layer, not for the tool
     Point WindowPoint() const { return {int16_t(windowPoint.y), int16_t(windowPoint.x)}; }
     Point PicturePoint() const { return {int16_t(picturePoint.y), int16_t(picturePoint.x)}; }
     EventRecord ToEventRecord(bool use_window_point) const;

@@ -356,6 +356,12 @@ DbryEditArea* get_current_edit_area()
     return current_area();
 }
 
+bool brush_creator_pad_is_current()
+{
+    const DbryEditArea* const area = get_current_edit_area();
+    return area && area->IsBrushCreatorPad();
+}
+
 void set_current_edit_area(DbryEditArea* area)
 {
     current_area() = area;

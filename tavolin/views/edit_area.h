@@ -79,7 +79,8 @@ struct ViewMargins {
 ViewMargins view_margins(bool is_pad);
 int scroll_bar_width(); // rulers are as wide
 
-DbryEditArea* get_current_edit_area();          // null without a document
+DbryEditArea* get_current_edit_area(); // null without a document
+bool brush_creator_pad_is_current();
 void set_current_edit_area(DbryEditArea* area); // only the switch of documents does this
 
 DbryEditArea* find_edit_area_for_window(const WindowRecord* window);

@@ -21,11 +21,6 @@ namespace
 
 constexpr int16_t messages = 1;
 
-Rect whole_of(const canvas& document)
-{
-    return {0, 0, document.height, document.width};
-}
-
 int coverage_of(uint16_t samples) // 0 to 255
 {
     return std::min(samples * 256 / samples_of_pixel, 255);
@@ -123,7 +118,7 @@ Rect pixels_around(const TNxRect& bounds)
 
 void render_tile(canvas& document, const MosaicTile& tile)
 {
-    const Rect area = common_rect(pixels_around(tile.shape.Bounds()), whole_of(document));
+    const Rect area = common_rect(pixels_around(tile.shape.Bounds()), document.Whole());
     if (is_empty_rect(area))
         return;
     draw_tile(document, tile, area);
@@ -132,7 +127,7 @@ void render_tile(canvas& document, const MosaicTile& tile)
 
 void render_mosaic(canvas& document, const Rect& wanted)
 {
-    const Rect area = common_rect(wanted, whole_of(document));
+    const Rect area = common_rect(wanted, document.Whole());
     if (is_empty_rect(area))
         return;
     fill_with_grout(document, area);
@@ -143,7 +138,7 @@ void render_mosaic(canvas& document, const Rect& wanted)
 void render_whole_mosaic(canvas& document)
 {
     constexpr int16_t title = 469;
-    const Rect area = whole_of(document);
+    const Rect area = document.Whole();
     {
         ProgressScope progress(title, mosaic_of(document));
         fill_with_grout(document, area);
@@ -157,8 +152,8 @@ void render_whole_mosaic(canvas& document)
 
 void paint_grout(canvas& document)
 {
-    fill_with_grout(document, whole_of(document));
-    document.RefreshViewRect(whole_of(document));
+    fill_with_grout(document, document.Whole());
+    document.RefreshViewRect(document.Whole());
 }
 
 bool render_tiles_into_mask(canvas& document, int16_t opcode)
@@ -173,7 +168,7 @@ bool render_tiles_into_mask(canvas& document, int16_t opcode)
     {
         ProgressScope progress(title, mosaic_of(document));
         const MaskValues mask(document, item);
-        const Rect area = whole_of(document);
+        const Rect area = document.Whole();
         std::vector<uint8_t> row;
         use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) {
             cover_pixels(tile.shape.Points(), common_rect(area, pixels_around(tile.shape.Bounds())),

@@ -65,7 +65,7 @@ private:
 bool begin_mosaic_step(canvas& document, MosaicCommand command)
 {
     constexpr int16_t cannot_be_undone = 249;
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     if (prepare_undo_rect(&document, whole, int16_t(command)) || document.undo_suspended)
         return true;
     show_alert_message(cannot_be_undone);

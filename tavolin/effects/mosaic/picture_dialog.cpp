@@ -57,7 +57,7 @@ bool show_view_cursor(uint16_t modifiers)
 } // namespace
 
 PictureDialog::PictureDialog(int16_t dialog, canvas& document)
-    : EffectDialog(dialog, nullptr, EffectTarget(document, document, {0, 0, document.height, document.width})),
+    : EffectDialog(dialog, nullptr, EffectTarget(document, document, document.Whole())),
       m_document(document),
       m_overlay([this](const DbryEditArea& area) {
           if (area.GetPicture() != &m_document)

@@ -121,7 +121,7 @@ bool play_picture(PicHandle picture, canvas& document)
 {
     constexpr int pixels_at_once = 1 << 24;
     const int rows_at_once = std::clamp(pixels_at_once / document.width, 1, int(document.height));
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     document_progress progress(title_opening, document.height);
     std::vector<uint32_t> pixels(size_t(rows_at_once) * size_t(document.width));
     bool has_alpha = false;

@@ -110,7 +110,7 @@ void show_neighbour(movie& shown, int slot)
     const int frame = shown.FrameOfSlot(slot);
     const Tracing& tracing = tracing_of(shown);
     if (!shown.HasFrame(frame) || !shown.frames->LoadFrame(frame)) {
-        const Rect whole = {0, 0, neighbour.pixels->height, neighbour.pixels->width};
+        const Rect whole = neighbour.pixels->Whole();
         fill_picture_rect(neighbour.pixels.get(), whole, tracing.missing, true, false);
         std::ranges::fill(neighbour.thumbnail, white);
         return;
@@ -284,8 +284,7 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
         forget_history(document);
         if (blank && shown->clear_new_frames) {
             drop_other_planes(document);
-            fill_picture_rect(&document, {0, 0, document.height, document.width}, document.paper_color | unselected,
-                              true, false);
+            fill_picture_rect(&document, document.Whole(), document.paper_color | unselected, true, false);
         }
         mark_document_modified(&document, false);
     }

@@ -122,7 +122,7 @@ void apply_script_to_movie()
     {
         const document_progress progress(progress_title, shown->FrameCount());
         change_movie_frames(*shown, true, [&](int frame) {
-            select({0, 0, document->height, document->width});
+            select(document->Whole());
             return play_silently(*script) && !progress_update(float(frame + 1) / float(shown->FrameCount()), true);
         });
     }

@@ -217,7 +217,7 @@ private:
         if (!is_copy &&
             !take_embedded_profile(*document_, record_->ReadResource(resource_type("PRFL")), path_, options_))
             throw reading_failed{0};
-        document_->op_rect = {0, 0, document_->height, document_->width};
+        document_->op_rect = document_->Whole();
         take_stored_selection(*document_);
     }
 
@@ -387,7 +387,7 @@ private:
         constexpr int first_flag = 0x100, second_flag = 0x200;
         const Rect area = RecordArea();
         const int flags = int(std::clamp(record_->header().value, 0.0f, 1023.0f));
-        const Rect whole = {0, 0, document_->height, document_->width};
+        const Rect whole = document_->Whole();
         if (!last_ || last_->layer_mask || !record_->SeekChannel(0) ||
             !create_layer_mask_channel(last_, area, whole, uint8_t(flags)))
             throw reading_failed{message_damaged};

@@ -107,12 +107,6 @@ bool leave_selection_and_layer(canvas& document)
     return true;
 }
 
-bool clicks_layer(const DocMouseEvent& event)
-{
-    const uint32_t keys = event.ToolModifiers();
-    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-}
-
 int16_t cursor_over(RectPart part)
 {
     constexpr uint32_t ticks_of_each = 30;
@@ -187,7 +181,7 @@ void CCropTool::Deactivate(ToolKind)
 void CCropTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    if (clicks_layer(event)) {
+    if (event.PicksLayer()) {
         layerClickPending = true;
         LayerClick(event);
         return;
@@ -230,7 +224,7 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
     Point anchor = m_anchor;
     clamp_square_origin(document, anchor, step);
     clamp_square_origin(document, point, step);
-    const Rect whole = {0, 0, document.height, document.width};
+    const Rect whole = document.Whole();
     Rect rect;
     if (square || crop_ratio().locked) {
         const double aspect = square ? 1 : crop_ratio().Aspect();
@@ -279,7 +273,7 @@ void CCropTool::CancelStroke()
 
 void CCropTool::AdjustCursor(const DocMouseEvent& event)
 {
-    if (clicks_layer(event)) {
+    if (event.PicksLayer()) {
         layerClickPending = true;
         SetLayerCursor(event);
     } else if (event.ToolModifiers() == optionKey) {

@@ -18,18 +18,12 @@ namespace Tools
 namespace
 {
 
-bool on_pad()
-{
-    const DbryEditArea* const area = get_current_edit_area();
-    return area && area->IsBrushCreatorPad();
-}
-
 } // namespace
 
 // On the brush creator's pad painters try the brush that they are making.
 void CSubstitutedBrushTool::LoadVariant()
 {
-    if (on_pad())
+    if (brush_creator_pad_is_current())
         return;
     m_loaded = Brush();
     m_variant = load_tool_brush(*m_loaded);

@@ -13,9 +13,8 @@ namespace
 
 bool clicks_layer(const DocMouseEvent& event)
 {
-    constexpr uint32_t layer_keys[] = {cmdKey, cmdKey | optionKey, cmdKey | shiftKey};
     const canvas& document = *event.picture;
-    return std::ranges::find(layer_keys, event.ToolModifiers()) != std::end(layer_keys) &&
+    return event.PicksLayer() &&
            hit_frisket_handle(document, document.WindowToPictureFixed(event.WindowPoint()), document.InverseZoom()) < 0;
 }
 

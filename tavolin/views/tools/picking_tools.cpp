@@ -22,17 +22,11 @@ constexpr int16_t no_paint_target = 606; // message
 
 enum PickingCursor : int16_t { kNoPaint = 160, kFill = 200, kPick = 204 };
 
-bool clicks_layer(const DocMouseEvent& event)
-{
-    const uint32_t keys = event.ToolModifiers();
-    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-}
-
 } // namespace
 
 void CDropperTool::MouseDown(const DocMouseEvent& event)
 {
-    if (clicks_layer(event)) {
+    if (event.PicksLayer()) {
         layerClickPending = true;
         LayerClick(event);
         return;
@@ -44,7 +38,7 @@ void CDropperTool::MouseDown(const DocMouseEvent& event)
 
 void CDropperTool::AdjustCursor(const DocMouseEvent& event)
 {
-    if (!clicks_layer(event) || event.editArea->IsBrushCreatorPad()) {
+    if (!event.PicksLayer() || event.editArea->IsBrushCreatorPad()) {
         set_cursor(kPick, true);
         return;
     }
@@ -66,7 +60,7 @@ void CFloaterAdjusterTool::AdjustCursor(const DocMouseEvent& event)
 void CFillTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    if (clicks_layer(event)) {
+    if (event.PicksLayer()) {
         layerClickPending = true;
         LayerClick(event);
     } else if (event.ToolModifiers() == optionKey) {
@@ -110,7 +104,7 @@ void CFillTool::CancelStroke()
 
 void CFillTool::AdjustCursor(const DocMouseEvent& event)
 {
-    if (clicks_layer(event)) {
+    if (event.PicksLayer()) {
         layerClickPending = true;
         SetLayerCursor(event);
     } else if (event.ToolModifiers() == optionKey)

@@ -35,12 +35,6 @@ constexpr std::array pad_tools = {ToolKind::Brush, ToolKind::RectangularSelectio
                                   ToolKind::Lasso, ToolKind::PolygonSelection,     ToolKind::Magnifier,
                                   ToolKind::Hand};
 
-bool on_pad()
-{
-    const DbryEditArea* const area = get_current_edit_area();
-    return area && area->IsBrushCreatorPad();
-}
-
 // Tools that share a button; the index of a sub-tool counts from `first`.
 struct ToolGroup {
     std::initializer_list<ToolKind> kinds;
@@ -67,7 +61,7 @@ ToolGroup* group_of(ToolKind kind)
 void show_in_toolbox(ToolKind kind)
 {
     const int16_t button = int16_t(kind == ToolKind::ShapePicking ? ToolKind::ShapeSelection : kind) - 1;
-    if (!on_pad()) {
+    if (!brush_creator_pad_is_current()) {
         SetObjectsShortValue(kToolbox, button, true);
         return;
     }
@@ -149,7 +143,7 @@ void choose_sub_tool(int index)
 
 ToolKind toolbox_tool(int button)
 {
-    if (!on_pad())
+    if (!brush_creator_pad_is_current())
         return is_tool_kind(button + 1) ? ToolKind(button + 1) : ToolKind::None;
     return button >= 0 && button < int(pad_tools.size()) ? pad_tools[size_t(button)] : ToolKind::None;
 }

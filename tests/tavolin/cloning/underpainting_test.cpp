@@ -98,7 +98,7 @@ TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)
     const std::vector<uint32_t> row(size_t(painted->width), 0x808080);
     for (int v = 0; v < painted->height; ++v)
         painted->pixels->pb_put(v, 0, painted->width, row.data());
-    painted->bounds = {0, 0, document->height, document->width};
+    painted->bounds = document->Whole();
     underpainting.edge = FadedEdge::Rectangle;
     underpainting.Refresh();
     const std::vector<uint32_t> pixels = Pixels(*painted);

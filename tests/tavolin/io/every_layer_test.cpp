@@ -191,7 +191,7 @@ std::vector<uint32_t> plane_of(const picture& owner, const picture_database& pla
     std::vector<uint32_t> pixels;
     if (!database_ref_is_valid(plane))
         return pixels;
-    const Rect area = owner.is_canvas ? Rect{0, 0, owner.height, owner.width} : owner.bounds;
+    const Rect area = owner.is_canvas ? owner.Whole() : owner.bounds;
     for (int v = area.top; v < area.bottom; ++v) {
         std::vector<uint32_t> row(size_t(area.right - area.left));
         plane->pb_get(v - owner.origin_v, area.left - owner.origin_h, int(row.size()), row.data());
@@ -202,7 +202,7 @@ std::vector<uint32_t> plane_of(const picture& owner, const picture_database& pla
 
 std::vector<uint8_t> channel_of(const picture& owner, const mask_channel& channel)
 {
-    const Rect area = owner.is_canvas ? Rect{0, 0, owner.height, owner.width} : owner.bounds;
+    const Rect area = owner.is_canvas ? owner.Whole() : owner.bounds;
     std::vector<uint8_t> values;
     for (int v = area.top; v < area.bottom; ++v) {
         std::vector<uint8_t> row(size_t(area.right - area.left));

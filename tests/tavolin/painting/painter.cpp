@@ -111,7 +111,7 @@ void Painter::Stroke(const std::vector<BrushSavePnt>& points)
 layer* Painter::AddLayer()
 {
     layer* const made = new_layer(document->height, document->width, 0xFF000000);
-    made->bounds = {0, 0, document->height, document->width};
+    made->bounds = document->Whole();
     list_append(&document->members, made);
     if (!set_current_layer(document, made))
         document->current_layer = made;

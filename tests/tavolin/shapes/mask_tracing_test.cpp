@@ -18,7 +18,7 @@ class MaskTracing : public DocumentTest
 protected:
     using Group = std::unique_ptr<frisket, decltype(&frisket_dispose)>;
 
-    MaskTracing() { Fill({0, 0, document->height, document->width}, 255); }
+    MaskTracing() { Fill(document->Whole(), 255); }
 
     void Fill(const Rect& area, uint32_t value)
     {
