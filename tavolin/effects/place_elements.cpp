@@ -218,8 +218,8 @@ void spread_points(const Settings& settings, const canvas& document, const Spher
             continue;
         invert_points(document, view, origin, points);
         const uint32_t end = TickCount() + uint32_t(settings.delay);
-        while (TickCount() < end)
-            WaitMessageFor((end - TickCount()) * 1000 / ticks_a_second);
+        for (int32_t left; (left = int32_t(end - TickCount())) > 0;)
+            WaitMessageFor(uint32_t(left) * 1000 / ticks_a_second);
         invert_points(document, view, origin, points);
     }
 }
