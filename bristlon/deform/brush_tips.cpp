@@ -1,6 +1,6 @@
 #include "bristlon/deform/brush_tips.h"
 
-#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/bristles/bristle_set.h"
 #include "bristlon/dynamic/step_expression.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"

@@ -1,6 +1,6 @@
 #include "bristlon/deform/tip.h"
 
-#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/bristles/bristle_set.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/profile_curve.h"
 

@@ -1,12 +1,12 @@
 #include "bristlon/dynamic/dynamic_brushes.h"
 
-#include "bristlon/dynamic/blend_brush.h"
-#include "bristlon/dynamic/knife_brush.h"
-#include "bristlon/dynamic/oil_tool.h"
+#include "bristlon/dynamic/bristles/blend_brush.h"
+#include "bristlon/dynamic/bristles/knife_brush.h"
+#include "bristlon/dynamic/bristles/spray_brush.h"
+#include "bristlon/dynamic/oil/oil_tool.h"
 #include "bristlon/dynamic/pure_airbrush.h"
 #include "bristlon/dynamic/rendered_brush.h"
 #include "bristlon/dynamic/spatter_brush.h"
-#include "bristlon/dynamic/spray_brush.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
 

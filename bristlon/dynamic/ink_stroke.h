@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bristlon/dynamic/bristle_set.h"
+#include "bristlon/dynamic/bristles/bristle_set.h"
 #include "bristlon/dynamic/brush.h"
 
 #include <vector>

@@ -2,11 +2,11 @@
 
 #include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/brush.h"
-#include "bristlon/dynamic/rake.h"
 #include "bristlon/engine/buffers.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/expressions.h"
 #include "bristlon/engine/plugin_suite.h"
+#include "bristlon/engine/rake.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/engine/tilt_smoother.h"

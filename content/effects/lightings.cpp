@@ -1,7 +1,7 @@
 // The shipped lightings.
 
 #include "content/materials/library_sources.h"
-#include "tavolin/effects/spot_lights.h"
+#include "tavolin/effects/surface/spot_lights.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // The shipped selections: paths of about 200 pixels.
 
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_curves.h"
 

@@ -1,14 +1,14 @@
 #include "tavolin/brushes/brush_dab.h"
 
 #include "bristlon/dabs/build.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/captured_dab.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/ui_conditions.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 
 namespace
 {

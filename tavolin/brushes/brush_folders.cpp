@@ -4,10 +4,10 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "tavolin/app/localization/xml_tree.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/code_page.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/xml_tree.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/code_page.h"
 
 namespace fs = std::filesystem;
 

@@ -1,8 +1,8 @@
 #include "tavolin/brushes/brush_previews.h"
 
-#include "tavolin/app/binding/native_picture.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_table.h"
 
 #include <algorithm>
 

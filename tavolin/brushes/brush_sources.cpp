@@ -2,9 +2,9 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/binding/native_picture.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_previews.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_kinds.h"

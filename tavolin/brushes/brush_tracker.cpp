@@ -4,11 +4,11 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/xml_tree.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/variant_xml.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/engine_state.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bristlon/host/brush_variant.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
 

@@ -4,7 +4,7 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/slider_item.h"

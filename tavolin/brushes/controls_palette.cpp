@@ -1,13 +1,13 @@
 #include "tavolin/brushes/controls_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/control_sections.h"
-#include "tavolin/interface/palettes.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/palettes/palettes.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "tavolin/brushes/old_variants.h"
 
 #include "platform/toolbox/text.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 #include <algorithm>
 #include <cmath>

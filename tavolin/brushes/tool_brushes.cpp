@@ -1,12 +1,12 @@
 #include "tavolin/brushes/tool_brushes.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <fstream>
 #include <optional>

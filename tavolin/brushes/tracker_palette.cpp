@@ -2,18 +2,18 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/variant_commands.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 

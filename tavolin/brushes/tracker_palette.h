@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/interface/palette_window.h"
 
 // The brushes that painted last. A click brings one back as it was then.

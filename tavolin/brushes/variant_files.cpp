@@ -4,12 +4,12 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/localization/digest.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/digest.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <fstream>
 #include <sstream>

@@ -1,7 +1,7 @@
 #include "tavolin/brushes/variant_script.h"
 
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"

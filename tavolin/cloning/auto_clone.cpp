@@ -7,13 +7,13 @@
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/view_compositing.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -21,8 +21,8 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/records/auto_painting_settings.h"
+#include "tavolin/cloning/auto_painting_settings.h"
 
 // Lets the program paint the current document by itself, mostly from its clone source: by strokes that follow the
 // shapes there, by a recorded stroke at random places, or by copying it.

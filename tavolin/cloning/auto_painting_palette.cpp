@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/painting_styles.h"

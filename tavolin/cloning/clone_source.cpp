@@ -2,18 +2,18 @@
 
 #include "bristlon/store/clone.h"
 #include "platform/toolbox/fixed.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/methods.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/view_compositing.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/views/current_tool.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "tavolin/cloning/luminance_map.h"
 
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/toolbox/progress.h"
 
 #include <algorithm>
 #include <cmath>

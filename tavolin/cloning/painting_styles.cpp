@@ -2,9 +2,9 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/binding/xml_document.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/binding/xml_document.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_table.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/records/auto_painting_settings.h"
+#include "tavolin/cloning/auto_painting_settings.h"
 
 #include <string>
 #include <vector>

@@ -5,16 +5,16 @@
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/view_compositing.h"
-#include "tavolin/effects/adjust_colours.h"
-#include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/smart_blur.h"
 #include "tavolin/effects/strength_map.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/effects/tonal/adjust_colours.h"
+#include "tavolin/effects/tonal/brightness_contrast.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <cmath>

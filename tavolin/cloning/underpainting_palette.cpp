@@ -1,6 +1,6 @@
 #include "tavolin/cloning/underpainting_palette.h"
 
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/colour_schemes.h"
@@ -9,7 +9,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <numbers>

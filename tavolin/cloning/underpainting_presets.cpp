@@ -2,14 +2,14 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/cloning/underpainting_palette.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "tavolin/colour/colour_choice.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/interface/cursors.h"
 
 namespace
 {

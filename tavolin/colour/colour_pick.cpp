@@ -3,13 +3,13 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/well.h"
 #include "platform/windows/input.h"
-#include "tavolin/app/localization/features.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/composited_pixels.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/views/document_mouse_event.h"
 
 namespace

@@ -1,10 +1,10 @@
 #include "tavolin/colour/colour_readout.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/current_colours.h"
 

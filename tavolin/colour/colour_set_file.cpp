@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "tavolin/app/toolbox/code_page.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/code_page.h"
 
 #include <algorithm>
 #include <cctype>

@@ -3,14 +3,14 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_set_commands.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,6 @@
 #include "tavolin/colour/colour_sources.h"
 
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/colour/current_colours.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "tavolin/colour/colours_form.h"
 
-#include "tavolin/app/binding/data_source.h"
-#include "tavolin/interface/palettes.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/palettes/palettes.h"
 
 namespace
 {

@@ -2,8 +2,8 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_sliders.h"
@@ -11,11 +11,11 @@
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/proofing.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <cstdlib>
 

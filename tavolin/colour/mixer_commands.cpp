@@ -1,7 +1,7 @@
 #include "tavolin/colour/mixer_commands.h"
 
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_files.h"

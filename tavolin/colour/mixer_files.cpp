@@ -2,13 +2,13 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/io/files/file_dialogs.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "tavolin/colour/mixer_pad.h"
 
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/application_defaults.h"
 #include "tavolin/interface/objects.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_commands.h"
@@ -10,10 +10,10 @@
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_panel.h"
 #include "tavolin/colour/mixer_pickup.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cmath>

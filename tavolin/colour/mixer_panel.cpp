@@ -3,13 +3,13 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/views/pen_drag.h"
+#include "tavolin/interface/pen_drag.h"
 #include "tavolin/views/space_bar.h"
 
 #include <algorithm>

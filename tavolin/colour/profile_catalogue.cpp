@@ -1,8 +1,8 @@
 #include "tavolin/colour/profile_catalogue.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_profile.h"
 
 #include <algorithm>

@@ -2,10 +2,10 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/controls.h"
-#include "tavolin/app/binding/preference_values.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/colour_profile.h"
 #include "tavolin/colour/profile_list.h"
 

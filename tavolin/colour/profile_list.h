@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/colour/profile_catalogue.h"
 
 #include <string>

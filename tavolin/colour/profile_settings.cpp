@@ -1,9 +1,9 @@
 #include "tavolin/colour/profile_settings.h"
 
-#include "tavolin/app/binding/preference_values.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/colour/profile_list.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/io/print/separation_tables.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <memory>

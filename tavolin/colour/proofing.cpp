@@ -2,7 +2,7 @@
 
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
 
 void toggle_color_proofing()
 {

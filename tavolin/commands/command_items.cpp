@@ -3,9 +3,9 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/registry.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/app/localization/resource_folders.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/commands/key_sets.h"
 
 #include <algorithm>

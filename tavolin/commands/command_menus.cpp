@@ -1,4 +1,4 @@
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/menu_texts.h"

@@ -2,9 +2,9 @@
 
 #include "platform/not_built.h"
 #include "tavolin/commands/command_row.h"
-#include "tavolin/commands/command_scope.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/last_effects.h"
+#include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -1,11 +1,10 @@
 #include "tavolin/commands/document_commands.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/localization/application_defaults.h"
-#include "tavolin/app/localization/message_boxes.h"
 #include "tavolin/app/startup/quit.h"
+#include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/commands/command_request.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
@@ -14,6 +13,7 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <filesystem>

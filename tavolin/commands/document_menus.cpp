@@ -1,14 +1,14 @@
 #include "tavolin/commands/document_menus.h"
 
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/port.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/ui_bindings.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <utility>
 

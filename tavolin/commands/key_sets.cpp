@@ -3,11 +3,11 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 
 #include <algorithm>
 #include <cstring>

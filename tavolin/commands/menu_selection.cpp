@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/document_menus.h"
@@ -11,9 +11,9 @@
 #include "tavolin/commands/value_commands.h"
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
-#include "tavolin/interface/palette_layouts.h"
 #include "tavolin/io/document_templates.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/palettes/palette_layouts.h"
 
 namespace
 {

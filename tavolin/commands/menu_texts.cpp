@@ -1,7 +1,7 @@
 #include "tavolin/commands/menu_texts.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 
 namespace
 {

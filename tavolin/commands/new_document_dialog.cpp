@@ -4,16 +4,16 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/app/dialogs/dialog_placing.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/number_labels.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/number_labels.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cmath>

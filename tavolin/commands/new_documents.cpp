@@ -1,8 +1,8 @@
 #include "tavolin/commands/new_documents.h"
 
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/commands/new_document_dialog.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
@@ -11,7 +11,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "tavolin/commands/palette_switches.h"
 
-#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/base/binding/source_registry.h"
 
 void switch_palette(ClassicPalette palette)
 {

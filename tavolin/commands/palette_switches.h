@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/interface/palettes.h"
+#include "tavolin/palettes/palettes.h"
 
 // Shows a hidden palette, hides a shown one.
 void switch_palette(ClassicPalette palette);

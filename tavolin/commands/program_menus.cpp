@@ -4,7 +4,6 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/commands/command_items.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/workspace_menu.h"
@@ -12,6 +11,7 @@
 #include "tavolin/io/document_templates.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/upcalls/command_menus.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 #include "tavolin/commands/registered_menus.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/ui_bindings.h"
 #include "tavolin/framework/services/menu.h"
+#include "tavolin/upcalls/event_loop.h"
 
 #include <map>
 

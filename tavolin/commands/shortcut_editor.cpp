@@ -2,10 +2,10 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/preferences/preference_page.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/key_sets.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/shortcut_categories.h"

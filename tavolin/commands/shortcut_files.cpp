@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/io/files/file_dialogs.h"
 

@@ -3,7 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/port_graphics.h"
-#include "tavolin/app/dialogs/dialog_list.h"
+#include "tavolin/base/dialogs/dialog_list.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/framework/services/menu.h"
 

@@ -1,5 +1,5 @@
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/shortcut_categories.h"
 

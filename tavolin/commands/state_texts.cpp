@@ -1,13 +1,13 @@
 #include "tavolin/commands/state_texts.h"
 
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_readout.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -1,16 +1,16 @@
 #include "tavolin/commands/ui_bindings.h"
 
 #include "platform/toolbox/menus.h"
-#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <array>

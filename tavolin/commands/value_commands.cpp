@@ -2,15 +2,15 @@
 
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/command_scope.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_attributes.h"
-#include "tavolin/document/layer_options.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>

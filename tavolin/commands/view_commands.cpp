@@ -1,11 +1,11 @@
 #include "tavolin/commands/view_commands.h"
 
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/selection/floating.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/views/tracing_paper.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "tavolin/document/canvas.h"
 
-#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/clipboard.h"

@@ -1,8 +1,8 @@
 #include "tavolin/document/canvas.h"
 
 #include "platform/drawing/bitmap.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 

@@ -3,8 +3,8 @@
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/view_compositing.h"
 
 #include <cstdio>
 

@@ -1,10 +1,10 @@
 #include "tavolin/document/cruiser.h"
 
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/thumbnail_cache.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/selection/layer_mask.h"
 #include "tavolin/text/text_block.h"
 
 #include <new>

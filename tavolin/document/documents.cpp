@@ -1,16 +1,16 @@
 #include "tavolin/document/documents.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/current_layer.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/picture_databases.h"
-#include "tavolin/document/thumbnail_cache.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/selection/channels.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/frisket.h"
 
 #include <new>
 #include <optional>

@@ -4,7 +4,7 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/selection/image_pyramid.h"
+#include "tavolin/transforms/image_pyramid.h"
 
 layer::~layer()
 {

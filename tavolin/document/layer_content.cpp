@@ -2,9 +2,9 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/selection/layer_mask.h"
 
 #include "riplib/picture_database.h"
 

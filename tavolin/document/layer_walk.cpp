@@ -2,11 +2,11 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layers_panel.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 

@@ -1,13 +1,13 @@
 #include "tavolin/document/layers.h"
 
 #include "bristlon/host/channel.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/shapes/frisket.h"
 
 #include "riplib/picture_database.h"
 

@@ -3,7 +3,7 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/port.h"
 #include "riplib/rip.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 
 #include <string>
 

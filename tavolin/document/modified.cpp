@@ -1,8 +1,8 @@
 #include "tavolin/document/modified.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layers_panel.h"
-#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 bool& pending_refresh_flag()
 {

@@ -2,9 +2,9 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/shapes/frisket.h"
 
 picture::~picture()
 {

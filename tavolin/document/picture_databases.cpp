@@ -1,7 +1,7 @@
 #include "tavolin/document/picture_databases.h"
 
 #include "riplib/rip.h"
-#include "tavolin/document/compositing_passes.h"
+#include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/picture.h"
 #
 

@@ -1,10 +1,10 @@
 #include "tavolin/document/picture_queries.h"
 
 #include "platform/toolbox/fixed.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cstdlib>

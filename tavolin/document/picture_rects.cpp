@@ -1,8 +1,8 @@
 #include "tavolin/document/layers.h"
 
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/io/document_progress.h"
 
 #include "riplib/picture_database.h"

@@ -5,8 +5,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/scripts/undo_changes.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_changes.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <vector>
 

@@ -2,8 +2,8 @@
 
 #include "bristlon/shared/pixels.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/row_compositing.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/effects/effect_target.h"
 
 #include <functional>

@@ -2,11 +2,11 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/resource_records.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/resource_records.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "tavolin/app/localization/string_substitution.h"
+#include "tavolin/base/texts/string_substitution.h"
 
 #include <cstdint>
 #include <span>

@@ -1,14 +1,14 @@
 #include "tavolin/effects/effect_run.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/progress.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include "nxcore/strings/wide_string.h"
 

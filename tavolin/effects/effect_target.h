@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/effects/effect_surface.h"
-#include "tavolin/selection/mask_values.h"
+#include "tavolin/masks/mask_values.h"
 
 #include <optional>
 

@@ -1,17 +1,17 @@
 #include "tavolin/effects/pattern_shift.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <new>

@@ -3,7 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/dialogs/dialog_list.h"
+#include "tavolin/base/dialogs/dialog_list.h"
 #include "tavolin/document/rects.h"
 
 #include <algorithm>

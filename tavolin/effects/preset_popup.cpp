@@ -1,7 +1,7 @@
 #include "tavolin/effects/preset_popup.h"
 
 #include "platform/toolbox/text.h"
-#include "tavolin/app/toolbox/menu_texts.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/effects/effect_dialog.h"
 
 #include <algorithm>

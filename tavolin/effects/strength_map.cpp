@@ -3,10 +3,10 @@
 #include "bristlon/store/clone.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/masks/mask_values.h"
 #include "tavolin/materials/paper_grain.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/mask_values.h"
 
 #include "riplib/picture_database.h"
 

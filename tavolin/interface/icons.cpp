@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/app/localization/resource_folders.h"
+#include "tavolin/base/content/resource_folders.h"
 
 #include <algorithm>
 #include <map>

@@ -7,8 +7,8 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/windows/window_kinds.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/interface/palette_menu.h"
 
 #include <algorithm>

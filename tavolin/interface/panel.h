@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/interface/cursors.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/interface/palette_item.h"
 
 #include <functional>

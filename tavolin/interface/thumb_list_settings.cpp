@@ -2,9 +2,9 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/materials/contents_manager.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include "tavolin/io/document_preview.h"
 
 #include "platform/toolbox/fixed.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/pixel_handle.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/pixels/pixel_handle.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
 

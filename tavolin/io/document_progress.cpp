@@ -1,8 +1,8 @@
 #include "tavolin/io/document_progress.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/progress.h"
 
 #include <algorithm>
 

@@ -2,15 +2,15 @@
 
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/localization/application_defaults.h"
-#include "tavolin/app/toolbox/menu_texts.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cwctype>

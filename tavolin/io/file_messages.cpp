@@ -1,7 +1,7 @@
 #include "tavolin/io/file_messages.h"
 
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
 
 void tell_file_problem(const std::wstring& key, const TNxStringUTF8& path)
 {

@@ -1,7 +1,7 @@
 #include "tavolin/io/output_file.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/io/file_messages.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "tavolin/io/save_format.h"
 
-#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/base/content/application_defaults.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/file_type_table.h"
 

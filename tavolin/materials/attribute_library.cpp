@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 #include <algorithm>
 #include <filesystem>

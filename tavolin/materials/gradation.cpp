@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/effects/fine_hues.h"
 
 #include <algorithm>

@@ -3,11 +3,11 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/dialogs/mouse_waits.h"
-#include "tavolin/app/dialogs/popup_control.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/rects.h"
@@ -145,7 +145,8 @@ private:
                                     .LineTo(x - half, y + half)
                                     .Close();
             graphics.FillPath(marker, point.colour | 0xFF000000);
-            graphics.StrokePath(marker, {selected ? theme::accent : theme::border, (selected ? 2 : 1) * scale, false, {}});
+            graphics.StrokePath(marker,
+                                {selected ? theme::accent : theme::border, (selected ? 2 : 1) * scale, false, {}});
         }
     }
 

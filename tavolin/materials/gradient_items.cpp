@@ -2,7 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_library.h"

@@ -1,11 +1,11 @@
 #include "tavolin/materials/gradients_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/gradient_items.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/upcalls/command_menus.h"
 
 namespace
 {

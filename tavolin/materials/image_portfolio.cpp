@@ -2,12 +2,12 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/new_layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/library_kinds.h"
@@ -15,7 +15,7 @@
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {

@@ -4,8 +4,8 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 void add_library_icon(OSType type, int16_t id, const std::string& name, int16_t side, std::span<const uint32_t> pixels)
 {

@@ -2,13 +2,13 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/attribute_library.h"
-#include "tavolin/materials/script_library.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_library.h"
 
 #include "nxcore/strings/wide_string.h"
 

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/binding/preference_values.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/library_kinds.h"
 

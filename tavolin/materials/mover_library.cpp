@@ -2,16 +2,16 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library_script.h"
-#include "tavolin/materials/script_library.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"
 
 #include <algorithm>

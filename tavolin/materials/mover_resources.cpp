@@ -2,11 +2,12 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/resource_records.h"
-#include "tavolin/effects/spot_lights.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/materials/gradation_layout.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/looks.h"
@@ -16,7 +17,6 @@
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave.h"
-#include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cstring>

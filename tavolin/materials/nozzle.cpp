@@ -1,7 +1,7 @@
 #include "tavolin/materials/nozzle.h"
 
 #include "tavolin/document/layer.h"
-#include "tavolin/document/mip.h"
+#include "tavolin/document/pixels/mip.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"

@@ -2,13 +2,13 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_flattening.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/document/new_layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <cmath>
 #include <memory>

@@ -1,9 +1,9 @@
 #include "tavolin/materials/paper_grain.h"
 
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/selection/layer_mask.h"
 
 namespace
 {

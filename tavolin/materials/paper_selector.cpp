@@ -2,7 +2,7 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 

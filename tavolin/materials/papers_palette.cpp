@@ -1,8 +1,7 @@
 #include "tavolin/materials/papers_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
@@ -11,6 +10,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/paper_selector.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cmath>

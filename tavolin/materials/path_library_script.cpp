@@ -1,8 +1,8 @@
 #include "tavolin/materials/path_library_script.h"
 
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library.h"

@@ -3,9 +3,8 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/choice_item.h"
@@ -13,6 +12,7 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cmath>

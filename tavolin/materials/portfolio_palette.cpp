@@ -4,9 +4,8 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/binding/data_source.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/list_palette.h"
@@ -17,7 +16,8 @@
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

@@ -4,11 +4,11 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/binding/preference_values.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/resource_byte_order.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/base/toolbox/resource_records.h"
 
 #include <algorithm>
 #include <filesystem>

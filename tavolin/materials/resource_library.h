@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/library_kinds.h"
 
 #include <span>

@@ -2,8 +2,8 @@
 
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/new_layers.h"
-#include "tavolin/document/resampling.h"
+#include "tavolin/document/pixels/resampling.h"
+#include "tavolin/layers/new_layers.h"
 
 #include <algorithm>
 

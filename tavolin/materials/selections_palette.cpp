@@ -3,14 +3,14 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/binding/data_source.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/path_library.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 

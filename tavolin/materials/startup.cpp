@@ -2,15 +2,15 @@
 
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/effects/lighting_presets.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/looks.h"
@@ -21,7 +21,7 @@
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/brush_tracking.h"
 #include "tavolin/scripts/script_libraries.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_steps.h"
 
 bool check_workspace_reset()
 {

@@ -2,7 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/materials/sequence_language.h"
 
 #include <algorithm>

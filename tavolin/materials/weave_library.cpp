@@ -1,11 +1,11 @@
 #include "tavolin/materials/weave_library.h"
 
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/resource_library.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "tavolin/materials/weaves_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/commands/command_menus.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/upcalls/command_menus.h"
 
 namespace
 {

@@ -2,17 +2,17 @@
 
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/document/view_compositing.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/view_compositing.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_kind.h"

@@ -2,8 +2,8 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
-#include "tavolin/brushes/current_brush.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"

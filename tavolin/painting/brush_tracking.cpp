@@ -1,9 +1,9 @@
 #include "tavolin/painting/brush_tracking.h"
 
 #include "bristlon/host/stroke.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/views/brush_feedback.h"
 

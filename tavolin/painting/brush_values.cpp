@@ -2,10 +2,10 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/base/content/application_defaults.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_sources.h"
-#include "tavolin/brushes/current_brush.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"

@@ -3,10 +3,10 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/selection/marquee.h"
-#include "tavolin/shapes/frisket.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 #include "tavolin/painting/dab_painting.h"
 
 #include "bristlon/store/methods.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/progress.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
@@ -14,9 +14,9 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/channels.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
 {

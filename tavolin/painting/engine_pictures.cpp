@@ -3,12 +3,12 @@
 #include "bristlon/host/functions.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/document/picture_sampling.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/scripts/undo_stack_entry.h"
+#include "tavolin/undo/undo_stack_entry.h"
 
 #include <algorithm>
 

@@ -2,11 +2,11 @@
 
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/picture_databases.h"
-#include "tavolin/document/picture_sampling.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 
 namespace
 {

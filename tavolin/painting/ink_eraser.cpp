@@ -1,6 +1,6 @@
 #include "tavolin/painting/ink_eraser.h"
 
-#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/painting/variant_swap.h"
 

@@ -3,7 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
-#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/selection/selection.h"
 

@@ -5,6 +5,8 @@
 #include "bristlon/store/well.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
@@ -12,11 +14,9 @@
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <memory>
 

@@ -7,17 +7,17 @@
 #include "bristlon/store/well.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/proofing.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/selection/layer_mask.h"
 
 namespace
 {

@@ -4,12 +4,12 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "bristlon/store/well.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/clone_selection.h"
 #include "tavolin/painting/engine_state.h"
@@ -18,9 +18,9 @@
 #include "tavolin/painting/stroke_feedback.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_mask.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -4,15 +4,15 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/view_compositing.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/selection/layer_mask.h"
 
 namespace
 {

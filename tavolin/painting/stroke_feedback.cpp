@@ -2,13 +2,13 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_view.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/shapes/frisket.h"
 
 namespace
 {

@@ -1,13 +1,13 @@
 #include "tavolin/painting/recorded_stroke.h"
 
 #include "bristlon/store/methods.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

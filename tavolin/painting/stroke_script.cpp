@@ -2,17 +2,17 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/io/movies/played_movies.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/played_movies.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/layer_mask.h"
 
 namespace
 {

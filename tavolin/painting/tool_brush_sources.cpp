@@ -1,7 +1,7 @@
 #include "tavolin/painting/tool_brush_sources.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/painting/variant_swap.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "tavolin/painting/variant_swap.h"
 
 #include "bristlon/engine/engine.h"
-#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"

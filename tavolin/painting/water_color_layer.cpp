@@ -11,7 +11,7 @@
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_flow.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <bit>
 #include <cmath>

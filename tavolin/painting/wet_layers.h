@@ -9,7 +9,7 @@ struct canvas;
 struct layer;
 struct picture;
 
-// Layers for paint that flows: watercolour, and liquid ink (tavolin/document/liquid_ink_layer.h).
+// Layers for paint that flows: watercolour, and liquid ink (tavolin/painting/liquid_ink_layer.h).
 
 // A new one becomes the current layer; false when it cannot be made.
 bool create_water_color_layer(bool above_current);

@@ -1,6 +1,6 @@
 #include "tavolin/painting/wind_direction.h"
 
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"

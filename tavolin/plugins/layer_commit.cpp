@@ -1,16 +1,16 @@
 #include "platform/toolbox/controls.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/app/dialogs/dialog_placing.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/loop/event_loop.h"
-#include "tavolin/app/toolbox/alert_silence.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_attributes.h"
-#include "tavolin/document/layer_conversion.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "tavolin/scripts/pause_commands.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/app/toolbox/user_abort.h"
+#include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/scripts/script_text.h"
 
 namespace

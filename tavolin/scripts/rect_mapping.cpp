@@ -2,7 +2,7 @@
 
 #include "bristlon/host/stroke.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 
 #include <algorithm>
 

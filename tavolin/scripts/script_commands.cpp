@@ -1,7 +1,7 @@
 #include "tavolin/scripts/script_commands.h"
 
 #include "platform/not_built.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include "tavolin/scripts/script_files.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/scripts/script_text.h"
 
 #include "nxcore/strings/wide_string.h"

@@ -1,7 +1,7 @@
 #include "tavolin/scripts/script_names.h"
 
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"

@@ -2,19 +2,19 @@
 
 #include "platform/not_built.h"
 #include "riplib/tile_manager.h"
-#include "tavolin/app/loop/event_loop.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/user_abort.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/movies/played_movies.h"
 #include "tavolin/painting/stroke_script.h"
-#include "tavolin/scripts/played_movies.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <utility>

@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_values.h"

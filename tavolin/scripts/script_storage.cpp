@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/toolbox/resource_records.h"
 
 bool ScriptStorage::Skip(int32_t count)
 {

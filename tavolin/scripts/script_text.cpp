@@ -1,6 +1,6 @@
 #include "tavolin/scripts/script_text.h"
 
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 
 #include <charconv>
 #include <cstdio>

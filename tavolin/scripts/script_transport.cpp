@@ -1,14 +1,14 @@
 #include "tavolin/scripts/script_transport.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/toolbox/item_numbers.h"
-#include "tavolin/commands/command_scope.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/command_scope.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,10 +1,10 @@
 #include "tavolin/scripts/script_value_dialogs.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/number_items.h"
-#include "tavolin/app/toolbox/item_numbers.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/toolbox/item_numbers.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/scripts/script_text.h"
 
 #include "nxcore/strings/wide_string.h"

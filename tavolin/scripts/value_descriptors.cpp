@@ -1,7 +1,7 @@
 #include "tavolin/scripts/value_descriptors.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/script_values.h"
 

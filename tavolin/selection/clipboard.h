@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 
 #include <cstdint>
 #include <memory>

@@ -2,12 +2,12 @@
 
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/document_run.h"
-#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/document/compositing/document_run.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/effects/colour_blending.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_layer.h"
 

@@ -4,10 +4,10 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_copies.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/new_layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/erasing.h"
 

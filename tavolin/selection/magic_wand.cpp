@@ -2,13 +2,13 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/seed_fill.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/layer_mask.h"
 #include "tavolin/selection/wand_colours.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "tavolin/selection/selection.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/selection/floaters.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/layers/layer_dropping.h"
 
 namespace
 {

@@ -6,12 +6,12 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/frisket_text.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <span>

@@ -1,16 +1,16 @@
 #include "tavolin/selection/selection.h"
 
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
-#include "tavolin/document/picture_sampling.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/marquee.h"
-#include "tavolin/shapes/frisket.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include "riplib/picture_database.h"
 

@@ -1,15 +1,15 @@
 #include "tavolin/selection/selection_commands.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/text/text_commands.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <vector>

@@ -3,16 +3,16 @@
 #include "riplib/picture_database.h"
 #include "tavolin/commands/command_request.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/floating.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/point_selection.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <cmath>

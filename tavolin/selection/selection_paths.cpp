@@ -1,13 +1,11 @@
 #include "tavolin/selection/selection_paths.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection.h"
@@ -16,7 +14,9 @@
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/polygon_coverage.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <string>

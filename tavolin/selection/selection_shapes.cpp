@@ -4,13 +4,13 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_records.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <cmath>

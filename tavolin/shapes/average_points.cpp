@@ -1,7 +1,7 @@
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/shapes/point_commands.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

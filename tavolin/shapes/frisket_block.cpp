@@ -1,6 +1,6 @@
 #include "tavolin/shapes/frisket_block.h"
 
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "tavolin/shapes/frisket_picking.h"
 
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/shapes/curve_flattening.h"
-#include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,12 +1,12 @@
 #include "tavolin/shapes/frisket_rendering.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/polygon_coverage.h"
 

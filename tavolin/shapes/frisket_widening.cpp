@@ -1,6 +1,6 @@
 #include "tavolin/shapes/frisket_widening.h"
 
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/plane_vector.h"
 

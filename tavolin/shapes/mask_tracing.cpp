@@ -2,11 +2,11 @@
 
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/outline_joiner.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/text_commands.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/curve_bending.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"

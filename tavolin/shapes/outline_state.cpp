@@ -1,8 +1,8 @@
 #include "tavolin/shapes/outline_state.h"
 
 #include "tavolin/document/rects.h"
-#include "tavolin/scripts/undo_changes.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/undo_changes.h"
 
 #include <memory>
 #include <utility>

@@ -1,11 +1,11 @@
 #include "tavolin/shapes/pen_cursor.h"
 
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {

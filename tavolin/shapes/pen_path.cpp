@@ -1,9 +1,9 @@
 #include "tavolin/shapes/pen_path.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/layer_changes.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"

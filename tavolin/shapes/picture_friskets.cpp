@@ -1,13 +1,13 @@
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <vector>
 

@@ -7,7 +7,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 

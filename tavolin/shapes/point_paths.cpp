@@ -1,16 +1,16 @@
 #include "tavolin/shapes/point_paths.h"
 
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/current_layer.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers_panel.h"
-#include "tavolin/scripts/text_commands.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/layer_changes.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,17 +1,17 @@
 #include "tavolin/shapes/point_selection.h"
 
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/current_layer.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers_panel.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/channels.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "tavolin/shapes/polygon_coverage.h"
 
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/shapes/frisket.h"
 
 #include <algorithm>
 #include <cmath>

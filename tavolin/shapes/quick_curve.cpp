@@ -1,10 +1,10 @@
 #include "tavolin/shapes/quick_curve.h"
 
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/layer_changes.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_selection.h"

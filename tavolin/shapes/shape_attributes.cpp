@@ -1,19 +1,19 @@
 #include "tavolin/shapes/shape_attributes.h"
 
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/shapes/attribute_scripts.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

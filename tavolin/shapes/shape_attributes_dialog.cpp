@@ -5,16 +5,16 @@
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <array>
 #include <memory>

@@ -1,18 +1,18 @@
 #include "tavolin/shapes/shape_blends.h"
 
 #include "bristlon/shared/pixels.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/number_items.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_copies.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/layers/layer_copies.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <bit>

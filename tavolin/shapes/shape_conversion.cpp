@@ -1,12 +1,11 @@
 #include "tavolin/shapes/shape_conversion.h"
 
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_recorders.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/point_selection.h"
@@ -14,6 +13,7 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
+#include "tavolin/undo/undo_recorders.h"
 
 #include <algorithm>
 

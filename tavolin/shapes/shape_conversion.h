@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 
 struct canvas;
 struct cruiser;

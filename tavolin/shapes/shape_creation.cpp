@@ -1,16 +1,16 @@
 #include "tavolin/shapes/shape_creation.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <string>
 

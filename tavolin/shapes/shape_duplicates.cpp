@@ -1,19 +1,19 @@
 #include "tavolin/shapes/shape_duplicates.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_placing.h"
-#include "tavolin/app/dialogs/edit_control_helper.h"
-#include "tavolin/app/dialogs/number_items.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/edit_control_helper.h"
+#include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layer_copies.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_copies.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/layer_changes.h"
-#include "tavolin/selection/layer_transform.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <numbers>
 #include <vector>

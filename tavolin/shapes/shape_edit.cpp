@@ -1,14 +1,14 @@
 #include "tavolin/shapes/shape_edit.h"
 
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/scripts/undo_recorders.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/layer_changes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "tavolin/shapes/shape_marks.h"
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/toolbox/port_colours.h"
+#include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/shape_outline.h"

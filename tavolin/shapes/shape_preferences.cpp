@@ -1,9 +1,9 @@
 #include "tavolin/shapes/shape_preferences.h"
 
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #include "tavolin/shapes/shape_record.h"
 
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/shape.h"
 
 #include <algorithm>

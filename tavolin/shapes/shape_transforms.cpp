@@ -5,17 +5,17 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/dialogs/mouse_waits.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
 
 #include <algorithm>
 #include <cmath>

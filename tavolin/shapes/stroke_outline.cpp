@@ -1,6 +1,6 @@
 #include "tavolin/shapes/stroke_outline.h"
 
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>

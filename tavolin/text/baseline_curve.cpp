@@ -1,6 +1,6 @@
 #include "tavolin/text/baseline_curve.h"
 
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 #include <numbers>
 

@@ -3,9 +3,9 @@
 #include "nxcore/fonts/font.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/dialog_list.h"
-#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_list.h"
+#include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_settings.h"
 
@@ -19,7 +19,8 @@ namespace
 constexpr int16_t selector_dialog = 3002;
 enum SelectorItem : int16_t { kFamilies = 3, kStyle = 4 };
 
-// Each where its first font stands: between the fonts of a family there may be those of others, whose names begin alike.
+// Each where its first font stands: between the fonts of a family there may be those of others, whose names begin
+// alike.
 std::vector<std::vector<TNxFont*>> font_families()
 {
     std::vector<std::vector<TNxFont*>> families;
@@ -76,10 +77,7 @@ public:
     }
 
 protected:
-    void DrawItem(int16_t) override
-    {
-        draw_dialog_list(Dialog(), m_list);
-    }
+    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), m_list); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {

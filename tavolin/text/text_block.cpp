@@ -1,6 +1,6 @@
 #include "tavolin/text/text_block.h"
 
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"

@@ -4,7 +4,7 @@
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_typing.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {

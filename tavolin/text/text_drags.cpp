@@ -4,18 +4,18 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_undo.h"
-#include "tavolin/views/current_tool.h"
-#include "tavolin/views/guide_snapping.h"
-#include "tavolin/views/port_scope.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <cstdlib>
 #include <numbers>

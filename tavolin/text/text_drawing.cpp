@@ -1,5 +1,5 @@
 #include "riplib/rip.h"
-#include "tavolin/document/layer_combine.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/coverage_bitmap.h"
 #include "tavolin/shapes/outline_filler.h"

@@ -1,12 +1,12 @@
 #include "tavolin/text/text_editing.h"
 
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/undo/undo_steps.h"
 
 namespace
 {

@@ -1,8 +1,8 @@
 #include "tavolin/text/text_fonts.h"
 
 #include "nxcore/fonts/font_list.h"
-#include "tavolin/app/binding/data_source.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/texts/string_lists.h"
 
 #include <algorithm>
 

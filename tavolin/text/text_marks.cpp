@@ -3,13 +3,13 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/shape_text_drawing.h"
-#include "tavolin/document/view_compositing.h"
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/segment_drawer.h"
 #include "tavolin/text/text_object.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {

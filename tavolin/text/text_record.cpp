@@ -1,7 +1,7 @@
 #include "nxcore/fonts/font.h"
 #include "platform/toolbox/memory.h"
-#include "tavolin/app/toolbox/code_page.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_object.h"
 

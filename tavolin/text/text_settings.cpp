@@ -1,17 +1,17 @@
 #include "tavolin/text/text_settings.h"
 
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/channels.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/undo/undo_steps.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "nxcore/fonts/font.h"
-#include "tavolin/app/toolbox/code_page.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_fonts.h"

@@ -2,17 +2,17 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/layers_panel.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/selection/channels.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 

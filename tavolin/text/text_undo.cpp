@@ -1,9 +1,9 @@
 #include "tavolin/text/text_undo.h"
 
-#include "tavolin/scripts/undo_changes.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/undo/undo_changes.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #include "tavolin/views/brush_cursor.h"
 
-#include "tavolin/interface/cursors.h"
+#include "tavolin/base/toolbox/cursors.h"
 
 int16_t& brush_cursor_preference()
 {

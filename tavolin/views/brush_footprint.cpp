@@ -1,6 +1,6 @@
 #include "tavolin/views/brush_footprint.h"
 
-#include "bristlon/dynamic/rake.h"
+#include "bristlon/engine/rake.h"
 #include "tavolin/painting/tilt_mapping.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "tavolin/views/brush_resize.h"
 
 #include "platform/toolbox/windows.h"
-#include "tavolin/app/localization/application_defaults.h"
+#include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "tavolin/views/closing_question.h"
 
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_saving.h"

@@ -5,8 +5,8 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/port_scope.h"
 
 namespace
 {

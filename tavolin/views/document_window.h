@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/windows/window.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_tree.h"
 

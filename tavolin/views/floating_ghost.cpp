@@ -3,7 +3,7 @@
 #include "bristlon/host/stroke.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"

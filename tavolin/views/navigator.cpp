@@ -6,9 +6,9 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_window.h"
 
 #include <algorithm>

@@ -2,12 +2,12 @@
 
 #include "bristlon/dabs/preview.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/brush_footprint.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>

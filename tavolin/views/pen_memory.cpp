@@ -2,12 +2,12 @@
 
 #include "nxcore/tablet/tablet.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/pen_tracker.h"
 #include "tavolin/views/tools/tool_holder.h"
 

@@ -1,6 +1,6 @@
 #include "tavolin/views/pop_up_menu.h"
 
-#include "tavolin/app/windows/transient_popup.h"
+#include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_texts.h"

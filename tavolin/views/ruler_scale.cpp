@@ -1,7 +1,7 @@
 #include "tavolin/views/ruler_scale.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/app/dialogs/units.h"
+#include "tavolin/base/dialogs/units.h"
 #include "tavolin/document/canvas.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "tavolin/views/view_tree.h"
 
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
 
 namespace
 {

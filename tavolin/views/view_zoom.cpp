@@ -1,9 +1,9 @@
 #include "tavolin/views/view_zoom.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/centered_rotation.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/tools/tool_holder.h"

@@ -2,8 +2,8 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"

@@ -4,9 +4,9 @@
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/screen.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/resource_folders.h"
-#include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/xml_tree.h"
 
 #include <array>
 #include <cstdlib>

@@ -1,6 +1,6 @@
-#include "bristlon/dynamic/bristle_brush.h"
+#include "bristlon/dynamic/bristles/bristle_brush.h"
 #include "bristlon/dynamic/deposit.h"
-#include "bristlon/dynamic/rake.h"
+#include "bristlon/engine/rake.h"
 #include "tests/bristlon/small_host.h"
 
 #include <gtest/gtest.h>

@@ -7,7 +7,7 @@
 #include "riplib/rip.h"
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 
 #include <cstdio>

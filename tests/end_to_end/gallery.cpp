@@ -10,11 +10,10 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/app/startup/process_entry.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -31,9 +30,10 @@
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/text/font_selector.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/current_document.h"
-#include "tavolin/views/current_tool.h"
-#include "tavolin/views/document_windows.h"
 #include "tavolin/views/guides.h"
 
 #include <algorithm>
@@ -57,7 +57,10 @@ void add_layer(canvas&)
 }
 
 constexpr Scene scenes[] = {
-    {"selection", [](canvas& document) { select_rectangle(&document, {100, 100, 300, 400}, SelectionMode::Replace); }},
+    {"selection",
+     [](canvas& document) {
+         select_rectangle(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+     }},
     {"picture", [](canvas&) {}},
     {"layer", add_layer},
     {"mask",
@@ -71,7 +74,10 @@ constexpr Scene scenes[] = {
              new_shape_from_rect(document, {100, left, 200, int16_t(left + 120)}, ShapeKind::Oval);
          ExecuteCommandByKey("MenuOther|Select_All_Layers");
      }},
-    {"text", [](canvas& document) { add_text_layer(document, {100 * 65536, 200 * 65536}); }},
+    {"text",
+     [](canvas& document) {
+         add_text_layer(document, {100 * 65536, 200 * 65536});
+     }},
     {"channel", [](canvas&) { ExecuteCommandByKey("MenuMasksPal|New"); }},
     {"ink", [](canvas&) { ExecuteCommandByKey("MenuLayers|New_Liquid_Ink_Layer"); }},
     {"reference",

@@ -2,9 +2,9 @@
 // usage: paper_sheet FILE.png [PAPER...]
 #include "platform/toolbox/resources.h"
 #include "riplib/rip.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/brush_engine_host.h"

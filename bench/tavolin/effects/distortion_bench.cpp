@@ -1,13 +1,13 @@
 #include "bench/tavolin/effects/photograph.h"
 
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/effects/glass_distortion.h"
-#include "tavolin/effects/marbling.h"
-#include "tavolin/effects/maze.h"
-#include "tavolin/effects/quick_warp.h"
-#include "tavolin/effects/sketch.h"
-#include "tavolin/effects/warp_fields.h"
-#include "tavolin/effects/woodcut.h"
+#include "tavolin/effects/esoterica/marbling.h"
+#include "tavolin/effects/esoterica/maze.h"
+#include "tavolin/effects/focus/glass_distortion.h"
+#include "tavolin/effects/surface/quick_warp.h"
+#include "tavolin/effects/surface/sketch.h"
+#include "tavolin/effects/surface/warp_fields.h"
+#include "tavolin/effects/surface/woodcut.h"
 
 // What moves pixels or draws the picture anew, on the same picture.
 

@@ -1,11 +1,11 @@
 #include "bench/tavolin/effects/photograph.h"
 
-#include "tavolin/effects/adjust_colours.h"
-#include "tavolin/effects/colour_affinity.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/float_field.h"
-#include "tavolin/effects/tone_histogram.h"
-#include "tavolin/effects/tone_tables.h"
+#include "tavolin/effects/surface/colour_affinity.h"
+#include "tavolin/effects/tonal/adjust_colours.h"
+#include "tavolin/effects/tonal/tone_histogram.h"
+#include "tavolin/effects/tonal/tone_tables.h"
 #include "tavolin/selection/selection_shapes.h"
 
 #include "platform/drawing/graphics.h"

@@ -1,12 +1,12 @@
 #include "bench/tavolin/effects/photograph.h"
 
 #include "tavolin/effects/aperture.h"
-#include "tavolin/effects/camera_motion_blur.h"
-#include "tavolin/effects/depth_of_field.h"
+#include "tavolin/effects/focus/camera_motion_blur.h"
+#include "tavolin/effects/focus/depth_of_field.h"
+#include "tavolin/effects/focus/super_soften.h"
+#include "tavolin/effects/focus/zoom_blur.h"
 #include "tavolin/effects/multi_scale_filter.h"
 #include "tavolin/effects/smart_blur.h"
-#include "tavolin/effects/super_soften.h"
-#include "tavolin/effects/zoom_blur.h"
 
 #include <cmath>
 

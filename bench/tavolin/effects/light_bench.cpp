@@ -4,9 +4,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/effects/spot_lights.h"
-#include "tavolin/effects/surface_relief.h"
-#include "tavolin/effects/target_miniature.h"
+#include "tavolin/effects/surface/spot_lights.h"
+#include "tavolin/effects/surface/surface_relief.h"
+#include "tavolin/effects/surface/target_miniature.h"
 #include "tavolin/painting/impasto.h"
 
 namespace

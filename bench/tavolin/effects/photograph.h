@@ -3,8 +3,8 @@
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/view_compositing.h"
 #include "tavolin/effects/effect_run.h"
 
 #include <benchmark/benchmark.h>

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "riplib/rip.h"
-#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/io/document_readers.h"

@@ -1,13 +1,13 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/regions.h"
-#include "tavolin/app/dialogs/effect_preview.h"
-#include "tavolin/app/loop/event_loop.h"
-#include "tavolin/app/windows/transient_popup.h"
-#include "tavolin/app/windows/window_kinds.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/effects/effect_preview.h"
+#include "tavolin/upcalls/event_loop.h"
 
 namespace
 {

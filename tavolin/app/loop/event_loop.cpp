@@ -1,4 +1,4 @@
-#include "tavolin/app/loop/event_loop.h"
+#include "tavolin/upcalls/event_loop.h"
 
 #include "platform/not_built.h"
 #include "platform/toolbox/menus.h"
@@ -7,15 +7,15 @@
 #include "tavolin/app/loop/idle_work.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/startup/quit.h"
-#include "tavolin/app/windows/transient_popup.h"
-#include "tavolin/app/windows/window_kinds.h"
 #include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/commands/menu_selection.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/interface/palettes.h"
+#include "tavolin/palettes/palettes.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/undo_steps.h"
 #include "tavolin/selection/system_clipboard.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>

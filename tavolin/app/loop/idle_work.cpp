@@ -1,8 +1,8 @@
 #include "tavolin/app/loop/idle_work.h"
 
 #include "riplib/tile_manager.h"
-#include "tavolin/app/preferences/preference_record.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/base/content/preference_record.h"
 #include "tavolin/document/memory.h"
 
 namespace

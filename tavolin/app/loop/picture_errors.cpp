@@ -1,8 +1,8 @@
 #include "tavolin/app/loop/picture_errors.h"
 
 #include "riplib/tile_manager.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/toolbox/alerts.h"
 
 #include <atomic>
 #include <string>

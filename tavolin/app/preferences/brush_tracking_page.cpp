@@ -4,13 +4,13 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/preferences/preference_page.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/wheel_geometry.h"
+#include "tavolin/interface/pen_drag.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/views/brush_feedback.h"
-#include "tavolin/views/pen_drag.h"
 
 #include <cmath>
 #include <memory>

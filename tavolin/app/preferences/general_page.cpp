@@ -1,9 +1,9 @@
 #include "tavolin/app/preferences/general_preferences.h"
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/dialogs/dialog_slider.h"
-#include "tavolin/app/localization/string_lists.h"
 #include "tavolin/app/preferences/preference_page.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/texts/string_lists.h"
 
 #include <string>
 

@@ -1,8 +1,8 @@
 #include "tavolin/app/preferences/general_preferences.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/preferences/preference_record.h"
-#include "tavolin/app/windows/transient_popup.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/views/brush_cursor.h"
 #include "tavolin/views/brush_ghost.h"
 

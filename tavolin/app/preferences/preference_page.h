@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/popup_control.h"
 
 #include <cstdint>
 

@@ -4,7 +4,7 @@
 #include "tavolin/app/preferences/general_preferences.h"
 #include "tavolin/commands/shortcut_editor.h"
 #include "tavolin/shapes/shape_preferences_page.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 void run_preference_pages(PreferencePageNumber first)
 {

@@ -5,16 +5,16 @@
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "platform/windows/input.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_table.h"
 #include "tavolin/app/recovery/recovery_folder.h"
-#include "tavolin/app/toolbox/alert_silence.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <chrono>

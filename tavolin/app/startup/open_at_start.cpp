@@ -3,11 +3,11 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
-#include "tavolin/app/windows/program_windows.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 namespace
 {

@@ -6,13 +6,13 @@
 #include "platform/windows/dialogs.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/resource_folders.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
-#include "tavolin/app/windows/program_windows.h"
 #include "tavolin/app/windows/window_procedures.h"
-#include "tavolin/interface/palettes.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/windows/program_windows.h"
+#include "tavolin/palettes/palettes.h"
 
 #include <cstdio>
 #include <exception>

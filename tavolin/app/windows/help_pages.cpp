@@ -2,10 +2,10 @@
 
 #include "nxcore/files/platform_utilities.h"
 #include "nxcore/memory/result.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/resource_folders.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
 
 #include <cctype>
 #include <cstdio>

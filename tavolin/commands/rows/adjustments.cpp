@@ -1,16 +1,16 @@
 #include "tavolin/commands/rows/adjustments.h"
 
 #include "platform/toolbox/menus.h"
-#include "tavolin/app/localization/features.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/document_colours.h"
-#include "tavolin/commands/command_menus.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/command_menus.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colours_form.h"

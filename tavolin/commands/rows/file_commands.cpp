@@ -9,14 +9,14 @@
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/document/document_info.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/print/email.h"
 #include "tavolin/io/print/printing.h"
+#include "tavolin/layers/document_info.h"
 #include "tavolin/selection/deletion.h"
-#include "tavolin/selection/placing.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/transforms/placing.h"
+#include "tavolin/upcalls/document_windows.h"
 
 namespace
 {

@@ -1,5 +1,5 @@
-#include "tavolin/app/toolbox/alerts.h"
 #include "tavolin/app/windows/help_pages.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/commands/rows/rows.h"
 
 namespace

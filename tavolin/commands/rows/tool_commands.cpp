@@ -6,6 +6,7 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
+#include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/looks.h"
@@ -13,7 +14,6 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
-#include "tavolin/selection/channel_dialogs.h"
 
 namespace
 {

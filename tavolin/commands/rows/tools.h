@@ -2,7 +2,7 @@
 
 #include "tavolin/commands/command_row.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 // Changes the current document.
 template <void (*change)(canvas&)>

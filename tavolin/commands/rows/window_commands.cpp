@@ -3,8 +3,8 @@
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
-#include "tavolin/interface/palette_layouts.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/palettes/palette_layouts.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/view_zoom.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "tavolin/effects/mosaic/mosaic.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/scripts/undo_changes.h"
+#include "tavolin/undo/undo_changes.h"
 
 #include <algorithm>
 #include <map>

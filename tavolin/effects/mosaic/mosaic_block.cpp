@@ -1,5 +1,5 @@
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 
 #include <algorithm>

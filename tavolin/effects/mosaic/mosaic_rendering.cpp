@@ -2,14 +2,14 @@
 
 #include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/selection/channel_commands.h"
-#include "tavolin/selection/mask_values.h"
+#include "tavolin/masks/channel_commands.h"
+#include "tavolin/masks/mask_values.h"
 #include "tavolin/shapes/polygon_coverage.h"
 
 #include <algorithm>

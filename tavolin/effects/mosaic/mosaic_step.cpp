@@ -1,14 +1,14 @@
 #include "tavolin/effects/mosaic/mosaic_step.h"
 
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/undo_changes.h"
-#include "tavolin/scripts/undo_steps.h"
+#include "tavolin/undo/undo_changes.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <utility>
 

@@ -2,10 +2,10 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/pen_drag.h"
 #include "tavolin/shapes/plane_vector.h"
-#include "tavolin/views/pen_drag.h"
-#include "tavolin/views/port_scope.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "tavolin/effects/mosaic/tesselation.h"
 
-#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/base/toolbox/random_numbers.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "tavolin/effects/mosaic/tile_laying.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/composited_pixels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>

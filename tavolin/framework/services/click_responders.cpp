@@ -1,9 +1,9 @@
 #include "tavolin/framework/services/click_responders.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/binding/events.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/binding/events.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/commands/brush_steps.h"

@@ -1,8 +1,8 @@
 #include "tavolin/framework/services/data_formatters.h"
 
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/number_punctuation.h"
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/number_punctuation.h"
+#include "tavolin/base/texts/string_table.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 
 #include <string>
 

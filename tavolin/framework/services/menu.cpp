@@ -1,6 +1,6 @@
 #include "tavolin/framework/services/menu.h"
 
-#include "tavolin/app/localization/string_table.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/command_items.h"
 
 #include <cwctype>

@@ -1,8 +1,8 @@
 #include "tavolin/io/files/dialog_locations.h"
 
 #include "platform/settings/folders.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/io/files/string_map.h"
-#include "tavolin/materials/contents_manager.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,9 +1,9 @@
 #include "tavolin/io/files/file_dialogs.h"
 
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/windows/program_windows.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/io/file_type_table.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "tavolin/io/files/file_paths.h"
 
 #include "platform/settings/folders.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
 
 #include <cstdlib>
 #include <fcntl.h>

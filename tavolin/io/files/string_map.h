@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/app/binding/preference_values.h"
+#include "tavolin/base/binding/preference_values.h"
 
 #include <map>
 

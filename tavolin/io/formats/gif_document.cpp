@@ -1,5 +1,5 @@
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"

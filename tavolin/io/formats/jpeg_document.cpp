@@ -1,6 +1,6 @@
 #include "riplib/picture_database.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"

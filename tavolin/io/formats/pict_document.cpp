@@ -2,8 +2,9 @@
 #include "platform/toolbox/picture_data.h"
 #include "platform/toolbox/pictures.h"
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -11,7 +12,6 @@
 #include "tavolin/io/formats/file_bytes.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"
-#include "tavolin/selection/channels.h"
 
 #include <algorithm>
 #include <cmath>

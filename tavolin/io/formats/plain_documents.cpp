@@ -1,6 +1,6 @@
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
@@ -9,7 +9,7 @@
 #include "tavolin/io/formats/plain_pictures.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"
-#include "tavolin/selection/channel_commands.h"
+#include "tavolin/masks/channel_commands.h"
 
 #include <algorithm>
 #include <ostream>

@@ -1,7 +1,7 @@
 #include "tavolin/io/formats/reading.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"

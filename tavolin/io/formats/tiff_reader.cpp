@@ -1,16 +1,16 @@
 #include "riplib/picture_database.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
-#include "tavolin/io/formats/ink_converter.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
-#include "tavolin/selection/channels.h"
+#include "tavolin/io/print/ink_converter.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_writers.h"

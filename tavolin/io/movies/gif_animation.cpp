@@ -1,5 +1,5 @@
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"

@@ -1,7 +1,7 @@
 #include "tavolin/io/movies/movie_commands.h"
 
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_dialogs.h"

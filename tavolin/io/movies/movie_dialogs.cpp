@@ -1,9 +1,9 @@
 #include "tavolin/io/movies/movie_dialogs.h"
 
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/edit_control_helper.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/toolbox/item_numbers.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/edit_control_helper.h"
+#include "tavolin/base/toolbox/item_numbers.h"
 
 #include <initializer_list>
 

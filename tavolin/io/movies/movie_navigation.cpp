@@ -1,14 +1,14 @@
 #include "tavolin/io/movies/movie_navigation.h"
 
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/edit_control_helper.h"
-#include "tavolin/app/toolbox/alerts.h"
-#include "tavolin/app/toolbox/item_numbers.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/edit_control_helper.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

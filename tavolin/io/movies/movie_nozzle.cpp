@@ -1,14 +1,14 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/nozzle.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <cmath>
 

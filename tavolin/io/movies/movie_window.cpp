@@ -3,16 +3,16 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/loop/event_loop.h"
-#include "tavolin/commands/command_scope.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
-#include "tavolin/interface/palettes.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/palettes/palettes.h"
+#include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/event_loop.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,12 +1,11 @@
 #include "tavolin/io/movies/new_movies.h"
 
 #include "riplib/tile_manager.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/message_boxes.h"
-#include "tavolin/app/localization/string_lists.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
@@ -16,7 +15,8 @@
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
-#include "tavolin/views/document_windows.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <filesystem>

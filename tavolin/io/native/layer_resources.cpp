@@ -1,13 +1,13 @@
 #include "platform/toolbox/text.h"
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_byte_order.h"
-#include "tavolin/document/liquid_ink_layer.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
+#include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/selection/stored_selection.h"
-#include "tavolin/shapes/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 
 #include <algorithm>

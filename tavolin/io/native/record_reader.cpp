@@ -1,6 +1,6 @@
 #include "tavolin/io/native/record_reader.h"
 
-#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
 
 #include <algorithm>
 #include <istream>

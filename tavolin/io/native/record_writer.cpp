@@ -1,7 +1,7 @@
 #include "tavolin/io/native/record_writer.h"
 
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_byte_order.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #include "tavolin/io/print/composited_rows.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/colour_blending.h"
+#include "tavolin/document/pixels/colour_blending.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/document/resampling.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/pixels/resampling.h"
 
 struct canvas;
 

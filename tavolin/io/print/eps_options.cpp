@@ -1,6 +1,6 @@
 #include "tavolin/io/print/eps_options.h"
 
-#include "tavolin/app/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "tavolin/io/print/postscript.h"
 
-#include "tavolin/app/toolbox/code_page.h"
+#include "tavolin/base/toolbox/code_page.h"
 
 #include <algorithm>
 

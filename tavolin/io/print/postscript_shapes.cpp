@@ -1,8 +1,8 @@
 #include "tavolin/io/print/postscript_shapes.h"
 
 #include "tavolin/document/shape.h"
-#include "tavolin/io/formats/separation_tables.h"
 #include "tavolin/io/print/postscript.h"
+#include "tavolin/io/print/separation_tables.h"
 
 #include <array>
 #include <cstdarg>

@@ -1,7 +1,7 @@
 #include "tavolin/io/print/print_options.h"
 
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/localization/features.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
 
 namespace
 {

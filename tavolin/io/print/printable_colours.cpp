@@ -3,7 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
-#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/io/print/separation_tables.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "tavolin/io/psd/channel_data.h"
 
 #include "platform/toolbox/memory.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 #include <ostream>
 

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/utf16.h"
-#include "tavolin/app/toolbox/code_page.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/base/toolbox/record_fields.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,6 @@
 #include "tavolin/io/psd/layer_plan.h"
 
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"

@@ -2,19 +2,19 @@
 
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
-#include "tavolin/app/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_combine.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/row_compositing.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/psd/channel_data.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/io/psd/methods.h"
 #include "tavolin/io/psd/names.h"
-#include "tavolin/selection/layer_mask.h"
 
 #include <algorithm>
 #include <ostream>

@@ -1,7 +1,7 @@
 #include "tavolin/io/psd/paths.h"
 
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/io/formats/ink_converter.h"
+#include "tavolin/io/print/ink_converter.h"
 #include "tavolin/io/psd/rows.h"
 
 #include <optional>

@@ -1,4 +1,4 @@
-#include "tavolin/commands/command_scope.h"
+#include "tavolin/upcalls/command_scope.h"
 
 #include "tavolin/views/tools/tool_holder.h"
 

@@ -2,18 +2,18 @@
 
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_pick.h"
-#include "tavolin/document/canvas_size.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/selection/layer_changes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,9 +1,9 @@
 #include "tavolin/views/tools/dragged_frame.h"
 
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/port_scope.h"
 
 #include <utility>
 

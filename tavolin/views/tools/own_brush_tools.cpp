@@ -1,11 +1,11 @@
 #include "tavolin/views/tools/own_brush_tools.h"
 
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/localization/string_lists.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/interface/property_bar.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/palettes/property_bar.h"
 #include "tavolin/views/edit_area.h"
 
 #include <optional>

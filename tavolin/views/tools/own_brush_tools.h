@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bristlon/host/brush_variant.h"
-#include "tavolin/app/binding/data_source.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/brushes/tool_brushes.h"
 #include "tavolin/views/tools/brush_tool.h"
 

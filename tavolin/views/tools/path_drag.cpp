@@ -1,9 +1,10 @@
 #include "tavolin/views/tools/path_drag.h"
 
 #include "platform/toolbox/windows.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/selections_palette.h"
@@ -12,9 +13,8 @@
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "tavolin/views/tools/perspective_grid_tool.h"
 
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas_grid.h"
 
 #include <cstdlib>
 

@@ -1,14 +1,14 @@
 #include "tavolin/views/tools/picking_tools.h"
 
 #include "bristlon/store/well.h"
-#include "tavolin/app/toolbox/alerts.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
+#include "tavolin/fills/paint_bucket.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/selection/paint_bucket.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
 
 #include <cstdlib>
 

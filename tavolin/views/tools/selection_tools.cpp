@@ -1,15 +1,15 @@
 #include "tavolin/views/tools/selection_tools.h"
 
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,13 @@
 #include "tavolin/views/tools/shape_tools.h"
 
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/selection/layer_changes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -20,8 +22,6 @@
 #include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
-#include "tavolin/views/port_scope.h"
 
 #include <algorithm>
 #include <cstdlib>

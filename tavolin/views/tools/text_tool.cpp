@@ -1,8 +1,9 @@
 #include "tavolin/views/tools/text_tool.h"
 
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
@@ -10,7 +11,6 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/guide_snapping.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "tavolin/views/tools/tool.h"
 
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
-#include "tavolin/interface/cursors.h"
-#include "tavolin/selection/layer_dragging.h"
+#include "tavolin/layers/layer_dragging.h"
 #include "tavolin/views/edit_area.h"
 
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_mouse_event.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 
 // Choosing tools in scripts.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/selection/transform_quad.h"
+#include "tavolin/transforms/transform_quad.h"
 
 #include <array>
 #include <cstdint>

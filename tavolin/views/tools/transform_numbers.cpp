@@ -1,7 +1,7 @@
-#include "tavolin/app/dialogs/dialog_handler.h"
-#include "tavolin/app/dialogs/edit_control_helper.h"
-#include "tavolin/app/dialogs/number_items.h"
-#include "tavolin/selection/angle_dialog.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/edit_control_helper.h"
+#include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 #include <numbers>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/selection/free_transform.h"
+#include "tavolin/transforms/free_transform.h"
 #include "tavolin/views/tools/tool.h"
 #include "tavolin/views/tools/transform_dragging.h"
 

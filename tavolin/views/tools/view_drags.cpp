@@ -2,10 +2,10 @@
 
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/cursors.h"
 #include "tavolin/views/edit_area.h"
-#include "tavolin/views/port_scope.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 

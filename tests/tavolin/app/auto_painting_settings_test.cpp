@@ -1,4 +1,4 @@
-#include "tavolin/app/records/auto_painting_settings.h"
+#include "tavolin/cloning/auto_painting_settings.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
-#include "tavolin/app/binding/automatic_source.h"
-#include "tavolin/app/binding/events.h"
-#include "tavolin/app/binding/picture_promise.h"
-#include "tavolin/app/binding/preference_file.h"
-#include "tavolin/app/binding/source_registry.h"
-#include "tavolin/app/binding/xml_file.h"
+#include "tavolin/base/binding/automatic_source.h"
+#include "tavolin/base/binding/events.h"
+#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/binding/preference_file.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/binding/xml_file.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <csignal>

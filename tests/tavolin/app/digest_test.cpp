@@ -1,4 +1,4 @@
-#include "tavolin/app/localization/digest.h"
+#include "tavolin/base/content/digest.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 namespace

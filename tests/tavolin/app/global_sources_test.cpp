@@ -1,5 +1,5 @@
-#include "tavolin/app/binding/global_sources.h"
-#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/base/binding/global_sources.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 using namespace DataBinding;

@@ -1,4 +1,4 @@
-#include "tavolin/app/monitors/monitor_manager.h"
+#include "tavolin/base/windows/monitor_manager.h"
 
 #include "platform/screen/memory_screen.h"
 

@@ -1,4 +1,4 @@
-#include "tavolin/app/preferences/preference_record.h"
+#include "tavolin/base/content/preference_record.h"
 
 namespace
 {

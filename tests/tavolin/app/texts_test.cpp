@@ -1,11 +1,11 @@
 #include "nxcore/strings/wide_string.h"
-#include "tavolin/app/localization/features.h"
-#include "tavolin/app/localization/language.h"
-#include "tavolin/app/localization/resource_folders.h"
-#include "tavolin/app/localization/string_substitution.h"
-#include "tavolin/app/localization/string_table.h"
-#include "tavolin/app/localization/xml_menu.h"
-#include "tavolin/app/localization/xml_tree.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/language.h"
+#include "tavolin/base/texts/string_substitution.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/texts/xml_menu.h"
+#include "tavolin/base/texts/xml_tree.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 namespace

@@ -1,9 +1,9 @@
-#include "tavolin/app/toolbox/long_rect.h"
-#include "tavolin/app/toolbox/number_labels.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/random_numbers.h"
-#include "tavolin/app/toolbox/resource_byte_order.h"
-#include "tavolin/app/toolbox/rounding.h"
+#include "tavolin/base/toolbox/long_rect.h"
+#include "tavolin/base/toolbox/number_labels.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/base/toolbox/rounding.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "tavolin/app/toolbox/zip_archive.h"
+#include "tavolin/base/content/zip_archive.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 namespace

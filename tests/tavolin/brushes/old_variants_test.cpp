@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"

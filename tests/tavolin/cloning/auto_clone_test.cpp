@@ -5,7 +5,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <algorithm>

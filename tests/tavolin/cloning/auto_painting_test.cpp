@@ -6,7 +6,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/recorded_stroke.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 

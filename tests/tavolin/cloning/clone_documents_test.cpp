@@ -3,7 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "tests/tavolin/painting/painter.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"

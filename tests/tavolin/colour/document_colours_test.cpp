@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "tavolin/colour/document_colours.h"
-#include "tavolin/document/new_layers.h"
+#include "tavolin/layers/new_layers.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace

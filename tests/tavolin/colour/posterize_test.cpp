@@ -5,9 +5,9 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/colour/colour_set.h"
-#include "tavolin/document/current_layer.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {

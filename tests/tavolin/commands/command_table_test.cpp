@@ -1,13 +1,13 @@
-#include "tavolin/app/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/menu_texts.h"
-#include "tavolin/document/layer_options.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/commands/key_sets.h"
 #include "tavolin/commands/shortcut_categories.h"
 #include "tavolin/commands/shortcut_editor.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace

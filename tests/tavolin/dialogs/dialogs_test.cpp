@@ -1,11 +1,11 @@
 #include "dialog_fixture.h"
 
-#include "tavolin/app/dialogs/edit_control_helper.h"
-#include "tavolin/app/dialogs/name_entry.h"
-#include "tavolin/app/dialogs/number_items.h"
-#include "tavolin/app/dialogs/units.h"
-#include "tavolin/app/toolbox/pascal_strings.h"
-#include "tavolin/app/toolbox/progress.h"
+#include "tavolin/base/dialogs/edit_control_helper.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/dialogs/units.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/progress.h"
 
 namespace
 {

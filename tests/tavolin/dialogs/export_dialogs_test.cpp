@@ -1,6 +1,6 @@
 #include "dialog_fixture.h"
 
-#include "tavolin/app/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/jpeg_options.h"

@@ -1,8 +1,8 @@
 #include "dialog_fixture.h"
 
-#include "tavolin/document/layer_attributes.h"
-#include "tavolin/document/layer_masking.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_masking.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace

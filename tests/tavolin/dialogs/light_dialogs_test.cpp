@@ -2,8 +2,8 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/renderer/impasto.h"
-#include "tavolin/effects/lighting_dialog.h"
-#include "tavolin/effects/surface_texture.h"
+#include "tavolin/effects/surface/lighting_dialog.h"
+#include "tavolin/effects/surface/surface_texture.h"
 
 namespace
 {

@@ -1,8 +1,8 @@
 #include "dialog_fixture.h"
 
 #include "tavolin/colour/profile_dialogs.h"
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/effects/grid_dialog.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/views/grid_dialog.h"
 
 namespace
 {

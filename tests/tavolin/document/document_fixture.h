@@ -1,10 +1,10 @@
 #pragma once
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/view_compositing.h"
 
 #include "riplib/rip.h"
 

@@ -3,7 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/selection/channels.h"
+#include "tavolin/document/channels.h"
 
 namespace
 {

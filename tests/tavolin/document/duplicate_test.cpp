@@ -3,8 +3,8 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
-#include "tavolin/document/layer_copies.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/layers/layer_copies.h"
 
 namespace
 {

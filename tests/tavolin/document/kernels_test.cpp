@@ -1,9 +1,9 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/document/falloff_kernel.h"
-#include "tavolin/document/seed_fill.h"
-#include "tavolin/document/video_legal.h"
+#include "tavolin/document/pixels/falloff_kernel.h"
+#include "tavolin/document/pixels/seed_fill.h"
+#include "tavolin/document/pixels/video_legal.h"
 
 #include <map>
 #include <set>

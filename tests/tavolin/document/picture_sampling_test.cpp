@@ -1,11 +1,11 @@
-#include "tavolin/document/picture_sampling.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "bristlon/host/functions.h"
 #include "riplib/picture_database.h"
-#include "tavolin/document/composited_pixels.h"
-#include "tavolin/document/resampling.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/pixels/resampling.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
-#include "tavolin/document/resampling.h"
+#include "tavolin/document/pixels/resampling.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 
-#include "tavolin/document/mip.h"
-#include "tavolin/document/pixel_handle.h"
+#include "tavolin/document/pixels/mip.h"
+#include "tavolin/document/pixels/pixel_handle.h"
 
 #include "platform/toolbox/memory.h"
 #include "riplib/picture_database.h"

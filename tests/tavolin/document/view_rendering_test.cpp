@@ -1,9 +1,9 @@
 #include "tests/tavolin/document/document_fixture.h"
 
-#include "tavolin/document/compositing_passes.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/impasto.h"
-#include "tavolin/selection/layer_mask.h"
 
 #include "riplib/picture_database.h"
 

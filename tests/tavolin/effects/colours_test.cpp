@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "tavolin/effects/colour_blending.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/effects/fine_hues.h"
-#include "tavolin/effects/paint_mixing.h"
+#include "tavolin/effects/surface/paint_mixing.h"
 
 TEST(ColourBlending, TreatsTheTopByteAsAChannelOnlyWhenAsked)
 {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "tavolin/effects/custom_tile.h"
+#include "tavolin/effects/esoterica/custom_tile.h"
 
 #include <set>
 

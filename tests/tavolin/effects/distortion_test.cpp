@@ -2,12 +2,12 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/pixel_sampler.h"
-#include "tavolin/effects/quick_warp.h"
-#include "tavolin/effects/warp_fields.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/effects/surface/quick_warp.h"
+#include "tavolin/effects/surface/warp_fields.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {

@@ -4,17 +4,17 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/document/current_layer.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/fade.h"
-#include "tavolin/effects/negative.h"
-#include "tavolin/effects/tone_histogram.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/channel_commands.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/mask_values.h"
+#include "tavolin/effects/tonal/negative.h"
+#include "tavolin/effects/tonal/tone_histogram.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/masks/channel_commands.h"
+#include "tavolin/masks/mask_values.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 
 namespace
 {

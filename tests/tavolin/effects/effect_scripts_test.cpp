@@ -3,7 +3,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {

@@ -3,13 +3,13 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/document/current_layer.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/layer_mask.h"
-#include "tavolin/selection/mask_values.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/masks/mask_values.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 
 // Whatever an effect does, Undo takes it back and Redo brings it again, to the last bit. These change their target in
 // different ways: as a whole, beyond its edge, in other places than what is selected.

@@ -1,4 +1,4 @@
-#include "tavolin/effects/equalize_table.h"
+#include "tavolin/effects/tonal/equalize_table.h"
 
 #include <gtest/gtest.h>
 

@@ -7,16 +7,16 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/document/current_layer.h"
-#include "tavolin/effects/light_ball.h"
-#include "tavolin/effects/lighting_presets.h"
-#include "tavolin/effects/spot_lights.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/effects/surface/light_ball.h"
+#include "tavolin/effects/surface/lighting_presets.h"
+#include "tavolin/effects/surface/spot_lights.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/impasto.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/undo_commands.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "tavolin/effects/marbling.h"
+#include "tavolin/effects/esoterica/marbling.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "tavolin/effects/maze.h"
+#include "tavolin/effects/esoterica/maze.h"
 
 #include <gtest/gtest.h>
 

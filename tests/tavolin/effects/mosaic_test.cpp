@@ -3,14 +3,14 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/document/canvas_size.h"
-#include "tavolin/document/resize_image.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/mosaic/tile_selection.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/selection/rotation.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/transforms/resize_image.h"
+#include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/undo_commands.h"
 
 #include "platform/drawing/graphics.h"
 

@@ -2,11 +2,11 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/app/toolbox/random_numbers.h"
+#include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/effects/esoterica/growth.h"
+#include "tavolin/effects/esoterica/tapered_stroke.h"
 #include "tavolin/effects/fractal_pattern.h"
-#include "tavolin/effects/growth.h"
-#include "tavolin/effects/tapered_stroke.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
-#include "tavolin/effects/adjust_colours.h"
-#include "tavolin/effects/brightness_contrast.h"
 #include "tavolin/effects/colour_statistics.h"
-#include "tavolin/effects/equalize.h"
+#include "tavolin/effects/tonal/adjust_colours.h"
+#include "tavolin/effects/tonal/brightness_contrast.h"
+#include "tavolin/effects/tonal/equalize.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "tavolin/effects/tone_curve.h"
+#include "tavolin/effects/tonal/tone_curve.h"
 
 #include "tavolin/effects/box_blur.h"
 

@@ -1,12 +1,12 @@
-#include "tavolin/effects/woodcut.h"
+#include "tavolin/effects/surface/woodcut.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/colour_set.h"
-#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/effect_target.h"
+#include "tavolin/layers/current_layer.h"
 
 namespace
 {

@@ -1,5 +1,5 @@
-#include "tavolin/app/binding/palette_object_proxy.h"
-#include "tavolin/app/binding/source_registry.h"
+#include "tavolin/base/binding/palette_object_proxy.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/interface/objects.h"
 
 using namespace DataBinding;

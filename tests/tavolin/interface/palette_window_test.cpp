@@ -2,10 +2,10 @@
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/app/loop/event_loop.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/upcalls/event_loop.h"
 
 namespace
 {

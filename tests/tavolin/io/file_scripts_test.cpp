@@ -1,4 +1,4 @@
-#include "tavolin/app/localization/features.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_scripts.h"

@@ -1,4 +1,4 @@
-#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tests/tavolin/document/document_fixture.h"

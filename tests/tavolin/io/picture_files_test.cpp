@@ -1,8 +1,8 @@
 #include "platform/colour/profiles.h"
 #include "tavolin/colour/document_colours.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/formats/tiff_strips.h"
-#include "tavolin/selection/channels.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <png.h>

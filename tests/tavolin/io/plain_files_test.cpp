@@ -1,5 +1,5 @@
+#include "tavolin/document/channels.h"
 #include "tavolin/io/formats/plain_pictures.h"
-#include "tavolin/selection/channels.h"
 #include "tests/tavolin/io/picture_files.h"
 
 #include <numeric>

@@ -1,8 +1,8 @@
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/io/files/dialog_locations.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/files/string_map.h"
 #include "tavolin/io/recent_documents.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <gtest/gtest.h>

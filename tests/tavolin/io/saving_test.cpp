@@ -1,5 +1,5 @@
-#include "tavolin/app/localization/features.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/file_types.h"
 #include "tavolin/io/output_file.h"

@@ -1,4 +1,4 @@
-#include "tavolin/io/formats/separation_tables.h"
+#include "tavolin/io/print/separation_tables.h"
 
 #include <cmath>
 

@@ -3,7 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/materials/material_libraries.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>

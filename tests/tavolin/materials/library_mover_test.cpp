@@ -4,9 +4,9 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/materials/library_items.h"
-#include "tavolin/materials/script_library.h"
+#include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"

@@ -2,9 +2,9 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/binding/native_picture.h"
+#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/applied_textures.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"

@@ -2,13 +2,13 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
 

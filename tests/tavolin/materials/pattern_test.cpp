@@ -4,8 +4,8 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/fills/fill_source.h"
 #include "tavolin/materials/current_pattern.h"
-#include "tavolin/materials/fill_source.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/painting/brush_engine_host.h"

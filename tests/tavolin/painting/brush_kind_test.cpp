@@ -1,6 +1,6 @@
 #include "tavolin/painting/brush_kind.h"
 
-#include "tavolin/app/toolbox/alert_silence.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"

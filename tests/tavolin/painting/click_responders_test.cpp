@@ -1,4 +1,4 @@
-#include "tavolin/app/binding/events.h"
+#include "tavolin/base/binding/events.h"
 #include "tavolin/framework/services/click_responders.h"
 #include "tavolin/painting/brush_values.h"
 #include "tests/tavolin/painting/painter.h"

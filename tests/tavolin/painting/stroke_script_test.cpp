@@ -3,8 +3,10 @@
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"
@@ -12,10 +14,8 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_steps.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 

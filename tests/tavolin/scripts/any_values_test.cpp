@@ -1,4 +1,4 @@
-#include "tavolin/app/localization/features.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_items.h"

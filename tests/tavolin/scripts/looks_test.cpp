@@ -2,10 +2,10 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/app/toolbox/record_fields.h"
-#include "tavolin/app/toolbox/resource_records.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/materials/contents_manager.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/scripts/script_commands.h"

@@ -3,9 +3,9 @@
 #include "platform/not_built.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/loop/event_loop.h"
-#include "tavolin/commands/interface_state.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
-#include "tavolin/brushes/current_brush.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"

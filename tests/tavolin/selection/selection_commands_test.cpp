@@ -4,9 +4,9 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {

@@ -3,13 +3,9 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/document/canvas_size.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/feathering.h"
-#include "tavolin/selection/flipping.h"
 #include "tavolin/selection/path_commands.h"
-#include "tavolin/selection/rotation.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_moves.h"
@@ -18,7 +14,11 @@
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_hits.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/transforms/flipping.h"
+#include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {

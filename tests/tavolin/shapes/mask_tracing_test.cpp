@@ -1,6 +1,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/shapes/frisket.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tests/tavolin/document/document_fixture.h"
 

@@ -1,15 +1,15 @@
 #include "tavolin/shapes/shape_outline.h"
 
-#include "tavolin/document/current_layer.h"
-#include "tavolin/document/row_compositing.h"
-#include "tavolin/document/vector_output.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/selection/channels.h"
-#include "tavolin/selection/layer_mask.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/vector_output.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_record.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <gtest/gtest.h>

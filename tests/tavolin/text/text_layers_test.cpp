@@ -3,15 +3,15 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/toolbox/memory.h"
-#include "tavolin/document/layer_copies.h"
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/layers/layer_copies.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/undo/undo_commands.h"
 
 #include <sstream>
 

@@ -2,16 +2,16 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
-#include "tavolin/document/row_compositing.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/undo/undo_commands.h"
 
 #include <functional>
 #include <sstream>

@@ -2,13 +2,13 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/new_layers.h"
-#include "tavolin/scripts/undo_commands.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>

@@ -1,10 +1,10 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/screen/answers.h"
+#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/document/current_layer.h"
-#include "tavolin/views/current_tool.h"
-#include "tavolin/views/tracing_paper.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/window_placing.h"
 
 struct DocumentControls : DocumentOnScreen {

@@ -2,8 +2,8 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/app/windows/window_procedures.h"
-#include "tavolin/commands/interface_state.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 

@@ -5,8 +5,8 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_window.h"
-#include "tavolin/views/document_windows.h"
 #include "tests/tavolin/painting/painter.h"
 
 // A white document of 600 by 300 pixels in a window that fills a screen of its own.

@@ -1,4 +1,4 @@
-#include "tavolin/effects/canvas_grid.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using GridOnScreen = DocumentOnScreen;

@@ -1,6 +1,6 @@
 #include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/interface_state.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_input.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 

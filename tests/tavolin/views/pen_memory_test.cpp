@@ -1,7 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/pen_memory.h"
 
 struct PensOverDocument : DocumentOnScreen {

@@ -1,9 +1,9 @@
 #include "tavolin/views/rulers.h"
 
-#include "tavolin/app/dialogs/units.h"
+#include "tavolin/base/dialogs/units.h"
+#include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/ruler_guides.h"
-#include "tavolin/views/current_tool.h"
-#include "tavolin/views/guide_snapping.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
 #include "tests/tavolin/views/document_window_fixture.h"

@@ -1,12 +1,12 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/effects/canvas_grid.h"
-#include "tavolin/materials/contents_manager.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/scripts/undo_commands.h"
 #include "tavolin/selection/selection.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 
 struct ToolsInWindow : DocumentOnScreen {
     ~ToolsInWindow() override { new_tool(ToolKind::Brush); }

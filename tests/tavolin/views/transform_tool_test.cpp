@@ -1,14 +1,14 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/new_layers.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/undo_commands.h"
-#include "tavolin/scripts/undo_history.h"
-#include "tavolin/views/current_tool.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_history.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 #include <numbers>

@@ -1,0 +1,224 @@
+#include "bristlon/dynamic/bristles/blend_brush.h"
+
+#include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/engine/clone_color.h"
+#include "bristlon/engine/dab_loop.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+
+#include <cmath>
+
+using namespace bristlon;
+
+namespace
+{
+
+float amount_of(uint32_t paint)
+{
+    return float(paint >> 24) / 255;
+}
+
+// A pen point between two others, as records hold it.
+BrushSavePnt point_between(const BrushSavePnt& from, const BrushSavePnt& to, double share)
+{
+    const auto mix = [=](int32_t a, int32_t b) { return int32_t(a * (1 - share) + b * share); };
+    BrushSavePnt point;
+    point.x = mix(from.x, to.x);
+    point.y = mix(from.y, to.y);
+    point.time = mix(from.time, to.time);
+    point.pressure = mix(from.pressure, to.pressure);
+    point.tilt = mix(from.tilt, to.tilt);
+    point.bearing = mix(from.bearing, to.bearing);
+    point.wheel = mix(from.wheel, to.wheel);
+    point.rotation = mix(from.rotation, to.rotation);
+    return point;
+}
+
+} // namespace
+
+uint32_t CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
+{
+    const int h = to_fixed(bristle.x) >> 16, v = to_fixed(bristle.y) >> 16;
+    if (takes_clone_color())
+        return 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}, false);
+    return paint_at(*this, h, v);
+}
+
+void CBristleBlendBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState*)
+{
+    const BrushVariant& brush = variant();
+    rates_ = {.load = brush.oil_load * 3,
+              .viscosity = brush.oil_viscosity * 0.01f,
+              .blend = brush.oil_blend * 0.2f,
+              .wetness = brush.oil_wetness * 0.1f,
+              .trailoff = std::pow(1 - brush.oil_trailoff, 5.0f) * 0.1f + 0.0005f};
+    constexpr uint32_t next_field = 1000000;
+    noise_offset_ = int32_t(uint32_t(noise_offset_) + next_field);
+
+    const bool mixed = host.mixer_grid_active();
+    for (BrushBristle& bristle : bristles_) {
+        bristle.thickness = 0.1f + 0.9f * shared.random.Next();
+        bristle.paint_load = rates_.load * (1 + (shared.random.Next() - 0.5f) * brush.oil_bristling) * bristle.weight;
+        if (mixed) {
+            const uint32_t paint = host.sample_mixer_grid(bristle.u, bristle.v);
+            bristle.loaded_color = bristle.color = paint & 0xFFFFFF;
+            bristle.paint_load *= amount_of(paint);
+        } else {
+            bristle.color = bristle.loaded_color;
+        }
+        bristle.trail_color = PaintUnder(bristle);
+        if (takes_clone_color())
+            bristle.loaded_color = bristle.color = vary_color(bristle.trail_color & 0xFFFFFF);
+        if (stroke.paints_depth)
+            bristle.depth = host.sample_depth(target, to_fixed(bristle.x), to_fixed(bristle.y));
+        bristle.Arrive();
+    }
+}
+
+void CBristleBlendBrush::StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current,
+                                       bool sample_only, TNxRect& dirty)
+{
+    constexpr float longest_step = 0.5f; // radii
+    constexpr float most_steps = 1000;
+    const float radius = variant().radius;
+    if (!(radius > 0))
+        return;
+    const PointGeometry from = point_geometry(*previous), to = point_geometry(*current);
+    const float steps = std::hypot(to.x - from.x, to.y - from.y) / (radius * longest_step);
+    if (steps > 1)
+        PaintSubSteps(*previous, *current, int(std::min(steps, most_steps) + 0.5f) + 1, sample_only, dirty);
+    else
+        PaintStep(*previous, *current, sample_only, dirty);
+}
+
+void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const BrushTrackingState& current, int count,
+                                       bool sample_only, TNxRect& dirty)
+{
+    BrushSavePnt from = *previous.point;
+    BrushTrackingState start = previous;
+    for (int i = 1; i <= count; ++i) {
+        BrushSavePnt to = point_between(*previous.point, *current.point, double(i) / count);
+        const BrushTrackingState end = {&to, current.distance, current.step_x, current.step_y};
+        start.point = &from;
+        PreparePoints(&start, &end, false);
+        if (tip_.IsInUse())
+            tip_.Step(bristles_, end);
+        PaintStep(start, end, sample_only, dirty);
+        start = end;
+        from = to;
+    }
+}
+
+void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current,
+                                   bool sample_only, TNxRect& dirty)
+{
+    MoveBristles(current);
+    Clump(point_geometry(current));
+    set_depth_amount(expressed(variant().depth, depth_expression(), current));
+
+    const BristleWays ways(*this, bristles_);
+    const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
+    std::vector<BristleWays::Paint> paints;
+    paints.reserve(bristles_.size());
+    for (const BrushBristle& bristle : bristles_) {
+        const float opacity = std::min(1.0f, bristle.paint_load) * variant().opacity * bristle.tip_factor;
+        paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
+    }
+    ways.FeelDepths(paints);
+    MixTrails();
+    ways.Lay(paints, sample_only);
+    ways.Report(dirty);
+    for (size_t i = 0; i < bristles_.size(); ++i) {
+        ExchangePaint(bristles_[i]);
+        bristles_[i].depth = paints[i].to_depth;
+        bristles_[i].Arrive();
+    }
+}
+
+// Moves bristles to where a field of noise rises.
+void CBristleBlendBrush::Clump(const PointGeometry& pen)
+{
+    const float clumpiness = variant().oil_clumpiness, radius = variant().radius;
+    if (!(clumpiness > 0))
+        return;
+    constexpr float probe = 0.01f, steepest = 0.01f;
+    const auto noise = [this](float u, float v) { // eight lattice cells across the brush
+        const auto place = [this](float offset) {
+            return int32_t(uint32_t(to_fixed((offset + 1) * 4)) + uint32_t(noise_offset_));
+        };
+        return noise_at(place(u), place(v));
+    };
+    const float reach = radius * (clumpiness + 0.25f);
+    for (BrushBristle& bristle : bristles_) {
+        const float u = (pen.x - bristle.x) / radius, v = (pen.y - bristle.y) / radius;
+        bristle.x += reach * std::min(steepest, noise(u + probe, v) - noise(u - probe, v));
+        bristle.y += reach * std::min(steepest, noise(u, v + probe) - noise(u, v - probe));
+    }
+}
+
+void CBristleBlendBrush::MixTrails()
+{
+    const float bristling = variant().oil_bristling;
+    const bool cloned = takes_clone_color();
+    for (BrushBristle& bristle : bristles_) {
+        if (cloned)
+            bristle.color = vary_color(mapped_clone_color(bristle.x, bristle.y));
+        const float own = shared.random.Next() * bristling + (1 - bristling) * bristle.thickness;
+        const float share = rates_.blend * (1 + (own - 0.5f) * 0.25f) * amount_of(bristle.trail_color);
+        if (share > 0)
+            bristle.color = blend_pixels_f(bristle.color, bristle.trail_color, share);
+    }
+}
+
+// Takes paint up where the canvas has more than the bristle, and lays some down where it has less.
+void CBristleBlendBrush::ExchangePaint(BrushBristle& bristle)
+{
+    const uint32_t under = PaintUnder(bristle);
+    const float on_canvas = amount_of(under), offered = on_canvas * bristle.weight;
+    const float load = std::min(1.0f, bristle.paint_load);
+    const float fullness = bristle.weight > 0 ? load / bristle.weight : 1;
+    const float bristling = variant().oil_bristling;
+    const float own = (1 - bristling) * shared.random.Next() + bristling * bristle.thickness;
+    if (on_canvas > fullness && load < offered) {
+        constexpr float empty = 0.000001f;
+        if (load < empty)
+            bristle.color = under & 0xFFFFFF;
+        bristle.paint_load = std::min(offered, bristle.paint_load + own * offered * rates_.wetness);
+    } else if (on_canvas < 1 && load > 0 && on_canvas < fullness) {
+        constexpr float nearly_empty = 0.25f, barest = 0.1f;
+        const float thirst = 1 / std::max(on_canvas, barest);
+        const float rate = fullness < nearly_empty ? rates_.trailoff : rates_.viscosity;
+        bristle.paint_load = std::max(0.0f, bristle.paint_load - own * thirst * rate);
+    }
+    bristle.trail_color = under;
+}
+
+// The mixer shows a dirty brush as a grid of its bristles' colours.
+void CBristleBlendBrush::GiveColorsToMixer() const
+{
+    constexpr int side = 100;
+    std::vector<uint32_t> nearest(side * side), grid(side * side);
+#pragma omp parallel for schedule(static)
+    for (int cell = 0; cell < side * side; ++cell) {
+        const float u = float(cell / side) / side * 2 - 1, v = float(cell % side) / side * 2 - 1;
+        const auto distance = [=](const BrushBristle& bristle) {
+            return (bristle.u - u) * (bristle.u - u) + (bristle.v - v) * (bristle.v - v);
+        };
+        nearest[size_t(cell)] = std::ranges::min_element(bristles_, {}, distance)->color;
+    }
+    for (int i = 0; i < side; ++i)
+        for (int j = 0; j < side; ++j)
+            grid[size_t((i + 1) * j)] = nearest[size_t(i * side + j)]; // as the mixer reads it
+    host.set_mixer_grid(grid.data());
+}
+
+void CBristleBlendBrush::EndStroke(TNxRect& dirty)
+{
+    if (variant().oil_dirty_mode && !bristles_.empty())
+        GiveColorsToMixer();
+    CBristleBrush::EndStroke(dirty);
+}

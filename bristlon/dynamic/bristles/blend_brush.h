@@ -1,0 +1,35 @@
+#pragma once
+
+#include "bristlon/dynamic/bristles/bristle_brush.h"
+
+// Bristles with oil paint: each holds an amount that runs out as it paints, takes up paint from where there is more,
+// and mixes what it drags through into its own colour.
+class CBristleBlendBrush : public CBristleBrush
+{
+public:
+    using CBristleBrush::CBristleBrush;
+
+    void EndStroke(TNxRect& dirty) override;
+    void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
+    void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
+                       TNxRect& dirty) override;
+
+private:
+    // The variant's oil values, scaled for one step.
+    struct Rates {
+        float load, viscosity, blend, wetness, trailoff;
+    };
+
+    uint32_t PaintUnder(const bristlon::BrushBristle& bristle) const;
+    void PaintSubSteps(const BrushTrackingState& previous, const BrushTrackingState& current, int count,
+                       bool sample_only, TNxRect& dirty);
+    void PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current, bool sample_only,
+                   TNxRect& dirty);
+    void Clump(const PointGeometry& pen);
+    void MixTrails();
+    void ExchangePaint(bristlon::BrushBristle& bristle);
+    void GiveColorsToMixer() const;
+
+    Rates rates_ = {};
+    int32_t noise_offset_ = 0; // every stroke clumps in its own way
+};

@@ -1,0 +1,276 @@
+#include "bristlon/dynamic/bristles/bristle_brush.h"
+
+#include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/engine/dab_loop.h"
+#include "bristlon/engine/engine.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/pixels.h"
+
+#include <cmath>
+#include <numbers>
+
+using namespace bristlon;
+
+namespace
+{
+
+constexpr int16_t alert_memory = 11;
+
+// The share of the full size that the pen asks for.
+float size_share(const BrushTrackingState& current)
+{
+    const float smallest = variant().min_radius_fraction;
+    return smallest + (1 - smallest) * expression_value(size_expression(), current);
+}
+
+} // namespace
+
+bool CBristleBrush::IsFlatType() const
+{
+    return type == 1 || type == 10 || type == 15 || type == 20;
+}
+
+bool CBristleBrush::IsLiquidInkType() const
+{
+    return type >= 9 && type <= 12;
+}
+
+void CBristleBrush::Reload()
+{
+    Rebuild();
+}
+
+void CBristleBrush::Rebuild()
+{
+    bristles_ = bristles_in_disc(shared);
+}
+
+void CBristleBrush::BeginStroke(picture_record* layer, picture_record* document, channel_item* channel)
+{
+    CBrush::BeginStroke(layer, document, channel);
+    if (IsLiquidInkType() && layer->type == CruiserType::LiquidInk)
+        ink_layer = layer;
+    if (bristles_.empty())
+        host.show_alert_message(alert_memory);
+    set_brush_state_opacity(to_fixed(variant().opacity));
+}
+
+void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
+                             bool sample_only, bool option_key)
+{
+    if (bristles_.empty())
+        return;
+    TNxRect dirty = TNxRect::kInvalid;
+    PreparePoints(previous, current, option_key);
+    last_point_ = *current->point;
+    if (first)
+        tip_.Begin(bristles_, *current);
+    if (tip_.IsInUse())
+        PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
+    else if (first)
+        FirstDab(previous, current);
+    else
+        StrokeSegment(previous, current, sample_only, dirty);
+    Update(dirty, false);
+}
+
+// A tip needs a step to touch down.
+void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current,
+                                 bool sample_only, TNxRect& dirty)
+{
+    if (!previous)
+        return;
+    switch (tip_.Step(bristles_, *current)) {
+    case BristleTip::Paint::Nothing:
+        break;
+    case BristleTip::Paint::FirstDab:
+        FirstDab(previous, current);
+        break;
+    case BristleTip::Paint::Segment:
+        StrokeSegment(previous, current, sample_only, dirty);
+        break;
+    }
+}
+
+void CBristleBrush::EndStroke(TNxRect& dirty)
+{
+    if (tip_.IsInUse() && !tip_.HasPainted() && !bristles_.empty()) {
+        const BrushTrackingState at = {&last_point_, 0, 0, 0};
+        TNxRect mark = TNxRect::kInvalid;
+        FirstDab(nullptr, &at);
+        tip_.Press(bristles_, at);
+        StrokeSegment(&at, &at, false, mark);
+        Update(mark, false);
+    }
+    Reload();
+    dirty = TNxRect::kInvalid;
+}
+
+uint32_t CBristleBrush::GetColor() const
+{
+    double red = 0, green = 0, blue = 0, weights = 0;
+    for (const BrushBristle& bristle : bristles_) {
+        red += red_of(bristle.color) * bristle.weight;
+        green += green_of(bristle.color) * bristle.weight;
+        blue += blue_of(bristle.color) * bristle.weight;
+        weights += bristle.weight;
+    }
+    if (!(weights > 0))
+        return 0;
+    return pack_pixel(0, round_to_short(red / weights), round_to_short(green / weights),
+                      round_to_short(blue / weights));
+}
+
+void CBristleBrush::ResetColors()
+{
+    for (BrushBristle& bristle : bristles_)
+        bristle.loaded_color = bristle.color = vary_color(*context.main_color);
+}
+
+void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)
+{
+    const PointGeometry pen = point_geometry(*current);
+    const bool turned = variant().angle_animator != ExpressionSource::None;
+    float across = 1, down = 0; // the brush's own x axis
+    if (turned) {
+        const float turn = expression_value(angle_expression(AngleKind::Match), *current);
+        const float angle = turn * 2 * std::numbers::pi_v<float> + std::numbers::pi_v<float>;
+        across = std::cos(angle);
+        down = std::sin(angle);
+    }
+    const StepExpression size(size_expression(), *current);
+    const float smallest = variant().min_radius_fraction;
+    for (BrushBristle& bristle : bristles_) {
+        const float share = smallest + (1 - smallest) * size.Next();
+        const float x = bristle.offset_x * (IsFlatType() ? smallest : share), y = bristle.offset_y * share;
+        bristle.x = pen.x + (turned ? x * across - y * down : -x);
+        bristle.y = pen.y + (turned ? -(x * down + y * across) : y);
+    }
+}
+
+void CBristleBrush::MoveBristles(const BrushTrackingState& current)
+{
+    const BrushVariant& brush = variant();
+    if (!host.is_brush_line_mode()) {
+        constexpr float never_arrives = 1, almost = 0.99f;
+        const float lag = brush.damping == never_arrives ? almost : std::clamp(brush.damping, 0.0f, 1.0f);
+        for (BrushBristle& bristle : bristles_) {
+            bristle.x += (bristle.prev_x - bristle.x) * lag;
+            bristle.y += (bristle.prev_y - bristle.y) * lag;
+        }
+    }
+    if (!(brush.jitter > 0))
+        return;
+    const StepExpression size(size_expression(), current), jitter(jitter_expression(), current);
+    const float smallest = brush.min_radius_fraction;
+    for (BrushBristle& bristle : bristles_) {
+        const float radius = (smallest + (1 - smallest) * size.Next()) * brush.radius;
+        const float reach = brush.jitter * jitter.Next() * radius;
+        bristle.x += (shared.random.Next() - 0.5f) * reach;
+        bristle.y += (shared.random.Next() - 0.5f) * reach;
+    }
+}
+
+void CBristleBrush::LoadFromCanvas(BrushBristle& bristle)
+{
+    const Fixed x = to_fixed(bristle.x), y = to_fixed(bristle.y);
+    uint32_t color = pick_up_color(*this, x, y, bristle.loaded_color);
+    if (takes_clone_color())
+        bristle.loaded_color = color = vary_color(color);
+    bristle.color = bristle.trail_color = color;
+    if (stroke.paints_depth)
+        bristle.depth = host.sample_depth(target, x, y);
+    bristle.Arrive();
+}
+
+void CBristleBrush::StartInk(const BrushTrackingState& current)
+{
+    const float spacing = size_share(current) * variant().radius * variant().advance;
+    ink_trails_.clear();
+    for (BrushBristle& bristle : bristles_) {
+        ink_trails_.push_back(
+            {bristle.x, bristle.y, float(current.point->pressure) / 65536, spacing * bristle.size_factor});
+        bristle.Arrive();
+    }
+}
+
+void CBristleBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
+{
+    if (IsLiquidInkType())
+        return StartInk(*current);
+    const bool mixed = host.mixer_grid_active();
+    for (BrushBristle& bristle : bristles_) {
+        if (mixed) {
+            const uint32_t paint = host.sample_mixer_grid(bristle.u, bristle.v);
+            bristle.loaded_color = paint & 0xFFFFFF;
+            bristle.weight *= float(paint >> 24) / 255;
+        }
+        LoadFromCanvas(bristle);
+    }
+}
+
+std::vector<BristleWays::Paint> CBristleBrush::ChoosePaints(const BrushTrackingState& previous,
+                                                            const BrushTrackingState& current) const
+{
+    const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
+    std::vector<BristleWays::Paint> paints;
+    paints.reserve(bristles_.size());
+    for (const BrushBristle& bristle : bristles_) {
+        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor;
+        paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
+    }
+    return paints;
+}
+
+// New paint comes into what a bristle carries, and then a part of the canvas. `canvas` may be empty.
+void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current)
+{
+    const BrushVariant& brush = variant();
+    const StepExpression resat(resaturation_expression(), current), bleed(bleed_expression(), current);
+    const bool cloned = takes_clone_color();
+    for (size_t i = 0; i < bristles_.size(); ++i) {
+        BrushBristle& bristle = bristles_[i];
+        bristle.color = cloned ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
+        if (brush.resat != 1)
+            bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());
+        bristle.trail_color = bristle.color;
+        if (!canvas.empty())
+            bristle.trail_color = blend_pixels_f(bristle.color, canvas[i], brush.bleed * bleed.Next());
+    }
+}
+
+void CBristleBrush::LayInk(const BrushTrackingState& current, TNxRect& dirty)
+{
+    if (!ink_layer || ink_trails_.size() != bristles_.size())
+        return;
+    InkStroke ink(*this);
+    for (size_t i = 0; i < bristles_.size(); ++i)
+        ink.Follow(bristles_[i], ink_trails_[i], current);
+    ink.Paint(dirty);
+}
+
+void CBristleBrush::StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current,
+                                  bool sample_only, TNxRect& dirty)
+{
+    MoveBristles(*current);
+    if (IsLiquidInkType()) {
+        LayInk(*current, dirty);
+    } else {
+        set_depth_amount(expressed(variant().depth, depth_expression(), *current));
+        // First all bristles look at the canvas, then all paint: none depends on what the others do.
+        const BristleWays ways(*this, bristles_);
+        std::vector<BristleWays::Paint> paints = ChoosePaints(*previous, *current);
+        ways.FeelDepths(paints);
+        const bool bleeds = stroke.paints_color && variant().bleed != 0;
+        MixColors(bleeds ? ways.SeeColors() : std::vector<uint32_t>(), *current);
+        ways.Lay(paints, sample_only);
+        ways.Report(dirty);
+        for (size_t i = 0; i < paints.size(); ++i)
+            bristles_[i].depth = paints[i].to_depth;
+    }
+    for (BrushBristle& bristle : bristles_)
+        bristle.Arrive();
+}

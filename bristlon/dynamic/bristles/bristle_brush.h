@@ -1,0 +1,59 @@
+#pragma once
+
+#include "bristlon/deform/brush_tips.h"
+#include "bristlon/dynamic/bristles/bristle_ways.h"
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/ink_stroke.h"
+
+#include <vector>
+
+// A brush of many bristles. Each follows the pen in its place, takes up what lies under it, and draws a thin line from
+// where it was to where it is; on a layer of liquid ink it lays stamps of ink.
+class CBristleBrush : public CBrush
+{
+public:
+    using CBrush::CBrush;
+
+    void Reload() override;
+    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
+                  bool option_key) override;
+    void EndStroke(TNxRect& dirty) override;
+
+    uint32_t GetColor() const override; // the mean of all bristles
+    void ResetColors() override;
+    void Rebuild() override;
+
+    void PreparePoints(const BrushTrackingState* previous, const BrushTrackingState* current, bool option_key) override;
+    void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
+    void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
+                       TNxRect& dirty) override;
+
+    const std::vector<bristlon::BrushBristle>& bristles() const { return bristles_; }
+
+protected:
+    bool IsFlatType() const;
+    bool IsLiquidInkType() const;
+
+    // Lets the bristles lag behind the pen and tremble.
+    void MoveBristles(const BrushTrackingState& current);
+
+    // Loads a bristle for the stroke from what lies under it.
+    void LoadFromCanvas(bristlon::BrushBristle& bristle);
+    void StartInk(const BrushTrackingState& current);
+
+    bristlon::BristleTip tip_; // places the bristles while the variant deforms its tip
+
+    std::vector<bristlon::BrushBristle> bristles_;
+
+private:
+    std::vector<bristlon::BristleWays::Paint> ChoosePaints(const BrushTrackingState& previous,
+                                                           const BrushTrackingState& current) const;
+    void MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current);
+    void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
+                      TNxRect& dirty);
+    void LayInk(const BrushTrackingState& current, TNxRect& dirty);
+
+    BrushSavePnt last_point_;
+    std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "bristlon/dynamic/bristles/bristle_set.h"
+#include "bristlon/dynamic/segment_step.h"
+
+#include <span>
+
+namespace bristlon
+{
+
+// The lines that bristles draw from where they were to where they are, in colour and depth as the stroke paints.
+class BristleWays
+{
+public:
+    BristleWays(const CBrush& brush, std::span<BrushBristle> bristles);
+
+    // What one bristle lays on its way: from its paint a step ago to its present colour.
+    struct Paint {
+        float from_opacity = 0, to_opacity = 0;
+        uint32_t from_color = 0;
+        uint32_t to_depth = 0x8000;
+    };
+
+    // The depth under every way, where the brush smooths depths; else what the bristles carry.
+    void FeelDepths(std::span<Paint> paints) const;
+    // The colours under the ways.
+    std::vector<uint32_t> SeeColors() const;
+
+    void Lay(std::span<const Paint> paints, bool sample_only) const;
+    void Report(TNxRect& dirty) const;
+
+private:
+    const CBrush& brush_;
+    const std::span<BrushBristle> bristles_;
+    SegmentStep colors_, depths_;
+};
+
+} // namespace bristlon

@@ -1,0 +1,53 @@
+#include "bristlon/dynamic/bristles/knife_brush.h"
+
+#include "bristlon/dynamic/step_expression.h"
+#include "bristlon/engine/state.h"
+
+#include <cmath>
+#include <numbers>
+
+using namespace bristlon;
+
+void CKnifeBrush::Rebuild()
+{
+    constexpr double most_bristles = 32767;
+    constexpr float usual_spacing = 0.1f;
+    const BrushVariant& brush = variant();
+    spacing_ = brush.feature_size > 0 ? brush.feature_size : usual_spacing;
+    const double length = std::isfinite(brush.radius) ? std::max(2.0 * brush.radius, 0.0) : 0;
+    double count = std::max(std::trunc(length / spacing_), 1.0);
+    if (count > most_bristles) {
+        count = most_bristles;
+        spacing_ = float(length / count);
+    }
+    bristles_ = loose_bristles(shared, size_t(count));
+    for (size_t i = 0; i < bristles_.size(); ++i)
+        bristles_[i].offset_x = -float(i) * spacing_;
+}
+
+void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)
+{
+    constexpr float pi = std::numbers::pi_v<float>;
+    const ExpressionSource source = variant().angle_animator;
+    float angle = 0;
+    if (source != ExpressionSource::None)
+        angle = expression_value(angle_expression(AngleKind::Match), *current) * 2 * pi;
+    if (source == ExpressionSource::Rotation)
+        angle -= pi / 2;
+
+    const PointGeometry pen = point_geometry(*current);
+    const float step_x = -spacing_ * std::cos(angle), step_y = spacing_ * std::sin(angle);
+    for (size_t i = 0; i < bristles_.size(); ++i) {
+        BrushBristle& bristle = bristles_[i];
+        bristle.x = pen.x + float(i) * step_x;
+        bristle.y = pen.y + float(i) * step_y;
+    }
+}
+
+void CKnifeBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState* current)
+{
+    if (IsLiquidInkType())
+        return StartInk(*current);
+    for (BrushBristle& bristle : bristles_)
+        LoadFromCanvas(bristle);
+}

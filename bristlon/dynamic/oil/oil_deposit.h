@@ -1,0 +1,58 @@
+#pragma once
+
+#include "bristlon/dynamic/oil/oil_rib.h"
+
+namespace bristlon
+{
+
+// What part of a stroke is being painted.
+enum class OilPart { Dab, Start, Middle, Turn, End };
+
+// One pixel under the oil brush.
+struct OilPixel {
+    uint32_t* color = nullptr; // null: the stroke leaves colours alone
+    uint32_t* depth = nullptr; // null: and depths
+    int selection = 0;         // 0 to 255: how much the selection keeps back
+    int grain = 0;             // of the paper
+    int column = 0, row = 0;
+    float along = 0;    // 0 where the brush was, 1 where it is
+    float across = 0;   // from its first sample to its last
+    float coverage = 1; // less on the smoothed sides
+    bool on_side = false;
+};
+
+// Lays the brush's paint on pixels between two places of the brush.
+class OilDeposit
+{
+public:
+    // `edge_length` is the brush's, in pixels; `number` counts the places of a stroke.
+    OilDeposit(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, float edge_length,
+               int number);
+
+    bool paints_transparency() const { return transparent_; }
+
+    // True when the pixel is painted well, false when the stroke may come back to it.
+    bool Paint(const OilPixel& pixel) const;
+
+private:
+    struct Mixture; // the samples that fall on one pixel, mixed
+
+    bool MixSamples(const OilPixel& pixel, Mixture& paint) const;
+    bool BreakIntoStreaks(const OilPixel& pixel, Mixture& paint) const;
+    bool Fade(const OilPixel& pixel, Mixture& paint) const;
+    void WriteColor(uint32_t& pixel, const Mixture& paint, float opacity) const;
+    void WriteDepth(const OilPixel& pixel, const Mixture& paint) const;
+
+    const OilRib& rib_;
+    const OilValues& values_;
+    const OilPart part_;
+    const float edge_length_;
+    const float samples_per_pixel_;
+    const int number_;
+    const bool edits_mask_;
+    const bool transparent_; // pixels carry a transparency
+    const bool keeps_clear_; // clear pixels stay clear
+    const bool selects_;
+};
+
+} // namespace bristlon

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "bristlon/deform/brush_tips.h"
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/oil/oil_trail.h"
+
+#include <array>
+
+// A flat brush loaded with oil paint: a row of samples is swept along the stroke, takes up paint from the canvas and
+// lays its own.
+class CDigitalOilTool : public CBrush
+{
+public:
+    using CBrush::CBrush;
+
+    void Reload() override { Rebuild(); }
+    void Rebuild() override;
+    void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
+    void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
+                  bool option_key) override;
+    void EndStroke(TNxRect& dirty) override;
+
+    void PreparePoints(const BrushTrackingState* previous, const BrushTrackingState* current, bool option_key) override;
+    void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
+    void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
+                       TNxRect& dirty) override;
+
+private:
+    using OilPoint = bristlon::OilPoint;
+    using OilPart = bristlon::OilPart;
+    using OilRibLine = bristlon::OilRibLine;
+
+    static constexpr int step = 6; // pixels from rib to rib at least
+
+    float radius() const { return diameter_ / 2; }
+    OilPoint Orientation(const OilPoint& direction) const;
+    OilRibLine RibAt(const OilPoint& centre) const;
+
+    void LoadPaint(const OilPoint& start);
+    void WarmUp(const OilPoint& point);
+    bool PaintStart(const OilPoint& start, const OilPoint& point, TNxRect& dirty);
+    void PaintLine(const OilPoint& point, TNxRect& dirty);
+    void FollowPath(const OilPoint& point, TNxRect& dirty);
+    void PaintSegment(const OilPoint& point, TNxRect& dirty);
+    void TurnBack(const OilPoint& point, TNxRect& dirty);
+    void PaintDab(const OilPoint& point, TNxRect& dirty);
+    void PaintEnd(const OilPoint& point, TNxRect& dirty);
+
+    void PickUp(const OilRibLine& line, int smoothings);
+    int SmoothingsOfWholeBrush() const;
+    void SweepTo(const OilRibLine& line, OilPart part, TNxRect& dirty);
+    void AdvanceNoise(float rate);
+
+    bristlon::BitmapTip tip_;
+    bristlon::OilValues values_;
+    bristlon::OilRib rib_;
+    bristlon::OilTrail trail_;
+    float diameter_ = 25;
+
+    OilPoint start_point_, last_point_;
+    OilPoint current_point_, previous_point_; // on the smoothed path
+    OilPoint direction_, previous_direction_; // unit length
+    OilPoint orientation_;                    // the brush lies across it
+    std::array<OilPoint, 4> path_;            // newest first
+    bool path_started_ = false;
+    bool started_ = false; // the stroke has painted
+    int rib_number_ = 0;
+};

@@ -1,0 +1,294 @@
+#include "bristlon/dynamic/oil/oil_trail.h"
+
+#include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/oil/oil_quad.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/engine/stroke_state.h"
+#include "bristlon/host/channel.h"
+#include "bristlon/store/touch.h"
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace bristlon
+{
+
+// What all fills of one sweep share.
+struct OilTrail::Sweep {
+    const CBrush& brush;
+    const OilRib& rib;
+    const OilValues& values;
+    OilPart part;
+    int number;
+};
+
+namespace
+{
+
+constexpr float growth = 0.1f; // how much of a longer brush comes through in one step
+
+float cross(const OilPoint& a, const OilPoint& b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+std::optional<OilPoint> crossing_of(const OilRibLine& one, const OilRibLine& other)
+{
+    const OilPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
+    const float common = cross(a, b);
+    if (common == 0)
+        return std::nullopt;
+    const float on_one = cross(between, b) / common, on_other = cross(between, a) / common;
+    if (!(on_one >= 0 && on_one <= 1 && on_other >= 0 && on_other <= 1))
+        return std::nullopt;
+    return other.left + on_other * b;
+}
+
+// The rows under a quadrilateral, read before and written after they are painted.
+class OilRows
+{
+public:
+    OilRows(const CBrush& brush, const OilValues& values, const TNxRect& area)
+        : brush_(brush),
+          left_(area.left),
+          count_(area.GetWidth()),
+          mask_(brush.node && brush.node->kind >= ChannelKind::DocumentChannel && brush.node->channel
+                    ? database_ref_get(brush.node->channel->database)
+                    : nullptr),
+          pixels_(database_ref_get(brush.target->pixels)),
+          depths_(stroke.paints_depth ? database_ref_get(brush.target->depth_plane) : nullptr),
+          by_selection_(brush_state().selection_kind),
+          own_selection_(brush.target == brush.source || by_selection_ == SelectionKind::None),
+          has_grain_(values.grain_inverse > 0 && values.grain_inverse < 1),
+          colors(size_t(count_)),
+          depth(depths_ ? size_t(count_) : 0),
+          selection_(own_selection_ ? 0 : size_t(count_)),
+          grain_(has_grain_ ? size_t(count_) : 0)
+    {
+    }
+
+    // Keeps what is there for undo. False: it must stay as it is.
+    bool Touch(const TNxRect& area) const
+    {
+        const StrokeUndo undo = stroke_undo();
+        const int width = mask_ ? tile_mask_width : tile_size;
+        for (int row = area.top / tile_size; row <= (area.bottom - 1) / tile_size; ++row) {
+            for (int column = area.left / width; column <= (area.right - 1) / width; ++column)
+                if (!touch_tile(mask_ ? mask_ : pixels_, column, row, undo, &UndoTwins::pixels))
+                    return false;
+            for (int column = area.left / tile_size; depths_ && column <= (area.right - 1) / tile_size; ++column)
+                if (!touch_tile(depths_, column, row, undo, &UndoTwins::depth))
+                    return false;
+        }
+        return true;
+    }
+
+    void Read(int row)
+    {
+        pixels_->pb_get(row, left_, count_, colors.data());
+        if (mask_)
+            mask_->pb_get_mask(row, left_, count_, colors.data(), mask_byte, false);
+        if (depths_)
+            depths_->pb_get(row, left_, count_, depth.data());
+        if (!own_selection_)
+            brush_.source->pixels->pb_get_extended(row + brush_.target->origin_v, left_ + brush_.target->origin_h,
+                                                   count_, selection_.data());
+        if (has_grain_)
+            host.get_grain_run(int16_t(row), int16_t(left_), int16_t(count_), grain_.data());
+    }
+
+    void Write(int row)
+    {
+        if (mask_)
+            mask_->pb_put_mask(row, left_, count_, colors.data(), mask_byte, false);
+        else if (stroke.paints_color)
+            pixels_->pb_put(row, left_, count_, colors.data());
+        if (depths_)
+            depths_->pb_put(row, left_, count_, depth.data());
+    }
+
+    OilPixel PixelAt(int column, int row)
+    {
+        const size_t i = size_t(column - left_);
+        OilPixel pixel;
+        pixel.color = &colors[i];
+        pixel.depth = depths_ ? &depth[i] : nullptr;
+        const int top = int((own_selection_ ? colors[i] : selection_[i]) >> 24);
+        pixel.selection = by_selection_ == SelectionKind::ByMask ? 255 - top : top;
+        pixel.grain = has_grain_ ? grain_[i] : 0;
+        pixel.column = column;
+        pixel.row = row;
+        return pixel;
+    }
+
+private:
+    static constexpr int mask_byte = 2; // where red lies
+
+    const CBrush& brush_;
+    const int left_, count_;
+    IPictureDatabase *const mask_, *const pixels_, *const depths_;
+    const SelectionKind by_selection_;
+    const bool own_selection_; // the pixels carry it
+    const bool has_grain_;
+
+public:
+    std::vector<uint32_t> colors, depth;
+
+private:
+    std::vector<uint32_t> selection_;
+    std::vector<uint8_t> grain_;
+};
+
+} // namespace
+
+bool OilTrail::Painted::Covers(int column, int row) const
+{
+    const int i = row - first_row;
+    return i > 0 && i < int(spans.size()) && column >= spans[size_t(i)].first && column <= spans[size_t(i)].last;
+}
+
+bool OilTrail::IsPainted(int column, int row) const
+{
+    return leaves_painted &&
+           std::ranges::any_of(history_, [=](const Painted& painted) { return painted.Covers(column, row); });
+}
+
+void OilTrail::Fill(const Sweep& sweep, const OilRibLine& from, const OilRibLine& to)
+{
+    const OilQuad quad(from, to);
+    const TNxRect area = quad.Bounds(sweep.brush.target->width, sweep.brush.target->height);
+    current_.spans.clear();
+    if (area.Empty())
+        return;
+    OilRows rows(sweep.brush, sweep.values, area);
+    if (!rows.Touch(area))
+        return;
+    current_.first_row = area.top;
+    current_.spans.resize(size_t(area.GetHeight()));
+    const OilDeposit deposit(sweep.brush, sweep.rib, sweep.values, sweep.part, from.Length(), sweep.number);
+
+    for (int row = area.top; row < area.bottom; ++row) {
+        OilQuad::Row cut;
+        if (!quad.CutRow(row, area, cut))
+            continue;
+        rows.Read(row);
+        const auto paint = [&](int column, float coverage, bool on_side) {
+            OilPixel pixel = rows.PixelAt(column, row);
+            pixel.along = std::clamp(cut.along + (float(column) - cut.start) * cut.along_step, 0.0f, 1.0f);
+            pixel.across = std::clamp(cut.across + (float(column) - cut.start) * cut.across_step, 0.0f, 1.0f);
+            pixel.coverage = coverage;
+            pixel.on_side = on_side;
+            return deposit.Paint(pixel);
+        };
+        for (int column = cut.first; column < cut.inner_first; ++column)
+            if (const float in = float(column) - cut.left_origin; in > 0)
+                paint(column, std::min(in * cut.left_slope, 1.0f), true);
+        Painted::Span& span = current_.spans[size_t(row - area.top)];
+        span = {cut.inner_first, cut.inner_end - 1};
+        bool any_well = false;
+        for (int column = cut.inner_first; column < cut.inner_end; ++column) {
+            if (IsPainted(column, row))
+                continue;
+            if (paint(column, 1, false))
+                any_well = true;
+            else if (any_well)
+                --span.last;
+            else
+                ++span.first;
+        }
+        for (int column = cut.inner_end; column < cut.end; ++column)
+            if (const float in = cut.right_origin - float(column); in > 0)
+                paint(column, std::min(in * cut.right_slope, 1.0f), true);
+        rows.Write(row);
+    }
+}
+
+// The brush turned about one of its ends: paints around that end and leaves the rest for the next step.
+void OilTrail::Fan(const Sweep& sweep, OilPoint crossing, OilRibLine& line)
+{
+    constexpr float hardly = 0.0001f;
+    const float widest = 1.7f * variant().radius;
+    const auto share_of = [&](float length) {
+        const float whole = line.Length(), share = whole == 0 ? 1 : length / whole;
+        return share + (1 - share) * growth;
+    };
+    const OilPoint left = line_.left, right = line_.right;
+    if (cross(right - line.right, crossing - line.right) >= 0) {
+        const OilPoint middle = 0.5f * (line.right + right);
+        if (distance(middle, left) < widest) {
+            Fill(sweep, line_, {left + hardly * (line.right - right), line.right});
+            line.left = line.right + share_of(distance(left, line.right)) * (line.left - line.right);
+        } else {
+            Fill(sweep, line_, {left + hardly * (middle - right), middle});
+            line = {left, middle};
+        }
+        return;
+    }
+    const OilPoint middle = 0.5f * (left + line.left);
+    if (distance(right, middle) < widest) {
+        Fill(sweep, line_, {line.left, right + hardly * (line.left - left)});
+        line.right = line.left + share_of(distance(right, line.left)) * (line.right - line.left);
+    } else {
+        Fill(sweep, line_, {middle, right + hardly * (middle - left)});
+        line = {middle, right};
+    }
+}
+
+// A brush that grows does so step by step, from the end that continues the old one best.
+void OilTrail::LimitGrowth(OilRibLine& line) const
+{
+    const float length = line.Length(), old_share = length == 0 ? 1 : line_.Length() / length;
+    const float share = old_share + (1 - old_share) * growth;
+    if (!(share <= 0.99f))
+        return;
+    const OilPoint way = line.left - line.right;
+    const OilRibLine candidates[] = {{line.right + share * way, line.right},
+                                     {line.right - share * way, line.right},
+                                     {line.left, line.left + share * way},
+                                     {line.left, line.left - share * way}};
+    const auto score = [this](const OilRibLine& candidate) {
+        return std::min(distance(candidate.left, line_.left) + distance(candidate.right, line_.right),
+                        distance(candidate.left, line_.right) + distance(candidate.right, line_.left));
+    };
+    line = *std::ranges::min_element(candidates, {}, score);
+}
+
+void OilTrail::Remember(const OilPoint& direction)
+{
+    constexpr size_t longest = 16, always_kept = 4;
+    current_.line = line_;
+    current_.direction = direction;
+    history_.push_front(std::move(current_));
+    current_ = {};
+    if (history_.size() > longest)
+        history_.pop_back();
+    for (size_t i = always_kept; i < history_.size(); ++i)
+        if (turns_back(direction, history_[i].direction))
+            history_.resize(i); // the stroke may cross its own beginning
+}
+
+void OilTrail::SweepTo(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, int number,
+                       const OilRibLine& target, const OilPoint& direction, TNxRect& dirty)
+{
+    const Sweep sweep = {brush, rib, values, part, number};
+    OilRibLine line = target;
+    const std::optional<OilPoint> crossing = history_.empty() ? std::nullopt : crossing_of(line, history_.front().line);
+    if (crossing) {
+        Fan(sweep, *crossing, line);
+    } else {
+        LimitGrowth(line);
+        Fill(sweep, line_, line);
+    }
+
+    const TNxRect painted = OilQuad(line_, line).Bounds(brush.target->width, brush.target->height);
+    if (!painted.Empty()) {
+        const int relief = stroke.paints_depth ? 5 : 0; // its light reaches to the left and down
+        dirty.Union({painted.left - 1 - relief, painted.top - 1, painted.right + 1, painted.bottom + 1 + relief});
+    }
+    line_ = line;
+    Remember(direction);
+}
+
+} // namespace bristlon

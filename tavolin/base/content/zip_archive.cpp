@@ -1,0 +1,267 @@
+#include "tavolin/base/content/zip_archive.h"
+
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/replace_file.h"
+#include "tavolin/base/content/contents_manager.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <fstream>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+using Bytes = std::vector<uint8_t>;
+
+constexpr uint32_t member_mark = 0x04034B50, directory_mark = 0x02014B50, end_mark = 0x06054B50;
+constexpr size_t member_header_size = 30, directory_entry_size = 46, end_size = 22;
+constexpr uint16_t version = 20, utf8_names = 0x800;
+constexpr uint16_t stored = 0, deflated = 8;
+constexpr uint16_t first_date = 1 << 5 | 1; // 1 January 1980
+constexpr int without_zlib_header = -MAX_WBITS;
+
+// Low bytes first.
+class Fields
+{
+public:
+    Fields& Add16(uint64_t value) { return Add(value, 2); }
+    Fields& Add32(uint64_t value) { return Add(value, 4); }
+    const Bytes& bytes() const { return bytes_; }
+
+private:
+    Fields& Add(uint64_t value, int size)
+    {
+        for (; size > 0; --size, value >>= 8)
+            bytes_.push_back(uint8_t(value));
+        return *this;
+    }
+    Bytes bytes_;
+};
+
+// Zeros behind the end.
+uint32_t number_at(std::span<const uint8_t> bytes, uint64_t place, int size)
+{
+    uint32_t value = 0;
+    for (int i = size - 1; i >= 0; --i)
+        value = value << 8 | (place + uint64_t(i) < bytes.size() ? bytes[place + uint64_t(i)] : 0);
+    return value;
+}
+
+std::optional<Bytes> read_file(const fs::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    std::error_code error;
+    const uintmax_t size = fs::file_size(path, error);
+    if (!file || error || size > UINT32_MAX)
+        return {};
+    Bytes bytes(size);
+    file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(size));
+    return file ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::optional<Bytes> deflate_bytes(const Bytes& bytes)
+{
+    z_stream stream = {};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, without_zlib_header, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        return {};
+    Bytes packed(deflateBound(&stream, bytes.size()));
+    stream.next_in = const_cast<uint8_t*>(bytes.data());
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = packed.data();
+    stream.avail_out = uInt(packed.size());
+    const bool done = deflate(&stream, Z_FINISH) == Z_STREAM_END;
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    return done ? std::optional(std::move(packed)) : std::nullopt;
+}
+
+std::optional<Bytes> inflate_bytes(std::span<const uint8_t> packed, uint32_t size)
+{
+    constexpr uint64_t greatest_ratio = 1032;
+    z_stream stream = {};
+    if (size > (packed.size() + 1) * greatest_ratio || inflateInit2(&stream, without_zlib_header) != Z_OK)
+        return {};
+    Bytes bytes(size);
+    uint8_t nothing = 0;
+    stream.next_in = const_cast<uint8_t*>(packed.data());
+    stream.avail_in = uInt(packed.size());
+    stream.next_out = size ? bytes.data() : &nothing;
+    stream.avail_out = size;
+    const bool done = inflate(&stream, Z_FINISH) == Z_STREAM_END && stream.total_out == size;
+    inflateEnd(&stream);
+    return done ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+class ArchiveWriter
+{
+public:
+    explicit ArchiveWriter(const fs::path& path) : file_(path.string()) {}
+
+    bool Add(const std::string& name, const Bytes& bytes)
+    {
+        const std::optional<Bytes> packed = deflate_bytes(bytes);
+        if (!packed || place_ + packed->size() > UINT32_MAX || count_ == UINT16_MAX)
+            return false;
+        Fields common; // what a member tells of itself, and the directory once more
+        common.Add16(version).Add16(utf8_names).Add16(deflated).Add16(0).Add16(first_date);
+        common.Add32(crc32(0, bytes.data(), uInt(bytes.size()))).Add32(packed->size()).Add32(bytes.size());
+        common.Add16(name.size()).Add16(0);
+
+        const Bytes shown_name(name.begin(), name.end());
+        for (const Bytes& part : {Fields().Add32(directory_mark).Add16(version).bytes(), common.bytes(),
+                                  Fields().Add16(0).Add16(0).Add16(0).Add32(0).Add32(place_).bytes(), shown_name})
+            directory_.insert(directory_.end(), part.begin(), part.end());
+
+        Write(Fields().Add32(member_mark).bytes());
+        Write(common.bytes());
+        Write(shown_name);
+        Write(*packed);
+        ++count_;
+        return file_.Good();
+    }
+
+    bool Finish()
+    {
+        const uint64_t start = place_;
+        Write(directory_);
+        Fields end;
+        end.Add32(end_mark).Add16(0).Add16(0).Add16(count_).Add16(count_);
+        end.Add32(directory_.size()).Add32(start).Add16(0);
+        Write(end.bytes());
+        return place_ <= UINT32_MAX && file_.Finish();
+    }
+
+private:
+    void Write(const Bytes& bytes)
+    {
+        file_.Write(bytes);
+        place_ += bytes.size();
+    }
+
+    FileReplacement file_;
+    uint64_t place_ = 0;
+    uint16_t count_ = 0;
+    Bytes directory_;
+};
+
+struct Member {
+    std::string name;
+    uint16_t method = 0;
+    uint32_t checksum = 0, packed_size = 0, size = 0, place = 0;
+};
+
+std::optional<std::vector<Member>> read_directory(std::span<const uint8_t> archive)
+{
+    constexpr uint64_t longest_comment = 0xFFFF;
+    if (archive.size() < end_size)
+        return {};
+    uint64_t end = archive.size() - end_size;
+    const uint64_t first = end - std::min(end, longest_comment);
+    while (end > first && number_at(archive, end, 4) != end_mark)
+        --end;
+    if (number_at(archive, end, 4) != end_mark)
+        return {};
+
+    std::vector<Member> members(number_at(archive, end + 10, 2));
+    uint64_t place = number_at(archive, end + 16, 4);
+    for (Member& member : members) {
+        const uint64_t name = place + directory_entry_size, length = number_at(archive, place + 28, 2);
+        if (number_at(archive, place, 4) != directory_mark || name + length > end)
+            return {};
+        member = {std::string(archive.begin() + int64_t(name), archive.begin() + int64_t(name + length)),
+                  uint16_t(number_at(archive, place + 10, 2)),
+                  number_at(archive, place + 16, 4),
+                  number_at(archive, place + 20, 4),
+                  number_at(archive, place + 24, 4),
+                  number_at(archive, place + 42, 4)};
+        place = name + length + number_at(archive, place + 30, 2) + number_at(archive, place + 32, 2);
+    }
+    return members;
+}
+
+std::optional<Bytes> read_member(std::span<const uint8_t> archive, const Member& member)
+{
+    const uint64_t header = member.place;
+    const uint64_t start =
+        header + member_header_size + number_at(archive, header + 26, 2) + number_at(archive, header + 28, 2);
+    if (number_at(archive, header, 4) != member_mark || start + member.packed_size > archive.size())
+        return {};
+    const std::span<const uint8_t> packed = archive.subspan(start, member.packed_size);
+    std::optional<Bytes> bytes;
+    if (member.method == stored && member.size == member.packed_size)
+        bytes = Bytes(packed.begin(), packed.end());
+    else if (member.method == deflated)
+        bytes = inflate_bytes(packed, member.size);
+    const bool sound = bytes && crc32(0, bytes->data(), uInt(bytes->size())) == member.checksum;
+    return sound ? bytes : std::nullopt;
+}
+
+// Below the folder, and nowhere else.
+bool is_inner_path(const fs::path& path)
+{
+    return !path.empty() &&
+           std::ranges::all_of(path, [](const fs::path& part) { return is_plain_name(to_wide(part)); });
+}
+
+bool write_member(const fs::path& path, const Bytes& bytes)
+{
+    std::error_code error;
+    fs::create_directories(path.parent_path(), error);
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    return bool(file.flush());
+}
+
+} // namespace
+
+bool zip_pack_folder(const fs::path& folder, const fs::path& archive)
+{
+    std::vector<fs::path> files;
+    std::error_code error;
+    fs::recursive_directory_iterator entry(folder, error);
+    for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error))
+        if (entry->is_regular_file(error))
+            files.push_back(entry->path());
+    if (error)
+        return false;
+    std::ranges::sort(files);
+
+    ArchiveWriter writer(archive);
+    for (const fs::path& file : files) {
+        const std::optional<Bytes> bytes = read_file(file);
+        if (!bytes || !writer.Add(file.lexically_relative(folder).string(), *bytes))
+            return false;
+    }
+    return writer.Finish();
+}
+
+bool zip_unpack_archive(const fs::path& archive, const fs::path& folder)
+{
+    const std::optional<Bytes> bytes = read_file(archive);
+    const std::optional<std::vector<Member>> members = bytes ? read_directory(*bytes) : std::nullopt;
+    if (!members)
+        return false;
+    for (const Member& member : *members) {
+        const bool is_folder = member.name.ends_with('/');
+        const fs::path path = is_folder ? member.name.substr(0, member.name.size() - 1) : member.name;
+        if (!is_inner_path(path))
+            return false;
+        std::error_code error;
+        if (is_folder) {
+            fs::create_directories(folder / path, error);
+            continue;
+        }
+        const std::optional<Bytes> content = read_member(*bytes, member);
+        if (!content || !write_member(folder / path, *content))
+            return false;
+    }
+    return true;
+}

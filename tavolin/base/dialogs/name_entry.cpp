@@ -1,0 +1,100 @@
+#include "tavolin/base/dialogs/name_entry.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+
+namespace
+{
+
+constexpr int16_t messages = 1, labels = 400; // string lists
+constexpr int16_t untitled = 6, name_is_too_long = 596;
+constexpr int16_t name_dialog = 519;
+constexpr size_t short_name = 31, long_name = 63; // characters
+
+class NameDialog : public CDialogHandler
+{
+public:
+    NameDialog(const std::string& start, int16_t dialog, size_t most) : CDialogHandler({.dialog = dialog}), most(most)
+    {
+        if (IsOpen())
+            Propose(start);
+    }
+
+    // The title, and behind it the text beside the name.
+    void SetLabels(int16_t first)
+    {
+        uint8_t text[256];
+        get_ind_string(text, labels, first);
+        SetWTitle(Dialog(), text);
+        get_ind_string(text, labels, int16_t(first + 1));
+        SetItemText(label_item, text);
+    }
+
+    std::string name;
+
+private:
+    static constexpr int16_t accept_button = 1, name_item = 3, label_item = 4;
+
+    void Propose(const std::string& start)
+    {
+        constexpr int16_t end_of_text = 32767;
+        uint8_t text[256];
+        if (start.empty())
+            get_ind_string(text, messages, untitled);
+        else
+            string_to_pstring(start, text);
+        SetItemText(name_item, text);
+        SelectDialogItemText(Dialog(), name_item, 0, end_of_text);
+    }
+
+    std::string Entered() const
+    {
+        uint8_t text[256];
+        GetItemText(name_item, text);
+        return pstring_to_string(text);
+    }
+
+    void Idle(const EventRecord&) override
+    {
+        const bool usable = !Entered().empty();
+        if (usable != accept_enabled)
+            EnableControl(accept_button, usable);
+        accept_enabled = usable;
+    }
+
+    bool Accept() override
+    {
+        name = Entered();
+        if (name.empty() || utf8_to_w(name).size() <= most)
+            return !name.empty();
+        std::wstring message;
+        get_ind_string_w(message, messages, name_is_too_long);
+        if (const size_t place = message.find(L"%d"); place != std::wstring::npos)
+            message.replace(place, 2, std::to_wstring(most));
+        show_message_box(message);
+        Propose({});
+        return false;
+    }
+
+    const size_t most; // characters
+};
+
+} // namespace
+
+std::optional<std::string> name_entry_dialog(const std::string& name, NameKind kind)
+{
+    const bool is_short = kind == NameKind::Short;
+    NameDialog dialog(name, name_dialog, is_short ? short_name : long_name);
+    if (dialog.IsOpen())
+        dialog.SetLabels(is_short ? 89 : 91);
+    return dialog.RunModal() ? std::optional(dialog.name) : std::nullopt;
+}
+
+std::optional<std::string> name_entry_dialog(const std::string& name, int16_t dialog)
+{
+    NameDialog entry(name, dialog, short_name);
+    return entry.RunModal() ? std::optional(entry.name) : std::nullopt;
+}

@@ -1,0 +1,171 @@
+#include "tavolin/base/windows/program_windows.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/port.h"
+#include "platform/toolbox/resources.h"
+#include "platform/windows/dialogs.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/welcome/splash_screen.h"
+
+#include <cstdio>
+#include <filesystem>
+
+namespace
+{
+
+constexpr wchar_t main_class[] = L"QmwMainWndClass";
+constexpr wchar_t sub_class[] = L"QmwSubWndClass";
+constexpr wchar_t document_class[] = L"QmwSubMDIWndClass";
+constexpr wchar_t host_class[] = L"class.Mivex.Daubery.Host";
+
+enum ShellText : UINT { kStartFailedTitle = 2048, kOtherStartFailure = 2056, kResourceFileName = 2193 };
+
+bool register_classes()
+{
+    WindowClass frame;
+    frame.name = main_class;
+    frame.procedure = MainWindowProc;
+    frame.cursor = LoadCursor(nullptr, IDC_ARROW);
+    frame.icon = LoadIcon(program_windows().resources, L"AppIcon");
+
+    WindowClass sub = frame;
+    sub.name = sub_class;
+    sub.procedure = SubWindowProc;
+    sub.style = CS_BYTEALIGNCLIENT | CS_SAVEBITS | CS_OWNDC;
+    sub.extra_bytes = 40;
+
+    WindowClass document = sub;
+    document.name = document_class;
+    document.procedure = DocumentWindowProc;
+    document.icon = LoadIcon(program_windows().resources, L"MDIIcon");
+
+    WindowClass host;
+    host.name = host_class;
+    host.procedure = DefWindowProcW;
+    return RegisterClass(frame) && RegisterClass(sub) && RegisterClass(host) && RegisterClass(document);
+}
+
+// Takes the mode out of the command line, which then names no document; false refuses the start.
+bool choose_chromeless_mode(const std::wstring& command_line)
+{
+    if (!command_line.starts_with(L"chromeless"))
+        return !feature_enabled("Only-Chromeless");
+    if (feature_enabled("Allow-Chromeless-Mode"))
+        Feature::Instance().Add("Chromeless-Mode");
+    return true;
+}
+
+HWND create_main_window(const std::wstring& command_line)
+{
+    ProgramWindows& windows = program_windows();
+    RECT desktop;
+    GetClientRect(nullptr, &desktop);
+    uint32_t style = WS_OVERLAPPEDWINDOW | WS_CLIPSIBLINGS | WS_CLIPCHILDREN;
+    uint32_t extended_style = WS_EX_CLIENTEDGE | WS_EX_WINDOWEDGE;
+    if (feature_enabled("Chromeless-Mode")) {
+        windows.host =
+            CreateWindowExW(WS_EX_TOOLWINDOW, host_class, L"", WS_POPUP, 0, 0, 1, 1, nullptr, 0, nullptr, nullptr);
+        const bool framed = command_line.find(L"debug") != std::wstring::npos;
+        style = WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (framed ? WS_THICKFRAME : 0);
+        extended_style = framed ? extended_style : 0;
+    }
+    return CreateWindowExW(extended_style, main_class, windows.title.c_str(), style, 0, 0, desktop.right,
+                           desktop.bottom, windows.host, 0, nullptr, nullptr);
+}
+
+HWND create_client_window(HWND main)
+{
+    RECT inside;
+    GetClientRect(main, &inside);
+    MDICREATECLIENT data;
+    return CreateWindowExW(0, L"mdiclient", L"", WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, inside.left, inside.top,
+                           inside.right - inside.left, inside.bottom - inside.top, main, 0, nullptr, &data);
+}
+
+void begin_toolbox_session(const std::wstring& command_line)
+{
+    const ProgramWindows& windows = program_windows();
+    SessionInit session;
+    session.main_window = windows.main;
+    session.client_window = windows.client;
+    session.menu_bar = !feature_enabled("NoMenuBar");
+    session.window_mode = 1;
+    session.resource_conversion = {resource_type_table, resource_swap_callback};
+    session.command_line = command_line;
+    session.start_folder = to_wide(std::filesystem::current_path());
+    session.main_class = main_class;
+    session.sub_class = sub_class;
+    session.document_class = document_class;
+    Qmw_InitSession(session);
+}
+
+// Start-up failures are told in a window and on stderr.
+bool refuse_start(UINT text)
+{
+    const ProgramWindows& windows = program_windows();
+    const std::wstring message = LoadString(windows.resources, text);
+    show_main_window();
+    std::fprintf(stderr, "tavolin: %ls\n", message.c_str());
+    MessageBoxW(windows.main, message, LoadString(windows.resources, kStartFailedTitle), MB_OK | MB_ICONSTOP);
+    return false;
+}
+
+bool init_toolbox_globals()
+{
+    constexpr int64_t least_memory = 2 << 20;
+    if (const int16_t code = Qmw_InitGlobals(nullptr))
+        return refuse_start(code <= 3 ? kStartFailedTitle + code : kOtherStartFailure);
+    if (FreeMem() < least_memory)
+        return refuse_start(2054);
+    TNxStringUTF8 path;
+    if (!find_localized_resource(TNxStringUTF8(LoadString(program_windows().resources, kResourceFileName)), path))
+        return refuse_start(kOtherStartFailure);
+    return InitResources(path) != 0 || refuse_start(kOtherStartFailure);
+}
+
+} // namespace
+
+ProgramWindows& program_windows()
+{
+    static ProgramWindows windows;
+    return windows;
+}
+
+bool InitApplication()
+{
+    Qmw_SetApplication(feature_enabled("QmwPort-Drafton-Mode") ? 2 : feature_enabled("QmwPort-Basalto-Mode") ? 1 : 0);
+    return register_classes();
+}
+
+bool InitInstance(const std::wstring& command_line)
+{
+    ProgramWindows& windows = program_windows();
+    if (!choose_chromeless_mode(command_line))
+        return false;
+    windows.main = create_main_window(command_line);
+    windows.client = windows.main ? create_client_window(windows.main) : nullptr;
+    if (!windows.client)
+        return false;
+    ShowWindow(windows.client, feature_enabled("FullScreenMode") ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL);
+    begin_toolbox_session(command_line.starts_with(L"chromeless") ? std::wstring() : command_line);
+    return init_toolbox_globals();
+}
+
+void show_main_window()
+{
+    const HWND main = program_windows().main;
+    if (main && !IsWindowVisible(main))
+        ShowWindow(main, SW_SHOWMAXIMIZED);
+    close_splash_screen();
+}
+
+void end_toolbox_session()
+{
+    Qmw_ExitSession();
+}

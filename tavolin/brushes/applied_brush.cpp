@@ -1,0 +1,59 @@
+#include "tavolin/brushes/applied_brush.h"
+
+#include "bristlon/engine/engine.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/captured_dab.h"
+#include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/brush_tracking.h"
+#include "tavolin/painting/dab_preview.h"
+#include "tavolin/painting/engine_state.h"
+
+namespace
+{
+
+constexpr int16_t kMissingPlugIn = 566;
+constexpr int16_t size_object = 80;
+
+} // namespace
+
+void show_brush_size(float radius)
+{
+    const double size = radius > 0 ? std::log(double(radius)) * 65536 + 0.5 : INT32_MIN;
+    SetObjectsValue(size_object, Fixed(size), true);
+}
+
+int16_t apply_current_variant(bool light)
+{
+    const BrushVariant& variant = current_variant();
+    if (variant.pen_control_flags & PenControlFlags::SaveColors)
+        set_main_and_additional_colors(variant.foreground_color, variant.background_color);
+    if (is_plugin_variant(variant)) {
+        show_alert_message(kMissingPlugIn);
+        return -1;
+    }
+    if (variant.dab_type == DabType::Captured && engine_state().captured_dab.pixels.empty())
+        load_current_dab_image(); // otherwise it may be one that no file has yet
+    set_clone_type(uint8_t(variant.clone_type), true, false);
+    apply_variant_to_controls();
+
+    int16_t result = 0;
+    if (brush_dab_is_stale())
+        result = build_variant_dab(light);
+    allocate_brush_buffers();
+    set_pen_pressure_curve(variant);
+    return result;
+}
+
+int16_t apply_chosen_variant(bool light)
+{
+    set_clone_type(uint8_t(current_variant().clone_type), true, true);
+    reset_clone_point_state();
+    const int16_t result = apply_current_variant(light);
+    refresh_dab_preview(false);
+    return result;
+}

@@ -1,0 +1,96 @@
+#include "tavolin/brushes/brush_category_names.h"
+
+#include "tavolin/base/texts/string_substitution.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <optional>
+#include <vector>
+
+namespace
+{
+
+constexpr size_t longest_name = 255;
+
+std::vector<std::string> pieces_between_quotes(const std::string& line)
+{
+    std::vector<std::string> pieces(1);
+    for (const char character : line)
+        if (character == '"')
+            pieces.emplace_back();
+        else
+            pieces.back() += character;
+    return pieces;
+}
+
+int positive_number(const std::string& text)
+{
+    int number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return std::max(number, 0);
+}
+
+struct CategoryLine {
+    int list, item; // of the localized name
+    std::string folder;
+};
+
+std::optional<CategoryLine> read_line(const std::string& line)
+{
+    const std::vector<std::string> pieces = pieces_between_quotes(line);
+    if (pieces.size() < 6 || pieces[5].empty() || pieces[5].size() > longest_name)
+        return {};
+    const CategoryLine entry = {positive_number(pieces[1]), positive_number(pieces[3]), pieces[5]};
+    return entry.list && entry.item ? std::optional(entry) : std::nullopt;
+}
+
+std::string localized_name(const CategoryLine& entry)
+{
+    std::string name;
+    const bool found =
+        CStringSubstitution::Instance().GetListItemFor(int16_t(entry.list), int16_t(entry.item), entry.folder, name);
+    return found ? name : entry.folder;
+}
+
+} // namespace
+
+void BrushCategoryNameTable::Load(const std::string& library_path)
+{
+    file_names_.clear();
+    std::string path = library_path;
+    if (path.ends_with('/'))
+        path.pop_back();
+    std::ifstream file(path + ".xml");
+    std::string line;
+    if (!std::getline(file, line) || line.find("<brush-category-lookup>") == std::string::npos)
+        return;
+    while (std::getline(file, line)) {
+        const std::optional<CategoryLine> entry = read_line(line);
+        if (!entry)
+            return;
+        file_names_[entry->folder] = localized_name(*entry);
+    }
+}
+
+bool BrushCategoryNameTable::ShownName(const std::string& folder_name, std::string& shown_name) const
+{
+    for (const auto* names : {&overrides_, &file_names_})
+        if (const auto found = names->find(folder_name); found != names->end()) {
+            shown_name = found->second;
+            return true;
+        }
+    shown_name = folder_name;
+    return false;
+}
+
+bool BrushCategoryNameTable::FolderName(const std::string& shown_name, std::string& folder_name) const
+{
+    for (const auto& [folder, shown] : file_names_)
+        if (shown == shown_name) {
+            folder_name = folder;
+            return true;
+        }
+    folder_name.clear();
+    return false;
+}

@@ -1,0 +1,63 @@
+#include "tavolin/cloning/tracing_paper.h"
+
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum ShownState : int16_t { kImpastoHidden = 10, kTracingPaper = 11, kTracingPaperOn = 86 };
+enum TracingObject : int16_t { kClonePalette = 471, kTracingSwitch = 474 };
+
+float& opacity()
+{
+    static float value = 0.5f;
+    return value;
+}
+
+} // namespace
+
+void toggle_tracing_paper(bool on)
+{
+    if (on == tracing_paper_on() || (on && !tracing_paper_available()))
+        return;
+    tracing_paper_on() = on;
+    set_ui_state(kTracingPaperOn, on);
+    set_ui_state(kTracingPaper, on);
+    SetObjectsState(kTracingSwitch, on, true);
+    RedrawObjects(kClonePalette, true);
+    if (on && grid_is_shown()) // one of them at a time
+        toggle_grid();
+    movie_refresh_current_frame();
+    redraw_all_documents();
+}
+
+float get_tracing_paper_opacity()
+{
+    return opacity();
+}
+
+void set_tracing_paper_opacity(float wanted)
+{
+    opacity() = std::clamp(wanted, 0.0f, 1.0f);
+    if (tracing_paper_on())
+        redraw_all_documents();
+}
+
+void toggle_impasto_display()
+{
+    canvas* const document = current_document();
+    if (!document || !ensure_impasto_map(document))
+        return;
+    document->impasto_display = !document->impasto_display;
+    set_ui_state(kImpastoHidden, !document->impasto_display);
+    document->UpdateView();
+}

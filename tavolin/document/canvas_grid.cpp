@@ -1,0 +1,288 @@
+#include "tavolin/document/canvas_grid.h"
+
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/base/toolbox/rounding.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+
+namespace
+{
+
+constexpr int16_t grid_state = 93, perspective_grid_state = 94;
+constexpr float largest_spacing = 16382;
+
+bool shown = false;
+bool snapping = true;
+
+void show_grid_change()
+{
+    set_ui_state(grid_state, grid_is_shown());
+    set_ui_state(perspective_grid_state, grid_is_shown());
+    if (shown && tracing_paper_on())
+        toggle_tracing_paper(false);
+    redraw_all_documents();
+}
+
+// --- Records in the settings' file
+
+struct MainFile : ResFileScope {
+    MainFile() : ResFileScope(main_resource_file()) {}
+
+    explicit operator bool() const { return main_resource_file() != -1; }
+};
+
+constexpr OSType grid_type = 'GRST', preset_type = 'PGPS';
+constexpr size_t grid_size = 68, preset_size = 36;
+constexpr char grid_name[] = "CurrentGrid";
+
+template <size_t size>
+bool read_record(OSType type, const std::string& name, std::array<uint8_t, size>& record)
+{
+    const MainFile file;
+    const Handle stored = file ? Get1NamedResource(type, PascalName(name).text) : nullptr;
+    if (!stored || !*stored || GetHandleSize(stored) < int64_t(size))
+        return false;
+    std::copy_n(*stored, size, record.begin());
+    return true;
+}
+
+bool write_record(OSType type, const std::string& name, std::span<const uint8_t> record)
+{
+    const MainFile file;
+    if (!file)
+        return false;
+    uint8_t text[256];
+    string_to_pstring(name, text);
+    Handle stored = Get1NamedResource(type, text);
+    if (stored) {
+        SetHandleSize(stored, int64_t(record.size()));
+    } else {
+        stored = NewHandle(int64_t(record.size()));
+        AddResource(stored, type, Unique1ID(type), text);
+    }
+    if (!stored || GetHandleSize(stored) != int64_t(record.size()))
+        return false;
+    std::ranges::copy(record, *stored);
+    ChangedResource(stored);
+    return true;
+}
+
+// The places of the fields in "CurrentGrid".
+template <class Settings, class Field>
+void for_each_grid_field(Settings& settings, Field&& field)
+{
+    auto& lines = settings.lines;
+    field(0, lines.offset_x);
+    field(4, lines.offset_y);
+    field(8, lines.spacing_x);
+    field(12, lines.spacing_y);
+    field(16, lines.thickness);
+    field(20, lines.color);
+    field(24, lines.background_color);
+    field(28, lines.kind);
+    field(30, lines.units_x);
+    field(32, lines.units_y);
+    field(34, lines.thickness_units);
+    field(36, lines.transparent);
+    field(37, settings.perspective);
+    auto& perspective = settings.perspective_grid;
+    field(38, perspective.vanishing_v);
+    field(40, perspective.vanishing_h);
+    field(42, perspective.corner_v);
+    field(44, perspective.corner_h);
+    field(46, perspective.horizontal_plane);
+    field(47, perspective.vertical_plane);
+    field(50, perspective.size);
+    field(52, perspective.horizontal_color);
+    field(56, perspective.vertical_color);
+}
+
+double snapped(double position, float offset, float spacing)
+{
+    return spacing > 0 ? offset + double(spacing) * round_nearest((position - offset) / spacing) : position;
+}
+
+} // namespace
+
+bool GridSpec::IsSound() const
+{
+    const auto within = [](float value, float least, float most) { return value >= least && value <= most; };
+    return within(offset_x, -largest_spacing, largest_spacing) && within(offset_y, -largest_spacing, largest_spacing) &&
+           within(spacing_x, 0.9f, largest_spacing) && within(spacing_y, 0.9f, largest_spacing) &&
+           within(thickness, 0.1f, largest_spacing) && kind >= GridKind::Lines && kind <= GridKind::Dots;
+}
+
+GridSettings& current_grid()
+{
+    static GridSettings settings;
+    return settings;
+}
+
+bool grid_is_shown()
+{
+    return shown;
+}
+
+bool snaps_to_grid()
+{
+    return snapping;
+}
+
+void toggle_grid()
+{
+    const bool replaces_other = shown && current_grid().perspective;
+    current_grid().perspective = false;
+    if (!replaces_other)
+        shown = !shown;
+    show_grid_change();
+}
+
+void toggle_perspective_grid()
+{
+    bool& perspective = current_grid().perspective;
+    if (perspective || !shown)
+        shown = !shown;
+    perspective = shown;
+    show_grid_change();
+    if (shown)
+        new_tool(ToolKind::PerspectiveGrid);
+}
+
+void show_perspective_grid()
+{
+    shown = current_grid().perspective = true;
+    show_grid_change();
+}
+
+void toggle_snap_to_grid()
+{
+    snapping = !snapping;
+}
+
+void load_current_grid()
+{
+    std::array<uint8_t, grid_size> record;
+    GridSettings settings;
+    if (!read_record(grid_type, grid_name, record))
+        return;
+    for_each_grid_field(settings, [&]<class Value>(size_t place, Value& value) {
+        if constexpr (std::is_same_v<Value, bool>)
+            value = record[place] != 0;
+        else
+            value = get_native<Value>(record, place);
+    });
+    if (!settings.lines.IsSound())
+        settings.lines = {};
+    if (settings.perspective_grid.size < 1)
+        settings.perspective_grid = {};
+    current_grid() = settings;
+}
+
+void save_current_grid()
+{
+    std::array<uint8_t, grid_size> record{};
+    for_each_grid_field(std::as_const(current_grid()),
+                        [&](size_t place, const auto& value) { put_native(std::span<uint8_t>(record), place, value); });
+    write_record(grid_type, grid_name, record);
+}
+
+void snap_point_to_grid(TNxPoint& point)
+{
+    const GridSettings& settings = current_grid();
+    if (!shown || !snapping || settings.perspective)
+        return;
+    const GridSpec& grid = settings.lines;
+    const auto snap = [](Fixed& coordinate, float offset, float spacing) {
+        coordinate = to_fixed(snapped(coordinate / 65536.0, offset, spacing));
+    };
+    if (grid.kind != GridKind::Horizontal)
+        snap(point.x, grid.offset_x, grid.spacing_x);
+    if (grid.kind != GridKind::Vertical)
+        snap(point.y, grid.offset_y, grid.spacing_y);
+}
+
+void set_perspective_grid(const PerspectiveGrid& grid)
+{
+    current_grid().perspective_grid = grid;
+    for (const int16_t object : {349, 350, 383, 384, 385})
+        RedrawObjects(object, true);
+    if (perspective_grid_is_shown())
+        redraw_all_documents();
+}
+
+// --- Presets: nine words, places across before down.
+
+bool apply_perspective_preset(const std::string& name)
+{
+    std::array<uint8_t, preset_size> record;
+    if (!read_record(preset_type, name, record))
+        return false;
+    const auto word = [&record](size_t index) { return get_native<int32_t>(record, 4 * index); };
+    PerspectiveGrid grid;
+    grid.vanishing_h = int16_t(word(0));
+    grid.vanishing_v = int16_t(word(1));
+    grid.corner_h = int16_t(word(2));
+    grid.corner_v = int16_t(word(3));
+    grid.horizontal_plane = word(4) != 0;
+    grid.vertical_plane = word(5) != 0;
+    grid.size = int16_t(word(6));
+    grid.horizontal_color = uint32_t(word(7));
+    grid.vertical_color = uint32_t(word(8));
+    if (grid.size < 1)
+        return false;
+    set_perspective_grid(grid);
+    return true;
+}
+
+std::vector<std::string> perspective_preset_names()
+{
+    const MainFile file;
+    std::vector<std::string> names;
+    for (int16_t i = 1; file && i <= CountResources(preset_type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(preset_type, i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    std::ranges::sort(names);
+    return names;
+}
+
+bool save_perspective_preset(const std::string& name)
+{
+    const PerspectiveGrid& grid = current_grid().perspective_grid;
+    const int32_t words[] = {grid.vanishing_h,
+                             grid.vanishing_v,
+                             grid.corner_h,
+                             grid.corner_v,
+                             grid.horizontal_plane,
+                             grid.vertical_plane,
+                             grid.size,
+                             int32_t(grid.horizontal_color),
+                             int32_t(grid.vertical_color)};
+    static_assert(sizeof words == preset_size);
+    return write_record(preset_type, name, {reinterpret_cast<const uint8_t*>(words), sizeof words});
+}
+
+bool delete_perspective_preset(const std::string& name)
+{
+    const MainFile file;
+    const Handle stored = file ? Get1NamedResource(preset_type, PascalName(name).text) : nullptr;
+    if (!stored)
+        return false;
+    delete_resource(stored);
+    return true;
+}

@@ -1,0 +1,90 @@
+#include "tavolin/document/channels.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture_databases.h"
+
+#include <memory>
+
+namespace
+{
+
+constexpr int16_t too_many_channels = 569;
+constexpr int16_t names_list = 400;
+constexpr int16_t channel_name = 14;
+constexpr int16_t layer_channel_name = 23;
+
+void free_channel_items(canvas& document)
+{
+    while (!list_is_empty(&document.channel_items)) {
+        auto* last = static_cast<channel_item*>(document.channel_items.prev);
+        list_remove(last);
+        delete last;
+    }
+    document.current_channel_item = nullptr;
+}
+
+} // namespace
+
+mask_channel* new_mask_channel(canvas* naming_document, picture* owner, const TNxStringUTF8& name)
+{
+    if (list_count(&owner->mask_channels) >= max_picture_channels) {
+        note_alert_message(too_many_channels);
+        return nullptr;
+    }
+    auto made = std::make_unique<mask_channel>();
+    if (!new_database_ref(made->database, owner, (owner->width + 3) / 4, owner->height, 0))
+        return nullptr;
+    made->name = name.Length() ? name : make_default_channel_name(naming_document, owner, owner != naming_document);
+    list_append(&owner->mask_channels, made.get());
+    return made.release();
+}
+
+TNxStringUTF8 make_default_channel_name(canvas* naming_document, const cruiser* owner, bool layer_form)
+{
+    TNxStringUTF8 name, text;
+    if (layer_form && owner)
+        name = owner->name;
+    get_ind_string_utf8(text, names_list, layer_form ? layer_channel_name : channel_name);
+    name += text;
+    name += TNxStringUTF8(" " + std::to_string(naming_document->channel_name_counter++));
+    return name;
+}
+
+void dispose_mask_channel(mask_channel* channel)
+{
+    dispose_database_ref(channel->database);
+    delete channel;
+}
+
+void remove_mask_channel(canvas*, mask_channel* channel)
+{
+    list_remove(channel);
+    dispose_mask_channel(channel);
+}
+
+void dispose_picture_channels(picture* owner)
+{
+    if (owner->is_canvas)
+        free_channel_items(static_cast<canvas&>(*owner));
+    while (!list_is_empty(&owner->mask_channels))
+        remove_mask_channel(nullptr, static_cast<mask_channel*>(owner->mask_channels.next));
+}
+
+void channel_get_mask(const mask_channel* channel, int row, int column, int count, uint32_t* words, int byte)
+{
+    channel->database->pb_get_mask(row, column, count, words, byte, false);
+}
+
+void channel_get_mask_packed(const mask_channel* channel, int row, int column, int count, uint8_t* values)
+{
+    channel->database->pb_get_mask_packed(row, column, count, values, false);
+}
+
+void channel_put_mask(mask_channel* channel, int row, int column, int count, const uint32_t* words, int byte)
+{
+    channel->database->pb_put_mask(row, column, count, words, byte, false);
+}

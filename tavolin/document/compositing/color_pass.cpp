@@ -1,0 +1,304 @@
+#include "tavolin/document/compositing/compositing_passes.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/rip.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/compositing/tile_pieces.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/io/movies/movie.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace
+{
+
+constexpr uint32_t mask_tint = 0xFF0000;
+
+// The part of a channel or mask that a tile shows, in a block of the thread's own.
+tile_values read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const tile_piece& piece)
+{
+    thread_local std::vector<uint8_t> values(tile_words);
+    if (layer_mask)
+        read_layer_mask_block(*layer_mask, piece.tile, values.data());
+    else
+        for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
+            channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
+                                    &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
+    return {values.data(), tile_size};
+}
+
+// A tile's pixels with the paint on them that is still wet, in a block of the thread's own.
+tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece)
+{
+    thread_local std::vector<uint32_t> wet(tile_words);
+    const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
+    for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
+        uint32_t* row = &wet[v * tile_size + left];
+        std::copy_n(dry.pixels + v * dry.stride + left, count, row);
+        apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
+    }
+    return {wet.data(), tile_size};
+}
+
+// A document with the frames beside it showing through, in a block of the thread's own.
+tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const picture*>& frames,
+                               const tile_piece& piece)
+{
+    thread_local std::vector<uint32_t> plain(tile_words), mixed(tile_words);
+    const uint32_t* tiles[5] = {own.pixels};
+    if (own.stride == 0) {
+        std::ranges::fill(plain, own.pixels[0]);
+        tiles[0] = plain.data();
+    }
+    LockedTile held[4];
+    for (size_t i = 0; i < frames.size(); ++i) {
+        held[i] = LockedTile(*database_ref_get(frames[i]->pixels), piece.column, piece.row, false);
+        if (!held[i])
+            return own;
+        tiles[i + 1] = held[i]->GetData();
+    }
+    const Rect area = moved_rect(piece.sampled, -piece.tile.left, -piece.tile.top);
+    RIP_instance().get_view_tracing(int(frames.size()) + 1)(tiles, mixed.data(), tile_size, tile_size, 1, &area);
+    return {mixed.data(), tile_size};
+}
+
+class ColorPass
+{
+public:
+    ColorPass(picture& shown, const view_band& band)
+        : shown_(shown),
+          document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
+          band_(band),
+          scan_(band.mapping->window_to_picture, band.zoom),
+          visible_(common_rect(view_window_rect_to_picture_rect(*band.mapping, band.target.bounds), shown.Whole()))
+    {
+    }
+
+    void Draw()
+    {
+        if (!band_.filled)
+            FillBackground();
+        if (is_empty_rect(visible_))
+            return;
+        DrawCanvas();
+        DrawLayers();
+        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
+            DrawChannelOverlays();
+    }
+
+private:
+    void FillBackground()
+    {
+        const Rect& bounds = band_.target.bounds;
+        std::fill_n(band_.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
+    }
+
+    bool ShowsPreview(const cruiser* of) const
+    {
+        return effect_preview_tables().active && document_ == current_document() && document_ &&
+               document_->current_layer == of;
+    }
+
+    std::vector<tile_piece> CanvasPieces() const { return pieces_of(visible_, {0, 0}, band_); }
+
+    static view_piece PieceOf(const tile_piece& from, ViewMode mode)
+    {
+        view_piece piece;
+        piece.mode = mode;
+        piece.area = from.area;
+        piece.clip = from.clip;
+        piece.corner = {from.tile.top, from.tile.left};
+        return piece;
+    }
+
+    void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
+
+    void DrawCanvas()
+    {
+        const mask_channel* mask = MaskShownAlone();
+        const bool preview = ShowsPreview(nullptr);
+        const bool wet = shows_wet_paint(shown_);
+        const std::vector<const picture*> traced =
+            document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
+        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
+            if (shown_.IsHidden()) {
+                Composite(PieceOf(part, ViewMode::Checkerboard));
+                return;
+            }
+            if (mask) {
+                view_piece piece = PieceOf(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
+                piece.values = read_mask(*mask, LayerMaskOf(mask), part);
+                Composite(piece);
+                return;
+            }
+            const TilePixels tile(shown_.pixels, part);
+            if (!tile)
+                return;
+            view_piece piece = PieceOf(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
+            piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part) : tile.get();
+            if (!traced.empty())
+                piece.pixels = with_traced_frames(piece.pixels, traced, part);
+            piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
+            piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
+            Composite(piece);
+        });
+    }
+
+    const mask_channel* MaskShownAlone() const
+    {
+        const bool alone = shown_.channels_shown && shown_.composite_hidden && !shown_.channels_overlay;
+        return alone && !shown_.IsHidden() ? find_shown_mask(&shown_) : nullptr;
+    }
+
+    const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const
+    {
+        if (channel == shown_.layer_mask)
+            return shown_.layer_mask;
+        const cruiser* current = document_ ? document_->current_layer : nullptr;
+        return current && channel == current->layer_mask ? current->layer_mask : nullptr;
+    }
+
+    void DrawLayers()
+    {
+        const bool edits_mask = picture_has_shown_mask(&shown_);
+        cruiser_iterator walk(shown_.members, false, true);
+        while (cruiser* item = walk.next()) {
+            const bool is_current = document_ && item == document_->current_layer;
+            const bool drawn = edits_mask ? is_current : !shown_.composite_hidden;
+            FitMask(*item);
+            if (drawn && !item->IsHidden())
+                DrawItem(*item, walk.effective_selected ? layer_drag_offset() : Point{});
+        }
+    }
+
+    void FitMask(cruiser& item) const
+    {
+        const bool has_pixels = item.type != CruiserType::Shape && item.type != CruiserType::Text;
+        if (item.layer_mask && !(has_pixels && static_cast<layer&>(item).mask_fit_suspended))
+            sync_layer_mask_geometry(&item, shown_.bounds, false);
+    }
+
+    void DrawItem(cruiser& item, Point dragged)
+    {
+        if (item.type == CruiserType::Shape || item.type == CruiserType::Text) {
+            if (document_ && current_masked_copy(*document_, item))
+                DrawLayer(static_cast<layer&>(*item.masked_copy), dragged, ShowsMask(item));
+            else
+                draw_shape_or_text(item, dragged, visible_, band_);
+            return;
+        }
+        DrawLayer(static_cast<layer&>(item), dragged, ShowsMask(item));
+    }
+
+    // The mask itself in place of what it covers, while it is edited.
+    bool ShowsMask(const cruiser& item) const
+    {
+        return document_ && &item == document_->current_layer && item.layer_mask && item.layer_mask->shown &&
+               current_item_is_layer_mask(&item, document_);
+    }
+
+    void DrawLayer(layer& object, Point dragged, bool shows_mask)
+    {
+        const Rect extent = moved_rect(shows_mask ? shown_.bounds : DrawnBounds(object), dragged.h, dragged.v);
+        const Rect seen = common_rect(extent, visible_);
+        if (is_empty_rect(seen))
+            return;
+
+        layer_float_combine_setup(&object, false, shows_mask);
+        const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
+        const std::vector<tile_piece> pieces = pieces_of(seen, origin, band_);
+        if (shows_mask)
+            DrawLayerMask(object, pieces);
+        else
+            DrawLayerPixels(object, dragged, pieces);
+    }
+
+    static Rect DrawnBounds(const layer& object)
+    {
+        if (!shows_wet_paint(object))
+            return object.bounds;
+        return united_rects(object.bounds, moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v));
+    }
+
+    void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const
+    {
+        const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
+        draw_pieces(pieces, [&](const tile_piece& part) {
+            view_piece piece = PieceOf(part, mode);
+            piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
+            Composite(piece);
+        });
+    }
+
+    void DrawLayerPixels(const layer& object, Point dragged, const std::vector<tile_piece>& pieces) const
+    {
+        const ViewMode mode = ShowsPreview(&object) ? ViewMode::CombinePreview : ViewMode::Combine;
+        const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
+        const bool wet = shows_wet_paint(object);
+        const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
+        draw_pieces(pieces, [&](const tile_piece& part) {
+            const TilePixels tile(object.pixels, part);
+            if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
+                return;
+            view_piece piece = PieceOf(part, mode);
+            piece.pixels = wet ? with_wet_paint(object, tile.get(), part) : tile.get();
+            if (masked) {
+                tile_piece undragged = part;
+                undragged.tile = moved_rect(part.tile, -dragged.h, -dragged.v);
+                piece.values = read_mask(*object.layer_mask, object.layer_mask, undragged);
+            }
+            Composite(piece);
+        });
+    }
+
+    void DrawChannelOverlays() const
+    {
+        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
+            for (const mask_channel& channel : list_members<mask_channel>(shown_.mask_channels)) {
+                if (!channel.shown)
+                    continue;
+                view_piece piece = PieceOf(part, ViewMode::TintProtected);
+                piece.values = read_mask(channel, nullptr, part);
+                piece.tint = channel.color & 0x00FFFFFF;
+                piece.tint_weight = channel.opacity;
+                Composite(piece);
+            }
+        });
+    }
+
+    picture& shown_;
+    canvas* const document_; // null for a picture that is not one
+    const view_band& band_;
+    const view_scan scan_;
+    const Rect visible_;
+};
+
+} // namespace
+
+void composite_color_pass(picture& shown, const view_band& band)
+{
+    ColorPass(shown, band).Draw();
+}
+
+Point& layer_drag_offset()
+{
+    static Point offset = {};
+    return offset;
+}
+
+uint32_t& view_background_color()
+{
+    static uint32_t color = 0x606060;
+    return color;
+}

@@ -1,0 +1,84 @@
+#include "tavolin/document/compositing/compositing_passes.h"
+
+#include "platform/renderer/depth.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/compositing/tile_pieces.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t replacing_method = 3; // by the coverage of the layer's pixels
+
+view_piece piece_of(const tile_piece& from, ViewMode mode)
+{
+    view_piece piece;
+    piece.mode = mode;
+    piece.area = from.area;
+    piece.clip = from.clip;
+    piece.corner = {from.tile.top, from.tile.left};
+    return piece;
+}
+
+void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, const view_scan& scan,
+                      const view_band& band)
+{
+    const Rect seen = common_rect(moved_rect(object.bounds, dragged.h, dragged.v), visible);
+    if (!database_ref_is_valid(object.depth_plane) || is_empty_rect(seen))
+        return;
+    depth_combine_setup(object.depth_method);
+    const bool by_coverage = object.depth_method == replacing_method && database_ref_is_valid(object.pixels);
+    const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
+    draw_pieces(pieces_of(seen, origin, band), [&](const tile_piece& part) {
+        const TilePixels depth(object.depth_plane, part);
+        if (!depth)
+            return;
+        view_piece piece = piece_of(part, ViewMode::DepthCombine);
+        piece.pixels = depth.get();
+        if (!by_coverage) {
+            composite_view_rect(piece, scan, band.target);
+            return;
+        }
+        const TilePixels pixels(object.pixels, part);
+        piece.second = pixels.get();
+        composite_view_rect(piece, scan, band.target);
+    });
+}
+
+} // namespace
+
+void composite_depth_pass(picture& shown, const view_band& band)
+{
+    const Rect& bounds = band.target.bounds;
+    if (!band.filled)
+        std::fill_n(band.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), flat_composed_depth);
+    const Rect visible = common_rect(view_window_rect_to_picture_rect(*band.mapping, bounds), shown.Whole());
+    if (is_empty_rect(visible))
+        return;
+
+    const view_scan scan(band.mapping->window_to_picture, band.zoom);
+    if (!shown.IsHidden() && database_ref_is_valid(shown.depth_plane))
+        draw_pieces(pieces_of(visible, {0, 0}, band), [&](const tile_piece& part) {
+            const TilePixels depth(shown.depth_plane, part);
+            if (!depth)
+                return;
+            view_piece piece = piece_of(part, ViewMode::DepthAdd);
+            piece.pixels = depth.get();
+            composite_view_rect(piece, scan, band.target);
+        });
+
+    cruiser_iterator walk(shown.members, false, true);
+    while (const cruiser* item = walk.next()) {
+        const Point dragged = walk.effective_selected ? layer_drag_offset() : Point{};
+        if (item->IsHidden() || item->type == CruiserType::Text)
+            continue;
+        if (item->type == CruiserType::Shape)
+            draw_shape_or_text(*item, dragged, visible, band, DrawingTarget::Depth);
+        else
+            draw_layer_depth(static_cast<const layer&>(*item), dragged, visible, scan, band);
+    }
+}

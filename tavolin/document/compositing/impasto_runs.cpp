@@ -1,0 +1,237 @@
+#include "tavolin/document/compositing/impasto_runs.h"
+
+#include "platform/renderer/depth.h"
+#include "platform/renderer/impasto.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int32_t layer_depth_offset = 0x78000;
+
+// The depth row composed last, with the pixel to its left in front. Passes go down a picture, where each row is also
+// the one above the next.
+struct RowCache {
+    const canvas* document = nullptr;
+    const cruiser* stop = nullptr;
+    int v = -1, h = -1;
+    std::vector<uint32_t> depth;
+
+    bool Holds(const canvas& wanted, const cruiser* wanted_stop, const document_run& run) const
+    {
+        return document == &wanted && stop == wanted_stop && v == run.v && h == run.h && int(depth.size()) > run.count;
+    }
+};
+
+RowCache& row_cache()
+{
+    static RowCache cache;
+    return cache;
+}
+
+// The top byte of composed depth tells how far paint covers. A layer with relief covers, one without lets the relief
+// below show only where it is clear.
+void note_coverage(bool has_relief, const uint32_t* pixels, int count, uint32_t* depth)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t transparency = pixels[i] >> 24, covered = depth[i] >> 24;
+        const uint32_t now = has_relief ? std::max(covered, 255 - transparency) : std::min(covered, transparency);
+        depth[i] = (depth[i] & 0x00FFFFFF) | now << 24;
+    }
+}
+
+class DepthRun
+{
+public:
+    DepthRun(const document_run& run, uint32_t* out, const run_substitute& substitute)
+        : run_(run), out_(out), substitute_(substitute), depth_(run.count), pixels_(run.count)
+    {
+        std::fill_n(out, run.count, flat_composed_depth);
+    }
+
+    void AddDocument(const canvas& document)
+    {
+        if (document.IsHidden() || !database_ref_is_valid(document.depth_plane))
+            return;
+        read_under_run(document.depth_plane, document, run_, depth_.data());
+        depth_composite_add(out_, depth_.data(), nullptr, 0, run_.count);
+    }
+
+    void AddLayer(const layer& object)
+    {
+        const bool has_relief = has_own_relief(object);
+        if (has_relief) {
+            read_under_run(object.depth_plane, object, run_, depth_.data());
+            ReadPixels(object, run_, 0);
+            depth_combine_setup(object.depth_method);
+            call_depth_combine_proc(out_, depth_.data(), pixels_.data(), layer_depth_offset, run_.count);
+        }
+        const document_run::Part part = run_.Inside(object.bounds);
+        if (part.count == 0)
+            return;
+        ReadPixels(object, run_.From(part), part.start);
+        note_coverage(has_relief && object.depth_method != 0, pixels_.data(), part.count, out_ + part.start);
+    }
+
+private:
+    void ReadPixels(const layer& object, const document_run& run, int start)
+    {
+        if (&object == substitute_.target)
+            std::copy_n(substitute_.pixels + start, run.count, pixels_.data());
+        else
+            read_under_run(object.pixels, object, run, pixels_.data());
+    }
+
+    const document_run& run_;
+    uint32_t* out_;
+    const run_substitute& substitute_;
+    std::vector<uint32_t> depth_, pixels_;
+};
+
+void light(canvas& document, uint32_t* pixels, const uint32_t* depth, const uint32_t* above, int count, ReliefForm form)
+{
+    CEmap* map = document.impasto_map.get();
+    if (form == ReliefForm::Opaque)
+        apply_impasto(map, pixels, depth, above, count);
+    else
+        apply_impasto_alpha(map, pixels, depth, above, count, 1);
+}
+
+// A depth row with the pixel to its left in front of it; at the picture's edge the first pixel stands for that.
+std::vector<uint32_t> row_with_left(canvas& document, const cruiser* stop, const document_run& run,
+                                    const run_substitute& substitute)
+{
+    std::vector<uint32_t> depth(run.count + 1);
+    if (run.h > 0) {
+        composite_depth_run(document, stop, {run.v, run.h - 1, run.count + 1}, depth.data(), substitute);
+        return depth;
+    }
+    composite_depth_run(document, stop, run, depth.data() + 1, substitute);
+    depth[0] = depth[1];
+    return depth;
+}
+
+void light_row(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
+               const run_substitute& substitute)
+{
+    RowCache& cache = row_cache();
+    std::vector<uint32_t> above;
+    const document_run before = {run.v - 1, run.h, run.count};
+    if (run.v > 0 && cache.Holds(document, stop, before) && !substitute.target)
+        above = std::move(cache.depth);
+    else if (run.v > 0)
+        above = row_with_left(document, stop, before, substitute);
+    std::vector<uint32_t> depth = row_with_left(document, stop, run, substitute);
+    light(document, pixels, depth.data() + 1, above.empty() ? depth.data() + 1 : above.data() + 1, run.count, form);
+    cache = {&document, stop, run.v, run.h, std::move(depth)};
+}
+
+void light_column(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
+                  const run_substitute& substitute)
+{
+    const bool has_above = run.v > 0;
+    const document_run here = {run.v - has_above, run.h, run.count + has_above, true};
+    std::vector<uint32_t> depth(here.count), left;
+    composite_depth_run(document, stop, here, depth.data(), substitute);
+    left = depth;
+    if (run.h > 0)
+        composite_depth_run(document, stop, {here.v, run.h - 1, here.count, true}, left.data(), substitute);
+    for (int i = 0; i < run.count; ++i) {
+        const int at = i + has_above;
+        const uint32_t row[] = {left[at], depth[at]};
+        light(document, pixels + i, row + 1, at > 0 ? &depth[at - 1] : row + 1, 1, form);
+    }
+}
+
+} // namespace
+
+void reset_impasto_row_cache()
+{
+    row_cache() = {};
+}
+
+bool has_own_relief(const layer& object)
+{
+    return (object.type == CruiserType::Image || object.type == CruiserType::PlugIn) &&
+           database_ref_is_valid(object.depth_plane);
+}
+
+bool shows_relief(const canvas& document)
+{
+    return document.impasto_display && document.impasto_map && database_ref_is_valid(document.depth_plane);
+}
+
+void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,
+                         const run_substitute& substitute)
+{
+    DepthRun depth(run, out, substitute);
+    depth.AddDocument(document);
+    cruiser_iterator walk(document.members, false, true);
+    for (const cruiser* item = walk.next(); item && item != stop; item = walk.next()) {
+        if (item->IsHidden())
+            continue;
+        if (item->type == CruiserType::Shape || item->type == CruiserType::Text)
+            draw_shape_or_text(*item, run, out, DrawingTarget::Depth);
+        else
+            depth.AddLayer(static_cast<const layer&>(*item));
+    }
+}
+
+void apply_relief(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
+                  const run_substitute& substitute)
+{
+    if (!shows_relief(document))
+        return;
+    if (run.vertical)
+        light_column(document, stop, run, pixels, form, substitute);
+    else
+        light_row(document, stop, run, pixels, form, substitute);
+}
+
+void composite_depth_row(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out)
+{
+    composite_depth_run(*document, stop_layer, {v, h, count}, out);
+}
+
+void composite_depth_column(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out)
+{
+    composite_depth_run(*document, stop_layer, {v, h, count, true}, out);
+}
+
+void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* out)
+{
+    std::fill_n(out, count, flat_composed_depth);
+    if (!database_ref_is_valid(object->depth_plane))
+        return;
+    const document_run run = {v + object->origin_v, h + object->origin_h, count};
+    std::vector<uint32_t> depth(count), pixels(count);
+    read_under_run(object->depth_plane, *object, run, depth.data());
+    if (object->is_canvas) {
+        depth_composite_add(out, depth.data(), nullptr, 0, count);
+        return;
+    }
+    read_under_run(object->pixels, *object, run, pixels.data());
+    depth_combine_setup(static_cast<const layer*>(object)->depth_method);
+    call_depth_combine_proc(out, depth.data(), pixels.data(), layer_depth_offset, count);
+}
+
+void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels)
+{
+    const auto depth_of = [&](int row) {
+        std::vector<uint32_t> depth(count + 1);
+        const int before = h > 0;
+        layer_depth_row(&object, row, h - before, count + before, depth.data() + 1 - before);
+        if (!before)
+            depth[0] = depth[1];
+        return depth;
+    };
+    const std::vector<uint32_t> here = depth_of(v), above = v > 0 ? depth_of(v - 1) : here;
+    apply_impasto_alpha(&lights, pixels, here.data() + 1, above.data() + 1, count, object.is_canvas);
+}

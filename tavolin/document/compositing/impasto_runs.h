@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tavolin/document/compositing/document_run.h"
+
+class CEmap;
+struct canvas;
+struct layer;
+
+// Composing depth through the stack, and lighting composited runs by it.
+
+// Takes the pixels of one picture from somewhere else.
+struct run_substitute {
+    const picture* target = nullptr;
+    const uint32_t* pixels = nullptr; // of the whole run
+};
+
+void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,
+                         const run_substitute& substitute = {});
+
+enum class ReliefForm { Opaque, KeepTransparency };
+
+// Lights a composited run, when the document shows its relief.
+void apply_relief(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,
+                  const run_substitute& substitute = {});
+bool shows_relief(const canvas& document);
+bool has_own_relief(const layer& object); // layers of other media keep something else in its place
+
+// Lights a row of one picture by its own depth alone; the position is that of its databases.
+void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels);

@@ -1,0 +1,305 @@
+#include "tavolin/document/compositing/row_compositing.h"
+
+#include "riplib/rip.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/impasto_runs.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint32_t clear_white = 0xFFFFFFFF;
+
+// Lays the visible layers of a document onto one run, from the bottom up.
+class RunCompositor
+{
+public:
+    RunCompositor(canvas& document, const document_run& run, uint32_t* out) : document_(document), run_(run), out_(out)
+    {
+    }
+
+    row_options options;
+    run_substitute substitute;
+    ReliefForm relief = ReliefForm::KeepTransparency;
+
+    void Composite()
+    {
+        std::fill_n(out_, run_.count, clear_white);
+        if (!document_.IsHidden())
+            ReadDocument();
+        CompositeLayers(nullptr);
+        apply_relief(document_, nullptr, run_, out_, relief, substitute);
+        if (document_.IsHidden() && !options.keep_transparency && !met_pixels_)
+            set_transparency_bytes(out_, 0xFF, run_.count);
+    }
+
+    // Onto the document's own pixels, whether they are shown or not, and without regard to masks.
+    void CompositeBelow(const cruiser* stop)
+    {
+        is_below_ = true;
+        ReadDocument();
+        CompositeLayers(stop);
+        apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
+    }
+
+    void CompositeWithMembers(const cruiser& item, bool own_mask)
+    {
+        is_flattening_ = true;
+        if (item.type != CruiserType::Group)
+            CompositeItem(item, own_mask);
+        if (!is_container(item))
+            return;
+        for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members))
+            if (!member.IsHidden())
+                CompositeWithMembers(member, true);
+    }
+
+private:
+    void ReadDocument()
+    {
+        if (substitute.target == &document_)
+            std::copy_n(substitute.pixels, run_.count, out_);
+        else
+            read_painted_run(document_, run_, out_);
+        if (options.opaque_base)
+            set_transparency_bytes(out_, 0xFF, run_.count);
+    }
+
+    void CompositeLayers(const cruiser* stop)
+    {
+        cruiser_iterator walk(document_.members, false, true);
+        for (const cruiser* item = walk.next(); item && item != stop; item = walk.next())
+            if (!item->IsHidden())
+                CompositeItem(*item);
+    }
+
+    void CompositeItem(const cruiser& item, bool own_mask = true)
+    {
+        const bool masked = own_mask && !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
+        if (masked)
+            if (const cruiser* const copy = current_masked_copy(document_, const_cast<cruiser&>(item))) {
+                CompositeItem(*copy);
+                return;
+            }
+        const document_run::Part part = run_.Inside(item.bounds);
+        if (part.count == 0)
+            return;
+        if (item.type == CruiserType::Shape)
+            CompositeShape(static_cast<const shape&>(item), part);
+        else if (item.type != CruiserType::Text)
+            CompositeLayer(static_cast<const layer&>(item), part, masked);
+        else if (IsPrinted(item))
+            draw_shape_or_text(item, run_, out_, Target());
+    }
+
+    DrawingTarget Target() const
+    {
+        return options.keep_transparency ? DrawingTarget::Transparent : DrawingTarget::Opaque;
+    }
+
+    bool IsPrinted(const cruiser& item) const
+    {
+        return !options.vector_output || item.flags & cruiser_flag::prints_as_pixels;
+    }
+
+    void CompositeShape(const shape& item, const document_run::Part& part)
+    {
+        if (!IsPrinted(item))
+            return;
+        const bool is_rendered = (item.rendered || !(item.flags & shape_flag::filled)) &&
+                                 (item.rendered_stroke || !(item.flags & shape_flag::stroked));
+        if (!is_rendered) {
+            draw_shape_or_text(item, run_, out_, Target());
+            return;
+        }
+        for (const picture* rendered : {item.rendered, item.rendered_stroke})
+            if (rendered)
+                Combine(*rendered, part, ReadPixels(*rendered, part));
+    }
+
+    void CompositeLayer(const layer& item, const document_run::Part& part, bool masked)
+    {
+        uint32_t* pixels = ReadPixels(item, part);
+        if (masked)
+            weaken_by_mask(item, run_.From(part), pixels);
+        Combine(item, part, pixels);
+        met_pixels_ = true;
+    }
+
+    uint32_t* ReadPixels(const picture& from, const document_run::Part& part)
+    {
+        row_.resize(run_.count);
+        if (substitute.target == &from && substitute.pixels)
+            std::copy_n(substitute.pixels + part.start, part.count, row_.data());
+        else
+            read_painted_run(from, run_.From(part), row_.data());
+        return row_.data();
+    }
+
+    void Combine(const picture& from, const document_run::Part& part, const uint32_t* pixels)
+    {
+        layer_float_combine_setup(&from, options.keep_transparency);
+        const CombineProc combine = RIP_instance().GetFloatCombineProc();
+        if (!run_.vertical) {
+            SetCoordinates(from, part.start, 0);
+            if (options.keep_transparency && is_flattening_)
+                before_.assign(out_ + part.start, out_ + part.start + part.count);
+            combine(out_ + part.start, pixels, part.count);
+            if (options.keep_transparency && is_flattening_)
+                KeepColours(static_cast<const layer&>(from), pixels, out_ + part.start);
+            return;
+        }
+        for (int i = part.start; i < part.start + part.count; ++i) {
+            SetCoordinates(from, 0, i);
+            combine(out_ + i, pixels++, 1);
+        }
+    }
+
+    // What stays for good must not lose a level each time that it is laid down: where nothing shines through, or
+    // nothing was, the colour is that of the layer.
+    void KeepColours(const layer& from, const uint32_t* pixels, uint32_t* out) const
+    {
+        constexpr int16_t normal = 0, dissolve = 9;
+        const bool covers = from.composite_method == normal && from.opacity == 0xFFFF;
+        for (size_t i = 0; i < before_.size(); ++i) {
+            const bool was_clear = before_[i] >> 24 == 0xFF && from.composite_method != dissolve;
+            if (out[i] >> 24 != 0xFF && (was_clear || (covers && pixels[i] >> 24 == 0)))
+                out[i] = (out[i] & 0xFF000000) | (pixels[i] & 0xFFFFFF);
+        }
+    }
+
+    // Where patterned methods begin: at the start of the run, or below a layer at the pixel's place in its picture.
+    void SetCoordinates(const picture& from, int across, int down)
+    {
+        if (is_below_)
+            RIP_instance().SetCombineCoordinates(run_.h + across - from.origin_h, run_.v + down - from.origin_v);
+        else
+            RIP_instance().SetCombineCoordinates(run_.h, run_.v + down);
+    }
+
+    canvas& document_;
+    const document_run run_;
+    uint32_t* out_;
+    std::vector<uint32_t> row_;
+    std::vector<uint32_t> before_;
+    bool is_below_ = false;
+    bool is_flattening_ = false;
+    bool met_pixels_ = false;
+};
+
+void fill_with_background(uint32_t* out, int count)
+{
+    std::fill_n(out, count, view_background_color());
+}
+
+// The columns of a row that lie inside the document.
+document_run::Part part_inside(const canvas& document, int v, int h, int count)
+{
+    return document_run{v, h, count}.Inside(document.Whole());
+}
+
+} // namespace
+
+void composite_row(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options)
+{
+    RunCompositor run(*document, {v, h, count}, out);
+    run.options = options;
+    run.relief = options.opaque_base ? ReliefForm::Opaque : ReliefForm::KeepTransparency;
+    run.Composite();
+}
+
+void composite_column(canvas* document, int v, int h, int count, uint32_t* out, const row_options& options)
+{
+    RunCompositor run(*document, {v, h, count, true}, out);
+    run.options = options;
+    run.relief = options.opaque_base ? ReliefForm::Opaque : ReliefForm::KeepTransparency;
+    run.Composite();
+}
+
+void composite_row_clamped(canvas* document, int v, int h, int count, uint32_t* out)
+{
+    fill_with_background(out, count);
+    const document_run::Part part = part_inside(*document, v, h, count);
+    if (part.count > 0)
+        composite_row(document, v, h + part.start, part.count, out + part.start);
+}
+
+void composite_row_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out)
+{
+    RunCompositor(*document, {v, h, count}, out).CompositeBelow(stop_layer);
+}
+
+void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out)
+{
+    RunCompositor(*document, {v, h, count, true}, out).CompositeBelow(stop_layer);
+}
+
+void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
+                        const item_options& options)
+{
+    RunCompositor run(*document, {v, h, count}, row);
+    run.options.keep_transparency = options.keep_transparency;
+    run.CompositeWithMembers(item, options.own_mask);
+}
+
+void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area)
+{
+    reset_impasto_row_cache();
+    for (int row = 0; row < std::min(rows, rect_height(area)); ++row) {
+        RunCompositor run(*document, {area.top + row, area.left, std::min(row_pixels, rect_width(area))},
+                          out + int64_t(row) * row_pixels);
+        run.relief = ReliefForm::Opaque;
+        run.Composite();
+    }
+}
+
+void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area,
+                            const preview_substitute& substitute)
+{
+    reset_impasto_row_cache();
+    const bool takes_part = substitute.target == document || substitute.shown;
+    for (int row = 0; row < std::min(rows, rect_height(area)); ++row) {
+        const int64_t start = int64_t(row) * row_pixels;
+        const int count = std::min(row_pixels, rect_width(area));
+        fill_with_background(out + start, count);
+        const document_run::Part part = part_inside(*document, area.top + row, area.left, count);
+        if (part.count == 0)
+            continue;
+        RunCompositor run(*document, {area.top + row, area.left + part.start, part.count}, out + start + part.start);
+        run.relief = ReliefForm::Opaque;
+        if (takes_part)
+            run.substitute = {substitute.target, substitute.pixels + start + part.start};
+        run.Composite();
+    }
+}
+
+void composite_layer_row_shaded(canvas* document, const picture* object, int v, int h, int count, uint32_t* out)
+{
+    read_layer_row(object, v, h, count, out);
+    const auto* const above = object == document ? nullptr : static_cast<const layer*>(object);
+    const bool has_relief =
+        above ? has_own_relief(*above) && above->depth_method != 0 : database_ref_is_valid(document->depth_plane);
+    if (shows_relief(*document) && has_relief)
+        light_layer_row(*document->impasto_map, *object, v, h, count, out);
+}
+
+void read_layer_row(const picture* source, int v, int h, int count, uint32_t* out)
+{
+    read_painted_run(*source, {v + source->origin_v, h + source->origin_h, count}, out);
+}
+
+void set_transparency_bytes(uint32_t* pixels, uint8_t value, int count)
+{
+    for (int i = 0; i < count; ++i)
+        pixels[i] = (pixels[i] & 0x00FFFFFF) | uint32_t(value) << 24;
+}

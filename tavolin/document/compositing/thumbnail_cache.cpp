@@ -1,0 +1,106 @@
+#include "tavolin/document/compositing/thumbnail_cache.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/thumb_list_settings.h"
+
+namespace
+{
+
+// `make` is asked for what is missing.
+template <class Make>
+const NativeBitmap* cached_picture(canvas& document, const void* object, int16_t size, const Make& make)
+{
+    if (!document.thumbnails)
+        return nullptr;
+    CThumbnail* thumbnail = thumbnail_cache_find(*document.thumbnails, object, size);
+    if (!thumbnail) {
+        std::unique_ptr<CThumbnail> made = make();
+        thumbnail = made.get();
+        if (!thumbnail)
+            return nullptr;
+        thumbnail_cache_insert(*document.thumbnails, std::move(made), object, size);
+    }
+    return thumbnail->GetPicture(size, document);
+}
+
+} // namespace
+
+const NativeBitmap* get_layer_thumbnail(canvas& document, const cruiser& object, int16_t size)
+{
+    return cached_picture(document, &object, size,
+                          [&] { return object.is_canvas ? new_canvas_thumbnail() : new_layer_thumbnail(object); });
+}
+
+const NativeBitmap* get_user_mask_thumbnail(canvas& document, const mask_channel& channel, int16_t size)
+{
+    return cached_picture(document, &channel, size, [&] { return new_mask_thumbnail(channel); });
+}
+
+const NativeBitmap* get_layer_mask_thumbnail(canvas& document, const layer_mask_channel& mask, int16_t size)
+{
+    return cached_picture(document, &mask, size, [&] { return new_layer_mask_thumbnail(mask); });
+}
+
+const NativeBitmap* get_document_thumbnail(canvas& document, int16_t size)
+{
+    if (!document.thumbnails)
+        return nullptr;
+    std::unique_ptr<CThumbnail>& thumbnail = document.thumbnails->documents[size];
+    if (!thumbnail)
+        thumbnail = new_document_thumbnail();
+    return thumbnail->GetPicture(size, document);
+}
+
+CThumbnail* thumbnail_cache_find(const ThumbnailCache& cache, const void* object, int16_t size)
+{
+    const auto sizes = cache.objects.find(object);
+    if (sizes == cache.objects.end())
+        return nullptr;
+    const auto found = sizes->second.find(size);
+    return found == sizes->second.end() ? nullptr : found->second.get();
+}
+
+bool thumbnail_is_missing(const ThumbnailCache& cache, const void* object, int16_t size)
+{
+    return object && !thumbnail_cache_find(cache, object, size);
+}
+
+void thumbnail_cache_insert(ThumbnailCache& cache, std::unique_ptr<CThumbnail> thumbnail, const void* object,
+                            int16_t size)
+{
+    cache.objects[object].try_emplace(size, std::move(thumbnail));
+}
+
+void thumbnail_cache_remove(ThumbnailCache& cache, const void* object)
+{
+    const auto sizes = cache.objects.find(object);
+    if (sizes != cache.objects.end())
+        sizes->second.clear();
+}
+
+void thumbnail_cache_clear(ThumbnailCache& cache)
+{
+    cache.documents.clear();
+}
+
+void thumbnail_cache_clear_all(ThumbnailCache& cache)
+{
+    cache.objects.clear();
+    cache.documents.clear();
+}
+
+void remake_thumbnails(canvas& document)
+{
+    if (document.thumbnails)
+        thumbnail_cache_clear_all(*document.thumbnails);
+    for (const int16_t list : {layer_list_object, channel_list_object})
+        RedrawObjects(list, false);
+}
+
+void forget_thumbnails(const void* object)
+{
+    for (canvas* document : existing_documents())
+        if (document->thumbnails)
+            thumbnail_cache_remove(*document->thumbnails, object);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "tavolin/document/compositing/view_sampling.h"
+#include "tavolin/document/compositing/view_scan.h"
+
+class CEmap;
+
+// Drawing one tile of a picture into the pixels of a view.
+
+// What a piece does to the pixels that it covers. `Preview` modes go through the preview tables of tonal effects;
+// `Combine` modes use the procedure that was chosen for the layer.
+enum class ViewMode {
+    Copy = 0,
+    Checkerboard = 1, // needs no source
+    CopyPreview = 2,
+    Combine = 3,
+    CombinePreview = 4,
+    MaskGrey = 5,
+    MaskGreyPreview = 6,
+    MaskCombine = 7,
+    MaskCombinePreview = 8,
+    TintProtected = 9, // where a mask is not 255
+    TintShown = 10,    // where it is not 0
+    DepthAdd = 11,
+    DepthCombine = 12,
+};
+
+// A rectangle of a window in memory.
+struct view_target {
+    uint32_t* pixels = nullptr;
+    Rect bounds = {}; // window coordinates; the rows are as wide
+
+    uint32_t* At(int h, int v) const
+    {
+        return pixels + int64_t(v - bounds.top) * (bounds.right - bounds.left) + h - bounds.left;
+    }
+};
+
+struct view_piece {
+    ViewMode mode = ViewMode::Copy;
+    Rect area = {};     // the part of the window to draw
+    Rect clip = {};     // the picture pixels to show, all in the tile
+    Point corner = {};  // the picture position of the tile's first pixel
+    tile_pixels pixels; // colours or depth
+    tile_pixels second; // of DepthCombine: the layer's pixels; may be missing
+    tile_values values; // of mask modes, and what weakens a layer's pixels; may be missing
+    uint32_t tint = 0;  // 0x00RRGGBB
+    uint16_t tint_weight = 0;
+};
+
+void composite_view_rect(const view_piece& piece, const view_scan& scan, const view_target& target);
+
+// Shades the colours of a part of the window by depth that lies in memory, `corner` being its first picture pixel.
+struct view_relief {
+    Rect area = {};
+    Rect clip = {};
+    Point corner = {};
+    tile_pixels depth;
+    CEmap* map = nullptr;
+};
+void composite_view_relief(const view_relief& relief, const view_scan& scan, const view_target& target);

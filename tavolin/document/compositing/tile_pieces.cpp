@@ -1,0 +1,86 @@
+#include "tavolin/document/compositing/tile_pieces.h"
+
+#include "platform/toolbox/regions.h"
+#include "tavolin/document/rects.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// Enough pieces for all threads also when few tiles fill the window.
+constexpr int rows_per_piece = 64;
+
+int tile_of(int position)
+{
+    return position >= 0 ? position / tile_size : -((-position + tile_size - 1) / tile_size);
+}
+
+// Partly drawn tiles must look as they do when drawn whole.
+Rect sampled_part(const tile_piece& piece, Fixed zoom)
+{
+    Rect part = piece.clip;
+    if (zoom < 0x10000)
+        MacInsetRect(&part, -ViewSampler::longest_side, -ViewSampler::longest_side);
+    return common_rect(part, piece.tile);
+}
+
+void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_band& band)
+{
+    Rect area = view_picture_rect_to_window_rect(*band.mapping, piece.clip);
+    MacInsetRect(&area, -1, -1);
+    if (band.update_region && !RectInRgn(&area, band.update_region))
+        return;
+    area = common_rect(area, band.target.bounds);
+    if (is_empty_rect(area))
+        return;
+    for (int top = area.top; top < area.bottom; top += rows_per_piece) {
+        piece.area = {int16_t(top), area.left, int16_t(std::min<int>(top + rows_per_piece, area.bottom)), area.right};
+        pieces.push_back(piece);
+    }
+}
+
+} // namespace
+
+std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_band& band)
+{
+    std::vector<tile_piece> pieces;
+    if (is_empty_rect(shown))
+        return pieces;
+    for (int row = tile_of(shown.top - origin.v); row <= tile_of(shown.bottom - 1 - origin.v); ++row)
+        for (int column = tile_of(shown.left - origin.h); column <= tile_of(shown.right - 1 - origin.h); ++column) {
+            tile_piece piece;
+            piece.column = column;
+            piece.row = row;
+            piece.tile =
+                moved_rect({0, 0, tile_size, tile_size}, origin.h + column * tile_size, origin.v + row * tile_size);
+            piece.clip = common_rect(piece.tile, shown);
+            piece.sampled = sampled_part(piece, band.zoom);
+            add_pieces(pieces, piece, band);
+        }
+    return pieces;
+}
+
+TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)
+{
+    const IPictureDatabase& database = *database_ref_get(handle);
+    if (piece.column < 0 || piece.row < 0 || piece.column >= database.GetXTiles() || piece.row >= database.GetYTiles())
+        return;
+    const ITileControl* control = database.GetTileControl(piece.row * database.GetXTiles() + piece.column);
+    if (control->IsConstant()) {
+        std::ranges::fill(constant_row_, control->GetConstValue());
+        pixels_ = {constant_row_, 0};
+        return;
+    }
+    tile_ = LockedTile(database, piece.column, piece.row, false);
+    if (tile_)
+        pixels_ = {tile_->GetData(), tile_size};
+}
+
+int64_t window_pixels(const std::vector<tile_piece>& pieces)
+{
+    int64_t pixels = 0;
+    for (const tile_piece& piece : pieces)
+        pixels += int64_t(rect_height(piece.area)) * rect_width(piece.area);
+    return pixels;
+}

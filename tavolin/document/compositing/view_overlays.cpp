@@ -1,0 +1,170 @@
+#include "tavolin/document/compositing/view_overlays.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/shapes/segment_drawer.h"
+#include "tavolin/text/text_marks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+struct PicturePoint {
+    double x, y;
+};
+
+// Takes lines in the picture's pixels.
+class OverlayLines
+{
+public:
+    OverlayLines(const canvas& document, uint32_t* pixels, const Rect& area)
+        : mapping_(document.view_state.mapping), drawer_(pixels, area)
+    {
+    }
+
+    void Add(PicturePoint from, PicturePoint to)
+    {
+        PicturePoint a = ToWindow(from), b = ToWindow(to);
+        // Upright and level lines fill whole pixels.
+        if (std::abs(a.x - b.x) < 0.01)
+            a.x = b.x = std::floor(a.x);
+        if (std::abs(a.y - b.y) < 0.01)
+            a.y = b.y = std::floor(a.y);
+        drawer_.Add(a.x, a.y, b.x, b.y);
+    }
+    void Draw(uint32_t colour) { drawer_.Draw(colour); }
+
+private:
+    PicturePoint ToWindow(PicturePoint point) const
+    {
+        const auto fixed = [](double place) { return Fixed(std::clamp(place, -32767.0, 32767.0) * 65536); };
+        const TNxPoint mapped = view_picture_fixed_to_window_fixed(mapping_, {fixed(point.x), fixed(point.y)});
+        return {mapped.x / 65536.0, mapped.y / 65536.0};
+    }
+
+    const view_mapping& mapping_;
+    SegmentDrawer drawer_;
+};
+
+double first_line(double from, double offset, double spacing)
+{
+    return std::ceil((from - offset) / spacing) * spacing + offset;
+}
+
+void draw_grid(const GridSpec& grid, const Rect& shown, OverlayLines& lines)
+{
+    const double left = first_line(shown.left, grid.offset_x, grid.spacing_x);
+    const double top = first_line(shown.top, grid.offset_y, grid.spacing_y);
+    const bool dots = grid.kind == GridKind::Dots;
+    for (double y = top; y < shown.bottom && grid.kind != GridKind::Vertical; y += grid.spacing_y) {
+        if (!dots)
+            lines.Add({double(shown.left), y}, {double(shown.right), y});
+        for (double x = left; dots && x < shown.right; x += grid.spacing_x)
+            lines.Add({x, y}, {x, y});
+    }
+    for (double x = left; x < shown.right && !dots && grid.kind != GridKind::Horizontal; x += grid.spacing_x)
+        lines.Add({x, double(shown.top)}, {x, double(shown.bottom)});
+    lines.Draw(grid.color);
+}
+
+// Planes that meet at the near corner and run away to the vanishing point. A step into the depth brings every point
+// nearer to that by a growing part of the way.
+class PerspectiveLines
+{
+public:
+    PerspectiveLines(const PerspectiveGrid& grid, const canvas& document, const Rect& shown, OverlayLines& lines)
+        : grid_(grid),
+          shown_(shown),
+          lines_(lines),
+          size_(std::max<int>(grid.size, 1)),
+          half_width_(document.width / 2),
+          width_(document.width),
+          columns_(3 * (document.width / size_)),
+          steps_(DepthSteps(document.height / size_))
+    {
+    }
+
+    void Draw() const
+    {
+        const double horizon = grid_.vanishing_v, base = grid_.corner_v;
+        lines_.Add({double(shown_.left), horizon}, {double(shown_.right), horizon});
+        if (grid_.horizontal_plane)
+            AddHorizontalPlane();
+        else
+            lines_.Add({double(shown_.left), base}, {double(shown_.right), base});
+        lines_.Draw(grid_.horizontal_color);
+
+        constexpr int mark = 10;
+        lines_.Add({double(grid_.vanishing_h), horizon},
+                   {double(grid_.vanishing_h), horizon + (base < horizon ? mark : -mark)});
+        if (grid_.vertical_plane)
+            AddVerticalPlane();
+        lines_.Draw(grid_.vertical_color);
+    }
+
+private:
+    static int DepthSteps(int rows) { return int(std::ceil((rows <= 10 ? 3.5 : 2.5) * rows)); }
+
+    PicturePoint InDepth(PicturePoint near, int step) const
+    {
+        const double left = half_width_ / (half_width_ + double(size_) * step); // of the way from the vanishing point
+        return {grid_.vanishing_h + (near.x - grid_.vanishing_h) * left,
+                grid_.vanishing_v + (near.y - grid_.vanishing_v) * left};
+    }
+
+    void AddHorizontalPlane() const
+    {
+        const double first = (width_ - size_) / 2.0 - double(columns_) * size_;
+        const double last = first + 2.0 * columns_ * size_;
+        for (int step = 0; step < steps_; ++step)
+            lines_.Add(InDepth({first, double(grid_.corner_v)}, step), InDepth({last, double(grid_.corner_v)}, step));
+        for (int column = 0; steps_ > 0 && column <= 2 * columns_; ++column)
+            AddReceding({first + double(column) * size_, double(grid_.corner_v)});
+    }
+
+    void AddVerticalPlane() const
+    {
+        const int up = grid_.corner_v >= grid_.vanishing_v ? -size_ : size_;
+        const double foot = grid_.corner_v, top = foot + double(columns_) * up;
+        for (int step = 0; step < steps_; ++step)
+            lines_.Add(InDepth({double(grid_.corner_h), foot}, step), InDepth({double(grid_.corner_h), top}, step));
+        for (int row = 0; steps_ > 0 && row <= columns_; ++row)
+            AddReceding({double(grid_.corner_h), foot + double(row) * up});
+    }
+
+    void AddReceding(PicturePoint near) const { lines_.Add(near, InDepth(near, steps_ - 1)); }
+
+    const PerspectiveGrid& grid_;
+    const Rect& shown_;
+    OverlayLines& lines_;
+    const int size_;
+    const double half_width_;
+    const int width_;
+    const int columns_;
+    const int steps_;
+};
+
+void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    const Rect whole = document.Whole();
+    const Rect shown = common_rect(view_window_rect_to_picture_rect(document.view_state.mapping, area), whole);
+    if (is_empty_rect(shown))
+        return;
+    OverlayLines lines(document, pixels, area);
+    if (current_grid().perspective)
+        PerspectiveLines(current_grid().perspective_grid, document, shown, lines).Draw();
+    else
+        draw_grid(current_grid().lines, shown, lines);
+}
+
+} // namespace
+
+void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    if (grid_is_shown())
+        draw_canvas_grid(document, pixels, area);
+    draw_text_marks(document, pixels, area);
+}

@@ -1,0 +1,197 @@
+#include "tavolin/document/compositing/view_rendering.h"
+
+#include "platform/renderer/impasto.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/impasto_runs.h"
+#include "tavolin/document/compositing/view_overlays.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/plugins/plugin_layers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <new>
+
+namespace
+{
+
+// Two buffers of this size, 8 MB each: the colours of a band, and the depth or the tracing that is mixed into them.
+constexpr int buffer_pixels = 0x200000;
+
+uint32_t* view_buffer()
+{
+    static const std::unique_ptr<uint32_t[]> buffer(new (std::nothrow) uint32_t[buffer_pixels]);
+    return buffer.get();
+}
+
+uint32_t* second_view_buffer()
+{
+    static const std::unique_ptr<uint32_t[]> buffer(new (std::nothrow) uint32_t[buffer_pixels]);
+    return buffer.get();
+}
+
+// Cuts a rectangle into bands that fit a buffer, from the top down, also with some neighbours above and to the left.
+template <class Draw>
+void for_each_band(const Rect& area, Draw&& draw, int neighbours = 0)
+{
+    const int rows = std::min(rect_height(area), buffer_pixels / (rect_width(area) + neighbours) - neighbours);
+    for (int top = area.top; top < area.bottom; top += rows)
+        draw(Rect{int16_t(top), area.left, int16_t(std::min<int>(top + rows, area.bottom)), area.right});
+}
+
+// What shows through as tracing paper, or null. Frames of a movie have each other instead.
+picture* traced_picture(const canvas& document)
+{
+    picture* source = clone_points().clone_source;
+    if (!tracing_paper_on() || document.frame_of || !source || source == &document ||
+        !tracing_paper_available(&document))
+        return nullptr;
+    return document.clone_document ? document.clone_document : source;
+}
+
+// A mask that is being edited shows all over the document, wherever its layer ends.
+bool edits_larger_mask(const canvas& document)
+{
+    const cruiser* current = document.current_layer;
+    return current && current->layer_mask && current->layer_mask->shown &&
+           current_item_is_layer_mask(current, &document) &&
+           mask_channel_get_bounds(*current->layer_mask) != current->bounds;
+}
+
+void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float opacity)
+{
+    const int weight = int(std::lround(opacity * 256));
+    const auto mixed = [weight](uint32_t view, uint32_t trace, int shift) {
+        const int a = view >> shift & 0xFF, b = trace >> shift & 0xFF;
+        return uint32_t((a * (256 - weight) + b * weight + 128) >> 8) << shift;
+    };
+    if (weight == 128) {
+        for (size_t i = 0; i < count; ++i)
+            pixels[i] = (pixels[i] >> 1 & 0x7F7F7F7F) + (traced[i] >> 1 & 0x7F7F7F7F);
+        return;
+    }
+    for (size_t i = 0; i < count; ++i)
+        pixels[i] = mixed(pixels[i], traced[i], 16) | mixed(pixels[i], traced[i], 8) | mixed(pixels[i], traced[i], 0);
+}
+
+// Lights the colours of a band by the depth of the document, which is composed at the picture's own scale.
+void shade_by_relief(canvas& document, const view_band& band)
+{
+    const Rect whole = document.Whole();
+    const Rect visible = common_rect(document.WindowToPictureRect(band.target.bounds), whole);
+    if (is_empty_rect(visible))
+        return;
+    view_mapping same_scale;
+    set_view_mapping(same_scale, {0, 0}, {0, 0}, 0x10000, {});
+    const view_scan scan(band.mapping->window_to_picture, band.zoom);
+    const auto shade = [&](const Rect& part) {
+        const Rect with_neighbours =
+            common_rect({int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right}, whole);
+        view_band depth;
+        depth.target = {second_view_buffer(), with_neighbours};
+        depth.mapping = &same_scale;
+        composite_depth_pass(document, depth);
+
+        view_relief relief;
+        relief.area = band.target.bounds;
+        relief.clip = part;
+        relief.corner = {with_neighbours.top, with_neighbours.left};
+        relief.depth = {second_view_buffer(), rect_width(with_neighbours)};
+        relief.map = document.impasto_map.get();
+        composite_view_relief(relief, scan, band.target);
+    };
+    for_each_band(visible, shade, 1); // slopes also need the pixels to the left and above
+}
+
+void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
+{
+    view_band band;
+    band.target = {view_buffer(), area};
+    band.mapping = &document.view_state.mapping;
+    band.zoom = document.view_state.zoom;
+    band.update_region = update_region;
+    composite_color_pass(document, band);
+
+    if (picture* traced = traced_picture(document)) {
+        view_band tracing = band;
+        tracing.target.pixels = second_view_buffer();
+        composite_color_pass(*traced, tracing);
+        mix_tracing(band.target.pixels, tracing.target.pixels, size_t(rect_width(area)) * rect_height(area),
+                    get_tracing_paper_opacity());
+    } else if (shows_relief(document))
+        shade_by_relief(document, band);
+}
+
+void refresh_before_drawing(canvas& document)
+{
+    if (tracing_paper_on() && document.clone_document_stale && document.clone_document)
+        document.BuildCloneDocument();
+}
+
+void show_band(DocumentView& view, const Rect& band, RgnHandle update_region)
+{
+    canvas& document = *view.GetPicture();
+    draw_band(document, band, update_region);
+    translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
+    draw_view_overlays(document, view_buffer(), band);
+    view.ShowPixels(band, view_buffer());
+}
+
+Rect window_area(const canvas& document, const Rect* picture_rect)
+{
+    const Rect& content = document.view_state.content_rect;
+    return picture_rect ? common_rect(document.PictureToWindowRect(*picture_rect), content) : content;
+}
+
+} // namespace
+
+bool render_window_rects(DocumentView* view, std::span<const Rect> areas)
+{
+    canvas& document = *view->GetPicture();
+    if (!view_buffer() || !second_view_buffer())
+        return true;
+    refresh_before_drawing(document);
+    refresh_plugin_layers(&document, document.Whole());
+    for (const Rect& wanted : areas) {
+        const Rect area = common_rect(wanted, document.view_state.content_rect);
+        if (!is_empty_rect(area))
+            for_each_band(area, [&](const Rect& band) { show_band(*view, band, nullptr); });
+    }
+    view->DrawMarks();
+    return false;
+}
+
+bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle update_region)
+{
+    canvas& document = *view->GetPicture();
+    if (!view_buffer() || !second_view_buffer())
+        return false;
+    refresh_before_drawing(document);
+
+    const Rect whole = document.Whole();
+    if (picture_rect && edits_larger_mask(document))
+        picture_rect = &whole;
+    refresh_plugin_layers(&document, picture_rect ? *picture_rect : whole);
+
+    const Rect area = window_area(document, picture_rect);
+    if (!is_empty_rect(area))
+        for_each_band(area, [&](const Rect& band) { show_band(*view, band, update_region); });
+    view->DrawMarks();
+    return false;
+}
+
+bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region)
+{
+    return document && document->view && render_view_rect(document->view, picture_rect, update_region);
+}
+
+void invalidate_picture_rect(picture_record* target, const Rect* rect)
+{
+    update_plugin_layers_rect(static_cast<picture*>(target), nullptr, rect, true, true);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "riplib/tile.h"
+#include "tavolin/document/compositing/view_scan.h"
+
+#include <algorithm>
+#include <cstdint>
+
+// Pixels in memory that a view shows: a tile, or rows that stand for one.
+struct tile_pixels {
+    const uint32_t* pixels = nullptr;
+    int stride = 0;
+    int rows = tile_size, columns = tile_size; // that belong to the picture
+};
+struct tile_values {
+    const uint8_t* values = nullptr;
+    int stride = 0;
+};
+
+// Reads runs of a view's pixels from a tile. Where the view shows the picture reduced, a pixel is the mean of a square
+// of the tile's: so thin lines do not vanish. Squares never cross the border of a tile, nor that of its picture.
+class ViewSampler
+{
+public:
+    static constexpr int longest_side = 16; // of a square: pixels that far from a position may count
+
+    // Without `averaged` each pixel shows a single one. `ignore_transparency` lets clear pixels count as much as
+    // opaque ones.
+    ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency);
+
+    // `x` and `y` are the first position, 16.16 from the tile's corner; the run goes on by the scan's steps across.
+    void Read(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint32_t* out) const;
+    void Read(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out) const;
+
+    // The pixels themselves, where the run shows them one by one; else null.
+    const uint32_t* Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const;
+
+private:
+    // The first row or column, of `length`, of the square that shows a position.
+    int SquareAt(int64_t position, int length = tile_size) const
+    {
+        return SquareOf(uint64_t(position) * squares_per_pixel_, length);
+    }
+    // `scaled` is a position times the squares per pixel.
+    int SquareOf(uint64_t scaled, int length) const
+    {
+        const int index = int(scaled >> 48);
+        const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
+        return std::min(square, std::max(length - side_, 0));
+    }
+    void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                        uint32_t* out) const;
+    void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                         uint32_t* out) const;
+
+    int side_ = 1;                   // of the squares
+    int group_shift_ = 0;            // squares that overlap: 2 or 4 for one pixel more; 0: they stand side by side
+    uint64_t squares_per_pixel_ = 0; // in 2^-32
+    bool ignore_transparency_;
+};

@@ -1,0 +1,230 @@
+#include "tavolin/document/layer_mask.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/painting/stroke_state.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <memory>
+#include <vector>
+
+namespace
+{
+
+// Only pictures own databases; shapes and texts have none of their own.
+picture_record* database_owner(cruiser* object)
+{
+    return dynamic_cast<picture_record*>(object);
+}
+
+bool new_mask_database(picture_database& database, picture_record* owner, const Rect& area, uint8_t value)
+{
+    return new_database_ref(database, owner, (rect_width(area) + 3) / 4, rect_height(area), value * 0x01010101u);
+}
+
+// What the layer's place in the document is to the mask.
+Rect relative_to(const Rect& area, const Rect& origin)
+{
+    return moved_rect(area, -origin.left, -origin.top);
+}
+
+void copy_mask_rows(const picture_database& from, const Rect& from_area, const picture_database& to,
+                    const Rect& to_area)
+{
+    const int count = rect_width(from_area);
+    std::vector<uint8_t> values(count);
+    for (int row = 0; row < rect_height(from_area); ++row) {
+        from->pb_get_mask_packed(row, 0, count, values.data(), false);
+        to->pb_put_mask_packed(row + from_area.top - to_area.top, from_area.left - to_area.left, count, values.data());
+    }
+}
+
+// Gives the mask a database that covers `needed`, with the values that stand at `present` now.
+bool extend_mask(layer_mask_channel& mask, const Rect& present, const Rect& needed)
+{
+    picture_database extended;
+    if (!new_mask_database(extended, mask.database.owner, needed, mask.outside_value))
+        return false;
+    copy_mask_rows(mask.database, present, extended, needed);
+    forget_thumbnails(&mask);
+    dispose_database_ref(mask.database);
+    mask.database = extended;
+    return true;
+}
+
+int rounded_up(int length, int step)
+{
+    return (length + step - 1) / step * step;
+}
+
+// A layer that grows will grow again: whole tiles spare the next copies.
+Rect in_whole_tiles(Rect area)
+{
+    area.right = to_short(area.left + rounded_up(rect_width(area), tile_mask_width));
+    area.bottom = to_short(area.top + rounded_up(rect_height(area), tile_size));
+    return area;
+}
+
+} // namespace
+
+Rect mask_channel_get_bounds(const layer_mask_channel& mask)
+{
+    return moved_rect(mask.mask_area, mask.mask_origin.left, mask.mask_origin.top);
+}
+
+Rect layer_mask_origin_in_mask(const layer_mask_channel& mask)
+{
+    return relative_to(mask.mask_origin, mask_channel_get_bounds(mask));
+}
+
+void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical)
+{
+    const auto scaled = [](int16_t value, double factor) { return to_short(int(std::floor(value * factor + 0.5))); };
+    for (Rect* rect : {&mask.mask_origin, &mask.mask_area})
+        *rect = {scaled(rect->top, vertical), scaled(rect->left, horizontal), scaled(rect->bottom, vertical),
+                 scaled(rect->right, horizontal)};
+}
+
+bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)
+{
+    layer_mask_channel* mask = owner->layer_mask;
+    if (!mask || !database_ref_is_valid(mask->database))
+        return false;
+    const Rect& now = owner->bounds;
+    const Rect& then = mask->mask_origin;
+    if (!force && now == then)
+        return true;
+
+    Rect present = mask_channel_get_bounds(*mask);
+    Rect needed;
+    if (rect_height(now) == rect_height(then) && rect_width(now) == rect_width(then)) {
+        present = moved_rect(present, now.left - then.left, now.top - then.top);
+        needed = united_rects(present, container);
+    } else {
+        needed = united_rects(present, now);
+        if (needed != present)
+            needed = in_whole_tiles(needed);
+    }
+    if (needed != present && !extend_mask(*mask, present, needed))
+        return false;
+    mask->mask_area = relative_to(needed, now);
+    mask->mask_origin = now;
+    return true;
+}
+
+void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, uint8_t* values)
+{
+    const Rect area = mask_channel_get_bounds(mask);
+    const Rect covered = common_rect(area, block);
+    const int stride = rect_width(block);
+    if (covered != block)
+        std::memset(values, mask.outside_value, size_t(stride) * rect_height(block));
+    if (is_empty_rect(covered))
+        return;
+    for (int v = covered.top; v < covered.bottom; ++v)
+        mask.database->pb_get_mask_packed(v - area.top, covered.left - area.left, rect_width(covered),
+                                          values + (v - block.top) * stride + covered.left - block.left, false);
+}
+
+int16_t paint_target_origin_h(const picture* target)
+{
+    const StrokeState& stroke = stroke_state();
+    if (!target)
+        target = stroke.paint_picture;
+    if (!target)
+        return 0;
+    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
+        return mask_channel_get_bounds(*target->layer_mask).left;
+    return target->origin_h;
+}
+
+int16_t paint_target_origin_v(const picture* target)
+{
+    const StrokeState& stroke = stroke_state();
+    if (!target)
+        target = stroke.paint_picture;
+    if (!target)
+        return 0;
+    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
+        return mask_channel_get_bounds(*target->layer_mask).top;
+    return target->origin_v;
+}
+
+bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& container, uint8_t outside_value)
+{
+    drop_masked_copy(*owner);
+    set_layer_panel_flag(*owner, true);
+    owner->channels_shown = owner->composite_hidden = owner->channels_overlay = false;
+    if (owner->layer_mask)
+        return false;
+
+    const Rect covered = united_rects(area, container);
+    auto mask = std::make_unique<layer_mask_channel>();
+    if (!new_mask_database(mask->database, database_owner(owner), covered, outside_value))
+        return false;
+    mask->view_masked = true;
+    mask->outside_value = outside_value;
+    mask->mask_origin = owner->bounds;
+    mask->mask_area = relative_to(covered, owner->bounds);
+    owner->layer_mask = mask.release();
+    return true;
+}
+
+bool create_layer_mask_covering(cruiser* owner, const Rect& container, uint8_t outside_value)
+{
+    return create_layer_mask_channel(owner, owner->bounds, container, outside_value);
+}
+
+void free_layer_mask(cruiser* owner)
+{
+    dispose_detached_layer_mask(owner->layer_mask);
+    owner->layer_mask = nullptr;
+}
+
+void dispose_detached_layer_mask(layer_mask_channel* mask)
+{
+    if (!mask)
+        return;
+    forget_thumbnails(mask);
+    dispose_database_ref(mask->database);
+    delete mask;
+}
+
+layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask)
+{
+    auto copy = std::make_unique<layer_mask_channel>(mask);
+    copy->next = copy->prev = nullptr;
+    const Rect area = mask_channel_get_bounds(mask);
+    picture_database values;
+    if (!new_mask_database(values, mask.database.owner, area, mask.outside_value))
+        return nullptr;
+    copy_mask_rows(mask.database, area, values, area);
+    copy->database = values;
+    return copy.release();
+}
+
+bool copy_layer_mask(cruiser* source, cruiser* destination, const Rect& container)
+{
+    const layer_mask_channel* original = source->layer_mask;
+    if (!original)
+        return false;
+    if (original == destination->layer_mask)
+        return true;
+    free_layer_mask(destination);
+    const Rect area = mask_channel_get_bounds(*original);
+    if (!create_layer_mask_channel(destination, area, container, original->outside_value))
+        return false;
+    layer_mask_channel& copy = *destination->layer_mask;
+    copy_mask_rows(original->database, area, copy.database, united_rects(area, container));
+    copy.stored_flag = original->stored_flag;
+    copy.mask_enabled = original->mask_enabled;
+    copy.mask_origin = original->mask_origin;
+    copy.mask_area = relative_to(united_rects(area, container), copy.mask_origin);
+    return true;
+}

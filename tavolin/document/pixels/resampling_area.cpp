@@ -1,0 +1,212 @@
+#include "tavolin/document/pixels/resampling_rows.h"
+
+#include "platform/toolbox/fixed.h"
+
+// Reductions: every source pixel counts by the part of it that an output pixel covers.
+
+namespace
+{
+
+// How one direction is covered: steps of 16.16, and the share of an output pixel that a source pixel is, in 16 bits.
+struct Coverage {
+    Coverage(int source, int destination)
+        : step(FixRatio(int16_t(source), int16_t(destination))),
+          share(FixRatio(int16_t(destination), int16_t(source)) & 0xFFFF)
+    {
+    }
+    const int64_t step;
+    const int64_t share;
+};
+
+// Channels of 8 bits are weighed by 16 bits, those of 10 bits by 12.
+template <class Format>
+struct Weights {
+    static constexpr bool fine = Format::most == 255;
+    static constexpr int shift = fine ? 0 : 4;
+    static constexpr int bits = 16 - shift;
+    static constexpr int64_t whole = int64_t(1) << bits;
+    static constexpr int64_t half = whole / 2;
+
+    static int64_t First(int64_t start) { return whole - 1 - ((start & 0xFFFF) >> shift); }
+    static int64_t Last(int64_t end) { return (end & 0xFFFF) >> shift; }
+    static int32_t Share(int64_t sum, int64_t share)
+    {
+        return int32_t(((share >> shift) * ((sum + half) >> bits) + half) >> bits);
+    }
+
+    // What of a row belongs to the output row that ends at `position`.
+    static int32_t Part(int32_t value, int64_t position)
+    {
+        return fine ? int32_t(value * (position & 0xFFFF) >> 16) : int32_t(value * (position & 0xFFFF) / 65535);
+    }
+};
+
+// A `Sum` holds what an output pixel takes of a row.
+template <class Format, class Sum>
+void reduce_row(const int32_t* source, const resample_job& job, const Coverage& across, int32_t* out)
+{
+    constexpr int count = Format::count;
+    using Weight = Weights<Format>;
+    if (job.width == job.source_width) {
+        std::copy_n(source, job.width * count, out);
+        return;
+    }
+    const int last = job.source_width - 1;
+    int64_t start = 0;
+    for (int x = 0; x < job.width; ++x, out += count) {
+        const int64_t end = start + across.step;
+        const int first = int(start >> 16), behind = int(end >> 16);
+        const int32_t* pixel = source + first * count;
+        if (behind == first) {
+            std::copy_n(pixel, count, out);
+            start = end;
+            continue;
+        }
+        Sum sums[count];
+        const Sum first_weight = Sum(Weight::First(start)), last_weight = Sum(Weight::Last(end));
+        const int32_t* last_pixel = source + std::min(behind, last) * count;
+        for (int i = 0; i < count; ++i)
+            sums[i] = pixel[i] * first_weight + last_pixel[i] * last_weight;
+        for (pixel += count; pixel < source + behind * count; pixel += count)
+            for (int i = 0; i < count; ++i)
+                sums[i] += pixel[i] * Sum(Weight::whole);
+        for (int i = 0; i < count; ++i)
+            out[i] = Weight::Share(sums[i], across.share);
+        start = end;
+    }
+}
+
+template <class Format>
+ResampleResult shrink_packed(const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    const Coverage across(job.source_width, job.width), down(job.source_height, job.height);
+    SourceRows<Format> source(job, read);
+    DestinationRows destination(job, write);
+    const int values = job.width * Format::count;
+    std::vector<int32_t> sum(values), current(values);
+    const bool short_sums = across.step < 100 << 16;
+    const auto take_row = [&] {
+        if (short_sums)
+            reduce_row<Format, int32_t>(source.Next(), job, across, current.data());
+        else
+            reduce_row<Format, int64_t>(source.Next(), job, across, current.data());
+    };
+
+    take_row();
+    int64_t position = 0;
+    int taken = 0;
+    for (int v = 0; v < job.height; ++v) {
+        // The sum starts with what the last output row left of its last source row.
+        sum.swap(current);
+        position += down.step;
+        const int target = int(position >> 16);
+        while (taken < target) {
+            ++taken;
+            take_row();
+            if (taken == target)
+                break;
+            for (int i = 0; i < values; ++i)
+                sum[i] += current[i];
+        }
+        for (int i = 0; i < values; ++i) {
+            const int32_t part = Weights<Format>::Part(current[i], position);
+            current[i] -= part;
+            sum[i] = int32_t(std::min<int64_t>(((sum[i] + part) * down.share + 0x8000) >> 16, Format::most));
+        }
+        Format::Pack(sum.data(), job.width, destination.Row());
+        if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
+            return result;
+    }
+    return ResampleResult::Done;
+}
+
+// Integers and floats, in floating point.
+template <class Format>
+class NumberReducer
+{
+public:
+    using Value = typename Format::Value;
+
+    explicit NumberReducer(const resample_job& job) : job_(job), current_(job.width) {}
+
+    ResampleResult Run(const RowReader& read, const RowWriter& write)
+    {
+        SourceRows<Format> source(job_, read);
+        DestinationRows destination(job_, write);
+        std::vector<Value> sum(job_.width);
+        ReduceRow(source.Next());
+        // Integers keep to positions of 16.16.
+        const Coverage down(job_.source_height, job_.height);
+        const double step = Format::is_integer ? down.step / 65536.0 : double(job_.source_height) / job_.height;
+        const double share = Format::is_integer ? down.share / 65535.0 : 1 / step;
+        double position = 0;
+        int taken = 0;
+        for (int v = 0; v < job_.height; ++v) {
+            sum.swap(current_);
+            position += step;
+            const int target = int(position);
+            const double part_of_row = (position - target) * (Format::is_integer ? 65536 / 65535.0 : 1);
+            while (taken < target) {
+                ++taken;
+                ReduceRow(source.Next());
+                if (taken == target)
+                    break;
+                for (int x = 0; x < job_.width; ++x)
+                    sum[x] += current_[x];
+            }
+            for (int x = 0; x < job_.width; ++x) {
+                const Value part = Value(part_of_row * current_[x]);
+                current_[x] -= part;
+                destination.Row()[x] = Format::Word(double(sum[x] + part) * share, job_);
+            }
+            if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
+                return result;
+        }
+        return ResampleResult::Done;
+    }
+
+private:
+    void ReduceRow(const Value* source)
+    {
+        const double span = double(job_.source_width) / job_.width;
+        double left_of_source = 1, wanted = span, sum = 0;
+        int k = 0;
+        for (int x = 0; x < job_.width;) {
+            const double next = source[std::min(k + 1, job_.source_width - 1)];
+            const double value =
+                left_of_source * source[std::min(k, job_.source_width - 1)] + (1 - left_of_source) * next;
+            if (left_of_source < wanted) {
+                sum += left_of_source * value;
+                wanted -= left_of_source;
+                left_of_source = 1;
+                ++k;
+            } else {
+                current_[x++] = Value((sum + wanted * value) / span);
+                sum = 0;
+                left_of_source -= wanted;
+                wanted = span;
+            }
+        }
+    }
+
+    const resample_job& job_;
+    std::vector<Value> current_;
+};
+
+} // namespace
+
+ResampleResult shrink_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    switch (job.format) {
+    case RowFormat::Integers:
+        return NumberReducer<IntegerFormat>(job).Run(read, write);
+    case RowFormat::Floats:
+        return NumberReducer<FloatFormat>(job).Run(read, write);
+    case RowFormat::Mask:
+        return shrink_packed<MaskFormat>(job, read, write);
+    case RowFormat::PackedColour:
+        return shrink_packed<PackedColourFormat>(job, read, write);
+    default:
+        return shrink_packed<ColourFormat>(job, read, write);
+    }
+}

@@ -1,0 +1,180 @@
+#include "tavolin/document/pixels/resampling_rows.h"
+
+#include <array>
+#include <cmath>
+
+// Interpolation between four pixels. The first and the last pixel of either side fall on each other.
+
+namespace
+{
+
+// The four interpolated source rows around an output row. The edge rows repeat.
+template <class Format, class RowFilter>
+class RowWindow
+{
+public:
+    using Value = typename Format::Value;
+
+    RowWindow(const resample_job& job, const RowReader& read, RowFilter filter)
+        : source_(job, read), filter_(std::move(filter))
+    {
+        for (std::vector<Value>& row : rows_)
+            row.resize(job.width * Format::count);
+    }
+
+    // Until the row two below `row` has been taken.
+    void MoveTo(int row)
+    {
+        for (; taken_ <= row + 2; ++taken_) {
+            std::rotate(rows_.begin(), rows_.begin() + 1, rows_.end());
+            filter_(source_.Next(), rows_[3].data());
+            if (taken_ == 0)
+                rows_[2] = rows_[3];
+        }
+    }
+
+    const Value* operator[](int index) const { return rows_[index].data(); }
+
+private:
+    SourceRows<Format> source_;
+    RowFilter filter_;
+    std::array<std::vector<Value>, 4> rows_;
+    int taken_ = 0;
+};
+
+// Row values are 32 times as large as channels.
+template <class Format>
+void cubic_row(const int32_t* source, const resample_job& job, int64_t step, int32_t* out)
+{
+    constexpr int count = Format::count;
+    const int last = job.source_width - 1;
+    int64_t position = 0;
+    for (int x = 0; x < job.width; ++x, position += step, out += count) {
+        const int n = int(position >> 16);
+        const fixed_cubic_weight& weight = cubic_weights_fixed()[position >> 8 & 0xFF];
+        const int32_t* taps[4];
+        for (int tap = 0; tap < 4; ++tap)
+            taps[tap] = source + std::clamp(n + tap - 1, 0, last) * count;
+        for (int i = 0; i < count; ++i)
+            out[i] =
+                (weight[0] * taps[0][i] + weight[1] * taps[1][i] + weight[2] * taps[2][i] + weight[3] * taps[3][i]) >>
+                8;
+    }
+}
+
+template <class Format>
+ResampleResult cubic_packed(const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    const int64_t across = step_between(job.source_width, job.width),
+                  down = step_between(job.source_height, job.height);
+    const auto filter = [&job, across](const int32_t* source, int32_t* out) {
+        cubic_row<Format>(source, job, across, out);
+    };
+    RowWindow<Format, decltype(filter)> rows(job, read, filter);
+    DestinationRows destination(job, write);
+    std::vector<int32_t> values(job.width * Format::count);
+    int64_t position = 0;
+    for (int v = 0; v < job.height; ++v, position += down) {
+        rows.MoveTo(int(position >> 16));
+        const fixed_cubic_weight& weight = cubic_weights_fixed()[(position & 0xFFFF) >> 8];
+        for (size_t i = 0; i < values.size(); ++i) {
+            const int64_t sum = int64_t(weight[0]) * rows[0][i] + int64_t(weight[1]) * rows[1][i] +
+                                int64_t(weight[2]) * rows[2][i] + int64_t(weight[3]) * rows[3][i] + 0x20000;
+            values[i] = int32_t(std::clamp<int64_t>(sum >> 18, 0, Format::most));
+        }
+        Format::Pack(values.data(), job.width, destination.Row());
+        if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
+            return result;
+    }
+    return ResampleResult::Done;
+}
+
+// Where a number's four neighbours begin, and their weights. Integers take both from 16.16 positions.
+struct NumberPosition {
+    int first;
+    std::array<double, 4> weights;
+};
+
+template <class Format>
+class NumberPositions
+{
+public:
+    NumberPositions(int source, int destination)
+        : fixed_step_(step_between(source, destination)),
+          step_(destination > 1 ? float(source - 1) / float(destination - 1) : 0)
+    {
+    }
+
+    NumberPosition Next()
+    {
+        NumberPosition at;
+        if (Format::is_integer) {
+            at.first = int(fixed_ >> 16);
+            for (int tap = 0; tap < 4; ++tap)
+                at.weights[tap] = cubic_weights_fixed()[fixed_ >> 8 & 0xFF][tap] / 8192.0;
+        } else {
+            at.first = int(position_);
+            const auto phase = size_t((position_ - std::floor(position_)) * 4096);
+            std::ranges::copy(cubic_weights()[phase], at.weights.begin());
+        }
+        fixed_ += fixed_step_;
+        position_ += step_;
+        return at;
+    }
+
+private:
+    const int64_t fixed_step_;
+    const float step_;
+    int64_t fixed_ = 0;
+    float position_ = 0;
+};
+
+template <class Format>
+ResampleResult cubic_numbers(const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    using Value = typename Format::Value;
+    const auto filter = [&job](const Value* source, Value* out) {
+        NumberPositions<Format> across(job.source_width, job.width);
+        for (int x = 0; x < job.width; ++x) {
+            const NumberPosition at = across.Next();
+            double sum = 0;
+            for (int tap = 0; tap < 4; ++tap)
+                sum += at.weights[tap] * double(source[std::clamp(at.first + tap - 1, 0, job.source_width - 1)]);
+            out[x] = Value(sum);
+        }
+    };
+    RowWindow<Format, decltype(filter)> rows(job, read, filter);
+    DestinationRows destination(job, write);
+    NumberPositions<Format> down(job.source_height, job.height);
+    for (int v = 0; v < job.height; ++v) {
+        const NumberPosition at = down.Next();
+        rows.MoveTo(at.first);
+        for (int x = 0; x < job.width; ++x) {
+            double sum = 0;
+            for (int tap = 0; tap < 4; ++tap)
+                sum += at.weights[tap] * double(rows[tap][x]);
+            destination.Row()[x] = Format::Word(sum, job);
+        }
+        if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
+            return result;
+    }
+    return ResampleResult::Done;
+}
+
+} // namespace
+
+ResampleResult cubic_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    switch (job.format) {
+    case RowFormat::Integers:
+        return cubic_numbers<IntegerFormat>(job, read, write);
+    case RowFormat::Floats:
+        return cubic_numbers<FloatFormat>(job, read, write);
+    case RowFormat::Mask:
+        return cubic_packed<MaskFormat>(job, read, write);
+    case RowFormat::PackedColour:
+        return cubic_packed<PackedColourFormat>(job, read, write);
+    default:
+        return cubic_packed<ColourFormat>(job, read, write);
+    }
+}

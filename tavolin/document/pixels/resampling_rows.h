@@ -1,0 +1,120 @@
+#pragma once
+
+#include "tavolin/document/pixels/resampling.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <type_traits>
+#include <vector>
+
+// The parts that all filters of the resampling engine share. Rows are unpacked into values that stand channel by
+// channel for each pixel.
+
+// Colour channels of 8 or 10 bits.
+template <int channels, int bits>
+struct PackedFormat {
+    using Value = int32_t;
+    static constexpr int count = channels;
+    static constexpr int most = (1 << bits) - 1;
+
+    static constexpr int Shift(int channel) { return channels == 1 ? 24 : channel * bits; }
+
+    static void Unpack(const uint32_t* row, int width, Value* values)
+    {
+        for (int x = 0; x < width; ++x)
+            for (int channel = 0; channel < count; ++channel)
+                values[x * count + channel] = int32_t(row[x] >> Shift(channel) & most);
+    }
+
+    static void Pack(const Value* values, int width, uint32_t* row)
+    {
+        for (int x = 0; x < width; ++x) {
+            uint32_t pixel = 0;
+            for (int channel = 0; channel < count; ++channel)
+                pixel |= uint32_t(values[x * count + channel]) << Shift(channel);
+            row[x] = pixel;
+        }
+    }
+};
+using ColourFormat = PackedFormat<4, 8>;
+using MaskFormat = PackedFormat<1, 8>;
+using PackedColourFormat = PackedFormat<3, 10>;
+
+// One number to a pixel. Sums of many integers need more than 32 bits.
+template <class Stored, class Wide>
+struct NumberFormat {
+    using Value = Wide;
+    static constexpr int count = 1;
+    static constexpr bool is_integer = std::is_integral_v<Stored>;
+
+    static void Unpack(const uint32_t* row, int width, Value* values)
+    {
+        for (int x = 0; x < width; ++x)
+            values[x] = std::bit_cast<Stored>(row[x]);
+    }
+
+    static uint32_t Bits(Value value) { return std::bit_cast<uint32_t>(Stored(value)); }
+    static uint32_t Word(double value, const resample_job& job)
+    {
+        return Bits(Value(std::min(std::max(value, job.minimum), job.maximum)));
+    }
+};
+using IntegerFormat = NumberFormat<int32_t, int64_t>;
+using FloatFormat = NumberFormat<float, float>;
+
+// Takes the source's rows one after the other; behind the last one it stays there.
+template <class Format>
+class SourceRows
+{
+public:
+    using Value = typename Format::Value;
+
+    SourceRows(const resample_job& job, const RowReader& read)
+        : read_(read), height_(job.source_height), row_(job.source_width), values_(job.source_width * Format::count)
+    {
+    }
+
+    const Value* Next()
+    {
+        if (taken_ < height_) {
+            read_(row_.data());
+            Format::Unpack(row_.data(), int(row_.size()), values_.data());
+            ++taken_;
+        }
+        return values_.data();
+    }
+
+    int Taken() const { return taken_; }
+    bool AtLast() const { return taken_ == height_; }
+
+private:
+    const RowReader& read_;
+    const int height_;
+    int taken_ = 0;
+    std::vector<uint32_t> row_;
+    std::vector<Value> values_;
+};
+
+// Hands the finished rows on, and hears whether to go on.
+class DestinationRows
+{
+public:
+    DestinationRows(const resample_job& job, const RowWriter& write);
+
+    uint32_t* Row() { return row_.data(); }
+    ResampleResult Put(); // Done: go on
+
+private:
+    const RowWriter& write_;
+    const bool cancellable_;
+    std::vector<uint32_t> row_;
+};
+
+// From pixel to pixel, 16.16, when the first and the last one of either side fall on each other.
+int64_t step_between(int source, int destination);
+
+// One function for each filter, over all formats.
+ResampleResult shrink_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
+ResampleResult cubic_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
+ResampleResult linear_rows(const resample_job& job, const RowReader& read, const RowWriter& write);

@@ -1,0 +1,226 @@
+#include "tavolin/effects/effect_preview.h"
+
+#include "platform/toolbox/regions.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_colours.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+
+#include <algorithm>
+#include <memory>
+#include <new>
+#include <vector>
+
+namespace
+{
+
+constexpr uint32_t white = 0xFFFFFF;
+constexpr uint32_t empty_grey = 0x808080;
+constexpr int16_t picking_cursor = 204;
+constexpr int16_t hand_cursor = 205;
+
+struct State : EffectPreview {
+    int scroll_h = 0, scroll_v = 0; // of the preview within the area
+    std::vector<uint32_t> work;     // rows of the target, then what the effect makes of them
+    std::vector<uint32_t> shown;
+};
+std::unique_ptr<State> preview;
+
+int width_of(const Rect& rect)
+{
+    return rect.right - rect.left;
+}
+
+int height_of(const Rect& rect)
+{
+    return rect.bottom - rect.top;
+}
+
+// The scroll position that shows the middle.
+int centred(int whole, int part)
+{
+    return whole < part ? 0 : whole / 2 - part / 2;
+}
+
+// Keeps the preview within the area.
+Rect visible_area()
+{
+    State& state = *preview;
+    const int width = width_of(state.place), height = height_of(state.place);
+    state.scroll_h = std::clamp(state.scroll_h, 0, std::max(0, width_of(state.area) - width));
+    state.scroll_v = std::clamp(state.scroll_v, 0, std::max(0, height_of(state.area) - height));
+    const int left = state.area.left + state.scroll_h, top = state.area.top + state.scroll_v;
+    return {int16_t(top), int16_t(left), int16_t(std::min(top + height, int(state.area.bottom))),
+            int16_t(std::min(left + width, int(state.area.right)))};
+}
+
+bool works_on_mask()
+{
+    return !preview->composited && target_is_mask();
+}
+
+void read_mask_row(const mask_channel& channel, int v, int h, int count, uint32_t* row)
+{
+    std::vector<uint8_t> values;
+    values.resize(size_t(count));
+    database_ref_get(channel.database)->pb_get_mask_packed(v, h, count, values.data(), false);
+    std::ranges::transform(values, row, [](uint8_t value) { return value * 0x010101u; });
+}
+
+void read_row(int v, int h, int count, uint32_t* row)
+{
+    const State& state = *preview;
+    if (state.read)
+        state.read(v, h, {row, size_t(count)});
+    else if (state.composited)
+        composite_row_clamped(state.document, v, h, count, row);
+    else if (const channel_item* const item = state.document->current_channel_item; works_on_mask() && item->channel)
+        read_mask_row(*item->channel, v, h, count, row);
+    else
+        database_ref_get(state.target->pixels)->pb_get(v, h, count, row);
+}
+
+void read_area(const Rect& area, std::vector<uint32_t>& pixels)
+{
+    reset_impasto_row_cache();
+    std::ranges::fill(pixels, white);
+    const int width = width_of(preview->place);
+    for (int row = 0; row < height_of(area); ++row)
+        read_row(area.top + row, area.left, width_of(area), &pixels[size_t(row) * size_t(width)]);
+}
+
+bool is_inside(const EventRecord& event)
+{
+    if (!preview)
+        return false;
+    const PortScope port(preview->dialog);
+    Point place = event.where;
+    GlobalToLocal(&place);
+    return MacPtInRect(place, &preview->place);
+}
+
+} // namespace
+
+bool preview_begin(const EffectPreview& wanted)
+{
+    auto state = std::make_unique<State>();
+    static_cast<EffectPreview&>(*state) = wanted;
+    state->scroll_h = centred(width_of(wanted.area), width_of(wanted.place));
+    state->scroll_v = centred(height_of(wanted.area), height_of(wanted.place));
+    try {
+        const size_t size = wanted.document ? size_t(width_of(wanted.place)) * size_t(height_of(wanted.place)) : 0;
+        state->work.resize(size);
+        state->shown.resize(size, white);
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+    preview = std::move(state);
+    preview_takes_colours() = false;
+    return true;
+}
+
+PreviewPixels preview_compute()
+{
+    if (!preview || !preview->document)
+        return {};
+    const Rect area = visible_area();
+    read_area(area, preview->work);
+    return {preview->work.data(), width_of(preview->place), height_of(preview->place), area};
+}
+
+void preview_show(int rows_done)
+{
+    if (!preview || !preview->document)
+        return;
+    State& state = *preview;
+    const int width = width_of(state.place), height = height_of(state.place);
+    std::fill(state.work.begin() + std::clamp(rows_done, 0, height) * width, state.work.end(), white);
+    if (state.read || state.composited || works_on_mask()) {
+        state.shown = state.work;
+    } else {
+        Rect area = visible_area();
+        area.bottom = int16_t(area.top + height);
+        area.right = int16_t(area.left + width);
+        if (state.target != state.document)
+            MacOffsetRect(&area, state.target->origin_h, state.target->origin_v);
+        composite_preview_rect(state.document, state.shown.data(), height, width, area,
+                               {state.target, state.work.data()});
+    }
+    preview_draw();
+}
+
+void preview_draw()
+{
+    if (!preview)
+        return;
+    State& state = *preview;
+    const PortScope port(state.dialog);
+    if (state.shown.empty()) {
+        rgb_fore_color(empty_grey);
+        PaintRect(&state.place);
+        rgb_fore_color(0);
+        return;
+    }
+    PixMap map = {};
+    map.baseAddr = reinterpret_cast<Ptr>(state.shown.data());
+    map.rowBytes = width_of(state.place) * 4;
+    map.bounds = state.place;
+    map.pixelSize = 32;
+    CopyBits(&map, *state.dialog->portPixMap, &state.place, &state.place, srcCopy, nullptr);
+}
+
+void preview_invalidate()
+{
+    if (preview)
+        inval_window_rect(preview->dialog, preview->place);
+}
+
+bool preview_pixel_at(Point place, uint32_t& pixel)
+{
+    if (!preview || preview->shown.empty() || !MacPtInRect(place, &preview->place))
+        return false;
+    const int row = place.v - preview->place.top, column = place.h - preview->place.left;
+    pixel = preview->shown[size_t(row) * size_t(width_of(preview->place)) + size_t(column)];
+    return true;
+}
+
+// The picture follows the mouse as it is; the effect computes once it stands still.
+void preview_track_drag(const EventRecord& press)
+{
+    if (!is_inside(press) || !preview->document)
+        return;
+    const PortScope port(preview->dialog);
+    set_cursor(hand_cursor);
+    Point place = press.where;
+    GlobalToLocal(&place);
+    for (Point before = place; wait_click_or_drag(place) == MouseWait::Moved; before = place) {
+        preview->scroll_h -= place.h - before.h;
+        preview->scroll_v -= place.v - before.v;
+        read_area(visible_area(), preview->shown);
+        preview_draw();
+    }
+    set_cursor(cursor_arrow);
+    preview_invalidate();
+}
+
+void preview_set_cursor(const EventRecord& event)
+{
+    const bool picks = preview_takes_colours() && (event.modifiers & cmdKey);
+    set_cursor(!is_inside(event) ? cursor_arrow : picks ? picking_cursor : hand_cursor);
+}
+
+bool& preview_takes_colours()
+{
+    static bool takes = false;
+    return takes;
+}
+
+void preview_end()
+{
+    preview.reset();
+}

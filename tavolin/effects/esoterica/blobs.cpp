@@ -1,0 +1,329 @@
+#include "tavolin/effects/esoterica/blobs.h"
+
+#include "bristlon/shared/pixels.h"
+#include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/item_numbers.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/effects/effect_run.h"
+#include "tavolin/effects/pixel_sampler.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/selection/clipboard.h"
+
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace
+{
+
+constexpr SettingsCommand record = {"blobs", 60};
+constexpr int16_t progress_title = 216;
+constexpr double smallest = 0.1, largest = 1000;
+constexpr int16_t most = 30000;
+
+enum Filling : int16_t { kClipboard = 1, kCurrentColour = 2, kCloneSource = 3 }; // of menu 2
+
+struct Settings {
+    int16_t count = 40;
+    float least_size = 50, most_size = 70; // diameters in pixels
+    int16_t samples = 4;                   // across and down, of pixels at edges
+    int16_t filling = kCurrentColour;
+    int32_t seed = 0; // 0: another one each time
+};
+
+std::vector<ScriptSetting> settings_of(Settings& settings)
+{
+    return {short_setting("n", settings.count, {1, most}),
+            single_setting("min_size", settings.least_size, {0.0999, largest}, "%10.5f"),
+            single_setting("max_size", settings.most_size, {0.0999, largest}, "%10.5f"),
+            short_setting("subsample", settings.samples, {1, most}),
+            short_setting("method", settings.filling, {1, 3}).MayBeMissing(),
+            long_setting("seed", settings.seed).MayBeMissing()};
+}
+
+// --- What blobs show
+
+class PictureToShow : public EffectSurface
+{
+public:
+    PictureToShow(const picture& pixels, const Rect& area) : EffectSurface(area, area, {0, 0}), m_pixels(pixels) {}
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override
+    {
+        m_pixels.pixels->pb_get(v, h, int(pixels.size()), pixels.data());
+        if (m_pixels.is_canvas) // the top byte is the selection
+            std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+    }
+    void Write(int, int, std::span<uint32_t>) override {}
+    bool Progress(float) override { return true; }
+    bool IsPreview() const override { return false; }
+
+private:
+    const picture& m_pixels;
+};
+
+std::optional<EffectCopy> picture_in_blobs(int16_t filling)
+{
+    if (filling == kClipboard) {
+        auto* const copied = get_clipboard_contents().item;
+        if (!copied || !is_plain_image(*copied))
+            return {};
+        const auto& shown = static_cast<const layer&>(*copied);
+        const Rect area = common_rect(moved_rect(shown.bounds, -shown.origin_h, -shown.origin_v), shown.Whole());
+        if (!is_empty_rect(area))
+            return EffectCopy(PictureToShow(shown, area), area);
+    }
+    if (const picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
+        const Rect area = source->Whole();
+        return EffectCopy(PictureToShow(*source, area), area);
+    }
+    return {};
+}
+
+// --- Where they are. Places are those of the surface; a pixel covers the places up to the next one.
+
+struct Blob {
+    double x, y, radius;
+};
+
+std::vector<Blob> scatter_blobs(const Settings& settings, const Rect& area)
+{
+    const double least = std::clamp<double>(settings.least_size, smallest, largest) / 2;
+    const double greatest = std::max(least, std::clamp<double>(settings.most_size, smallest, largest) / 2);
+    const RepeatableRandomNumbers repeatable;
+    random_seed(settings.seed);
+    std::vector<Blob> blobs(size_t(std::clamp(settings.count, int16_t(1), most)));
+    for (Blob& blob : blobs) {
+        blob.x = area.left + rect_width(area) * random_real();
+        blob.y = area.top + rect_height(area) * random_real();
+        blob.radius = least + (greatest - least) * random_real();
+    }
+    return blobs;
+}
+
+struct Found {
+    int blob = -1; // -1: the picture
+    double x, y;   // a place of the picture, or within the blob from 0 to 1
+};
+
+// Later blobs push aside what earlier ones did.
+Found find_place(const std::vector<Blob>& blobs, double x, double y)
+{
+    for (size_t i = 0; i < blobs.size(); ++i) {
+        const Blob& blob = blobs[i];
+        const double across = x - blob.x, down = y - blob.y;
+        const double squared = across * across + down * down, inside = blob.radius * blob.radius;
+        if (squared < inside)
+            return {int(i), 0.5 + across / (2 * blob.radius), 0.5 + down / (2 * blob.radius)};
+        const double nearer = squared > 0 ? (squared - inside) / squared : 0;
+        x = blob.x + across * nearer;
+        y = blob.y + down * nearer;
+    }
+    return {-1, x, y};
+}
+
+class BlobPainter
+{
+public:
+    BlobPainter(const EffectSurface& surface, const Settings& settings)
+        : m_area(surface.Area()),
+          m_blobs(scatter_blobs(settings, m_area)),
+          m_copy(surface, 0),
+          m_shown(picture_in_blobs(settings.filling)),
+          m_colour(current_colors().main.rgb & 0xFFFFFF),
+          m_samples(std::clamp<int>(settings.samples, 1, enough_samples))
+    {
+    }
+
+    void Paint(EffectSurface& surface, const Rect& tile) const
+    {
+        const int width = rect_width(tile);
+        std::vector<int> above = BlobsOfRow(tile.top - 1, tile), here;
+        std::vector<uint32_t> pixels(static_cast<size_t>(width));
+        for (int v = tile.top; v < tile.bottom; ++v) {
+            here = BlobsOfRow(v, tile);
+            for (int i = 0; i < width; ++i) {
+                const size_t at = size_t(i) + 1; // a column stands before the tile, and one behind it
+                const int blob = here[at];
+                const bool at_edge = blob != here[at - 1] || blob != above[at] || blob != above[at + 1];
+                const uint32_t before = m_copy.At(v, tile.left + i);
+                const uint32_t made =
+                    at_edge && m_samples > 1 ? Mean(v, tile.left + i) : ColourOf(tile.left + i + 0.5, v + 0.5, true);
+                const bool has_colour = made >> 24 != 0xFF;
+                pixels[size_t(i)] = has_colour ? (before & 0xFF000000) | (made & 0xFFFFFF) : before;
+            }
+            surface.Write(v, tile.left, pixels);
+            above.swap(here);
+        }
+    }
+
+private:
+    static constexpr int enough_samples = 32; // more of them change no pixel
+
+    // Beyond the area there is no edge to be seen.
+    std::vector<int> BlobsOfRow(int v, const Rect& tile) const
+    {
+        std::vector<int> found;
+        for (int h = tile.left - 1; h <= tile.right; ++h)
+            found.push_back(find_place(m_blobs, std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5,
+                                       std::max<int>(v, m_area.top) + 0.5)
+                                .blob);
+        return found;
+    }
+
+    uint32_t ColourOf(double x, double y, bool smooth) const
+    {
+        const Found found = find_place(m_blobs, x, y);
+        if (found.blob >= 0 && !m_shown)
+            return m_colour;
+        const EffectCopy& from = found.blob < 0 ? m_copy : *m_shown;
+        const Rect& whole = from.Bounds();
+        const double h = found.blob < 0 ? found.x : whole.left + found.x * rect_width(whole);
+        const double v = found.blob < 0 ? found.y : whole.top + found.y * rect_height(whole);
+        return smooth ? PixelSampler(from).Between(h, v) : PixelSampler(from).Nearest(h, v);
+    }
+
+    uint32_t Mean(int v, int h) const
+    {
+        PixelMean mean;
+        for (int j = 0; j < m_samples; ++j)
+            for (int i = 0; i < m_samples; ++i)
+                mean.Add(ColourOf(h + (i + 0.5) / m_samples, v + (j + 0.5) / m_samples, false));
+        return mean.Colour();
+    }
+
+    const Rect m_area;
+    const std::vector<Blob> m_blobs;
+    const EffectCopy m_copy;
+    const std::optional<EffectCopy> m_shown; // nothing: the colour
+    const uint32_t m_colour;
+    const int m_samples;
+};
+
+EffectWork drop_blobs(const Settings& settings)
+{
+    return [&settings](EffectSurface& surface) {
+        const BlobPainter painter(surface, settings);
+        return change_tiles(surface, [&](const Rect& tile) { painter.Paint(surface, tile); });
+    };
+}
+
+int32_t new_seed()
+{
+    random_real();
+    return random_state();
+}
+
+Settings& last_settings()
+{
+    static Settings last;
+    return last;
+}
+
+void run_blobs(Settings settings)
+{
+    if (settings.seed == 0)
+        settings.seed = new_seed();
+    if (!picture_in_blobs(settings.filling))
+        settings.filling = kCurrentColour;
+    last_settings() = settings;
+    if (run_effect({record.opcode, progress_title}, drop_blobs(settings)))
+        record_settings(record, settings_of(settings));
+}
+
+bool blobs_script(const ScriptCall& call)
+{
+    Settings settings;
+    settings.filling = kClipboard; // as older records mean it
+    return run_settings_command(call, record, blobs_script, settings_of(settings), [&] { run_blobs(settings); });
+}
+
+const ScriptCommands commands = {blobs_script};
+
+// --- The dialog
+
+enum Item : int16_t { kCount = 3, kLeastSize = 4, kMostSize = 5, kSamples = 6, kFilling = 17, kSeed = 18 };
+
+constexpr int16_t whole_text = 32767;
+
+Handle edit_item(DialogPtr dialog, int16_t item)
+{
+    Handle text = nullptr;
+    GetDialogItem(dialog, item, nullptr, &text, nullptr);
+    return text;
+}
+
+bool read_size(DialogPtr dialog, int16_t item, float& size)
+{
+    double typed = 0;
+    if (!get_item_real_checked(edit_item(dialog, item), typed, smallest, largest, true)) {
+        SelectDialogItemText(dialog, item, 0, whole_text);
+        return false;
+    }
+    size = float(typed);
+    return true;
+}
+
+bool read_settings(DialogPtr dialog, Settings& settings)
+{
+    constexpr int16_t out_of_range = 13;
+    if (!read_size(dialog, kLeastSize, settings.least_size) || !read_size(dialog, kMostSize, settings.most_size))
+        return false;
+    if (settings.most_size < settings.least_size) {
+        show_alert_message(out_of_range);
+        SelectDialogItemText(dialog, kMostSize, 0, whole_text);
+        return false;
+    }
+    if (!get_item_long(edit_item(dialog, kSeed), &settings.seed, 0, INT32_MAX)) {
+        SelectDialogItemText(dialog, kSeed, 0, whole_text);
+        return false;
+    }
+    constexpr int32_t usual_seed = 0x1234567;
+    if (settings.seed == 0)
+        settings.seed = usual_seed;
+    return true;
+}
+
+std::string size_text(float size)
+{
+    char text[40];
+    std::snprintf(text, sizeof text, "%.1f", double(size));
+    return text;
+}
+
+bool ask_for_blobs(Settings& settings)
+{
+    constexpr int16_t dialog_id = 86, menu = 2;
+    EffectDialog dialog(dialog_id, nullptr);
+    if (!dialog.IsReady())
+        return false;
+    dialog.AddNumber(kCount, settings.count, 1, most);
+    dialog.AddNumber(kSamples, settings.samples, 1, most);
+    dialog.AddPopup(kFilling, menu, settings.filling);
+    dialog.SetItemText(kLeastSize, PascalName(size_text(settings.least_size)).text);
+    dialog.SetItemText(kMostSize, PascalName(size_text(settings.most_size)).text);
+    dialog.SetItemText(kSeed, PascalName(std::to_string(settings.seed)).text);
+    dialog.accepting = [&] { return read_settings(dialog.Dialog(), settings); };
+    SelectDialogItemText(dialog.Dialog(), kCount, 0, whole_text);
+    return dialog.Run();
+}
+
+} // namespace
+
+void blobs_command()
+{
+    Settings settings = last_settings();
+    settings.seed = new_seed();
+    if (ask_for_blobs(settings))
+        run_blobs(settings);
+}

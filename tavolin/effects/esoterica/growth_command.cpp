@@ -1,0 +1,242 @@
+#include "bristlon/dynamic/deposit.h"
+#include "bristlon/shared/pixels.h"
+#include "platform/drawing/graphics.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/effects/esoterica/growth.h"
+#include "tavolin/effects/mosaic/picture_dialog.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <cmath>
+#include <new>
+
+namespace
+{
+
+constexpr Fixed one = 0x10000;
+
+TaperedStroke::Edge edge_of(const GrowthSettings& settings)
+{
+    return settings.hard_edge ? TaperedStroke::Edge::Hard : TaperedStroke::Edge::Soft;
+}
+
+// False: it was stopped.
+template <class Progress>
+bool draw_branches(CoverageMap& map, const std::vector<Branch>& branches, TaperedStroke::Edge edge, DabProfile tip,
+                   const Progress& progress)
+{
+    constexpr size_t between_reports = 256;
+    TaperedStroke stroke(map, edge, tip);
+    for (size_t i = 0; i < branches.size(); ++i) {
+        const Branch& branch = branches[i];
+        stroke.LineTo(branch.from, branch.to, branch.from_radius, branch.to_radius);
+        stroke.End();
+        if (i % between_reports == 0 && !progress(float(i) / float(branches.size())))
+            return false;
+    }
+    return true;
+}
+
+// The same figure until a setting changes.
+class GrowthPreview
+{
+public:
+    explicit GrowthPreview(const GrowthSettings& settings) : m_settings(settings) {}
+
+    void Draw(Graphics& graphics, const Rect& place) const
+    {
+        const RepeatableRandomNumbers repeatable;
+        const int width = rect_width(place), height = rect_height(place);
+        CoverageMap map({0, 0, int16_t(height), int16_t(width)});
+        const double radius = std::min(width, height) / 2.0;
+        draw_branches(map, grow_branches(m_settings, {width / 2.0, height / 2.0}, radius), edge_of(m_settings),
+                      DabProfile::Linear, [](float) { return true; });
+        std::vector<uint32_t> row(static_cast<size_t>(width));
+        for (int v = 0; v < height; ++v) {
+            std::ranges::transform(map.Row(v), row.begin(), [colour = current_colors().main.rgb](uint8_t coverage) {
+                return 0xFF000000 | blend_pixels(0xFFFFFF, colour, uint16_t(coverage * 257));
+            });
+            graphics.CopyPixels(place.left, place.top + v, width, 1, row.data(), width);
+        }
+    }
+
+private:
+    const GrowthSettings& m_settings;
+};
+
+// Paints the coverage in the main colour.
+void paint(const EffectTarget& target, const CoverageMap& map)
+{
+    const uint32_t colour = current_colors().main.rgb & 0xFFFFFF;
+    const bool on_layer = &target.Pixels() != &target.Document();
+    std::vector<uint32_t> pixels(size_t(rect_width(map.Area())));
+    for (int v = map.Area().top; v < map.Area().bottom; ++v) {
+        target.Read(v, map.Area().left, pixels);
+        const std::span<const uint8_t> coverage = map.Row(v);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = on_layer ? bristlon::mix_paint_transparent(colour, pixels[i], coverage[i] * 257 + 1)
+                                 : blend_pixels(pixels[i], colour, uint16_t(coverage[i] * 257));
+        target.Write(v, map.Area().left, pixels);
+    }
+}
+
+// All figures of one dialog are one step of Undo.
+class GrowthDialog
+{
+public:
+    GrowthDialog() : m_settings(last), m_dialog(dialog_id, nullptr)
+    {
+        if (!m_dialog.IsReady())
+            return;
+        move_dialog_aside(m_dialog.Dialog(), m_dialog.Target()->Document());
+        AddSliders();
+        m_dialog.AddCheckBox(kHardEdge, m_settings.hard_edge);
+        m_dialog.AddCheckBox(kTree, m_settings.is_tree);
+        m_dialog.AddOwnItem(
+            kPreview, {.draw = [this](Graphics& graphics, const Rect& place) { m_preview.Draw(graphics, place); }});
+        m_dialog.changed = [this] { m_dialog.DrawOwnItem(kPreview); };
+        m_dialog.AddPicturePresses(growing_cursor, [this](Point press) { DragOut(press); });
+    }
+
+    void Run()
+    {
+        if (!m_dialog.IsReady())
+            return;
+        const bool accepted = m_dialog.Run();
+        if (accepted)
+            last = m_settings;
+        if (!m_has_step)
+            return;
+        finish_undo_step();
+        if (!accepted && !m_dialog.Target()->Document().undo_suspended)
+            undo_last(true);
+        update_last_effect_items();
+    }
+
+private:
+    static constexpr int16_t dialog_id = 41, growing_cursor = 2;
+    static constexpr uint16_t opcode = 147;
+    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kHardEdge = 12, kTree = 13 };
+
+    void AddSliders()
+    {
+        constexpr int16_t first_title = 931;
+        constexpr auto whole = [](Fixed value) { return std::to_string((value + one / 2) >> 16); };
+        constexpr auto degrees = [](Fixed value) {
+            return std::to_string(std::lround(value * 180.0 / 205887)) + "\u00B0";
+        };
+        const struct {
+            Fixed& value;
+            DialogSlider::Range range;
+            DialogSlider::ValueText text;
+        } sliders[] = {{m_settings.length_factor, {0, 3 * one / 2, one / 100}, slider_text_percent},
+                       {m_settings.width_factor, {0, 3 * one / 2, one / 100}, slider_text_percent},
+                       {m_settings.jitter, {0, one, one / 100}, slider_text_percent},
+                       {m_settings.first_width, {one / 1000, one / 3, one / 1000}, slider_text_percent},
+                       {m_settings.first_branches, {one, 20 * one, one}, whole},
+                       {m_settings.levels, {one, 11 * one, one}, whole},
+                       {m_settings.spread, {0, 205888, 1143}, degrees},
+                       {m_settings.spread_factor, {0, 3 * one / 2, one / 100}, slider_text_percent}};
+        int16_t i = 0;
+        for (const auto& slider : sliders) {
+            m_dialog.AddSlider(int16_t(kFirstSlider + i), slider.range, slider.value, slider.text,
+                               int16_t(first_title + i));
+            ++i;
+        }
+    }
+
+    // The circle that the figure will fill follows the mouse.
+    void DragOut(Point press)
+    {
+        const canvas& document = m_dialog.Target()->Document();
+        const PortScope port(document.window);
+        Point place = press;
+        int radius = 0;
+        const auto invert_circle = [&] {
+            const Rect circle = {to_short(press.v - radius), to_short(press.h - radius), to_short(press.v + radius),
+                                 to_short(press.h + radius)};
+            PenNormal();
+            PenMode(patXor);
+            FrameOval(&circle);
+            PenNormal();
+        };
+        invert_circle();
+        while (wait_click_or_drag(place) != MouseWait::Released) {
+            invert_circle();
+            radius = int(std::lround(std::hypot(place.h - press.h, place.v - press.v)));
+            invert_circle();
+        }
+        invert_circle();
+        if (radius > 0)
+            Grow(document.WindowToPicturePoint(press), radius * (document.InverseZoom() / 65536.0));
+    }
+
+    void Grow(Point middle, double radius)
+    {
+        constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+        const EffectTarget& target = *m_dialog.Target();
+        if (const double most = double(max_brush_radius()); most > 0)
+            radius = std::min(radius, most);
+        if (!m_has_step && !target.PrepareUndo(int16_t(opcode))) {
+            show_alert_message(cannot_be_undone);
+            return;
+        }
+        m_has_step = true;
+        const Point origin = target.Origin();
+        try {
+            if (Paint(grow_branches(m_settings, {double(middle.h - origin.h), double(middle.v - origin.v)}, radius)))
+                target.ShowChange();
+        } catch (const std::bad_alloc&) {
+            show_alert_message(out_of_memory);
+        }
+    }
+
+    // False: nothing has changed.
+    bool Paint(const std::vector<Branch>& branches)
+    {
+        constexpr int16_t messages = 1, progress_title = 415;
+        const EffectTarget& target = *m_dialog.Target();
+        Rect bounds = {32767, 32767, -32768, -32768};
+        for (const Branch& branch : branches)
+            bounds = united_rects(bounds, TaperedStroke::Bounds(branch.from, branch.to, branch.from_radius,
+                                                                branch.to_radius, edge_of(m_settings)));
+        CoverageMap map(common_rect(bounds, target.Area()));
+        if (is_empty_rect(map.Area()))
+            return false;
+        const busy_cursor busy;
+        progress_begin(indexed_text(messages, progress_title).c_str());
+        const bool done = draw_branches(map, branches, edge_of(m_settings), current_variant().profile,
+                                        [](float part) { return !progress_update(part, true); });
+        progress_end();
+        if (done)
+            paint(target, map);
+        return done;
+    }
+
+    static inline GrowthSettings last;
+
+    GrowthSettings m_settings;
+    EffectDialog m_dialog;
+    const GrowthPreview m_preview{m_settings};
+    bool m_has_step = false;
+};
+
+} // namespace
+
+void growth_command()
+{
+    GrowthDialog().Run();
+}

@@ -1,0 +1,57 @@
+#include "tavolin/effects/surface/lighting_presets.h"
+
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/materials/resource_library.h"
+
+#include <algorithm>
+
+namespace
+{
+
+ResourceLibrary& library()
+{
+    static ResourceLibrary lightings(LibraryKind::Lighting, ContentName::LightingLibrary,
+                                     "UserLibraries/lighting_file");
+    return lightings;
+}
+
+} // namespace
+
+bool open_last_lighting_library()
+{
+    return library().OpenLast();
+}
+
+bool run_open_lighting_library()
+{
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Lighting);
+    return path && use_lighting_library(*path);
+}
+
+bool use_lighting_library(const std::wstring& path)
+{
+    return library().Open(path);
+}
+
+std::vector<std::string> lighting_names()
+{
+    return library().ItemNames();
+}
+
+std::optional<Lighting> load_lighting(const std::string& name)
+{
+    return read_lighting(library().Read(name));
+}
+
+std::optional<std::string> ask_for_lighting_name(const std::string& proposed)
+{
+    const std::optional<std::string> name = name_entry_dialog(proposed, NameKind::Short);
+    const bool replaces = name && std::ranges::count(lighting_names(), *name) > 0;
+    return replaces && message_box_by_key("Replace Lighting", MessageBoxType::NoYes) != 2 ? std::nullopt : name;
+}
+
+bool save_lighting(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)
+{
+    return library().Write(name, write_lighting(lighting)) && library().WritePicture(name, 'LITP', picture);
+}

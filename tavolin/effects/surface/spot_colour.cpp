@@ -1,0 +1,332 @@
+#include "tavolin/effects/surface/spot_colour.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_dialog.h"
+#include "tavolin/effects/float_field.h"
+#include "tavolin/effects/surface/colour_affinity.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include "bristlon/shared/pixels.h"
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+namespace
+{
+
+constexpr SettingsCommand record = {"spot_color", 306};
+constexpr int16_t messages = 1, out_of_memory = 11;
+
+struct Settings {
+    float edge = 1; // softness of the shapes
+    float threshold = 0.28f;
+    AffinityWeights weights;
+    uint32_t colour = 0; // that is looked for
+    uint32_t ink = 0;
+};
+
+std::vector<ScriptSetting> settings_of(Settings& settings)
+{
+    return {single_setting("edge", settings.edge, {0, 100}),
+            single_setting("threshold", settings.threshold, {0, 3}),
+            single_setting("dist_weighting", settings.weights.distance, {0, 1}),
+            single_setting("hue_weighting", settings.weights.hue, {0, 1}),
+            single_setting("sat_weighting", settings.weights.chroma, {0, 1}),
+            single_setting("lum_weighting", settings.weights.lightness, {0, 1}),
+            colour_setting("1", settings.colour),
+            colour_setting("2", settings.ink)};
+}
+
+// How transparent the ink is at each pixel.
+class InkShape
+{
+public:
+    InkShape(const EffectSurface& surface, const Settings& settings)
+        : m_field(surface, [affinity = ColourAffinity(settings.colour, settings.weights)](
+                               uint32_t pixel) { return affinity.Of(pixel); }),
+          m_threshold(settings.weights.Sum() * settings.threshold)
+    {
+        m_field.Blur(settings.edge);
+    }
+
+    void Read(int v, std::span<uint8_t> transparency) const { m_field.ReadCoverage(v, m_threshold, transparency); }
+
+private:
+    FloatField m_field;
+    const float m_threshold;
+};
+
+uint32_t inked(uint32_t pixel, uint32_t ink, int transparency)
+{
+    return change_colors(pixel, ink,
+                         [transparency](int32_t under, int32_t over) {
+                             return under + (((over - under) * (255 - transparency)) >> 8);
+                         }) |
+           (pixel & 0xFF000000);
+}
+
+EffectWork show_ink(const Settings& settings)
+{
+    return [&settings](EffectSurface& surface) {
+        const InkShape shape(surface, settings);
+        std::vector<uint8_t> transparency(size_t(rect_width(surface.Area())));
+        std::vector<uint32_t> pixels(transparency.size());
+        for (int v = surface.Area().top; v < surface.Area().bottom; ++v) {
+            surface.Read(v, surface.Area().left, pixels);
+            shape.Read(v, transparency);
+            for (size_t i = 0; i < pixels.size(); ++i)
+                if (transparency[i] < 255)
+                    pixels[i] = inked(pixels[i], settings.ink, transparency[i]);
+            surface.Write(v, surface.Area().left, pixels);
+        }
+        return true;
+    };
+}
+
+// --- The layer of ink
+
+// Named after the colour.
+int16_t name_of_ink(uint32_t ink)
+{
+    enum Name : int16_t { kGrey = 612, kRed, kGreen, kBlue, kYellow, kCyan, kMagenta, kWhite, kBlack };
+    const uint32_t hls = rgb_to_hls(ink);
+    const uint32_t hue = hls >> 24, saturation = hls >> 16 & 0xFF, lightness = hls >> 8 & 0xFF;
+    if (lightness < 25)
+        return kBlack;
+    if (lightness > 230)
+        return kWhite;
+    if (saturation < 50)
+        return kGrey;
+    constexpr struct {
+        uint32_t end;
+        Name name;
+    } hues[] = {{23, kBlue}, {64, kMagenta}, {108, kRed}, {151, kYellow}, {192, kGreen}, {235, kCyan}, {256, kBlue}};
+    return std::ranges::find_if(hues, [hue](const auto& part) { return hue < part.end; })->name;
+}
+
+layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
+{
+    new_layer_options options;
+    options.with_undo = options.select = false;
+    options.fill = clear_pixel | ink;
+    layer* const made = new_layer_in_rect(&document, area, options);
+    if (!made) {
+        constexpr int16_t creation_failed = 590;
+        show_alert_message(creation_failed);
+        return nullptr;
+    }
+    TNxStringUTF8 name;
+    get_ind_string_utf8(name, messages, name_of_ink(ink));
+    made->name = make_numbered_layer_name(&document, name);
+    undo_entry_add_object(made);
+    return made;
+}
+
+// Where less is selected, there is less ink.
+void put_ink(const EffectTarget& target, const InkShape& shape, uint32_t ink, layer& made)
+{
+    const Rect area = target.Area();
+    const Point origin = target.Origin();
+    std::vector<uint8_t> transparency(size_t(rect_width(area))), unselected(transparency.size());
+    std::vector<uint32_t> pixels(transparency.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        shape.Read(v, transparency);
+        target.ReadUnselected(v, area.left, unselected);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = ink | uint32_t(255 - (255 - transparency[i]) * (255 - unselected[i]) / 255) << 24;
+        made.pixels->pb_put(v + origin.v - made.origin_v, area.left + origin.h - made.origin_h, int(pixels.size()),
+                            pixels.data());
+    }
+    layer_content_bounds(&made, false);
+}
+
+// Within the newest undo step. False: stopped, or no memory; then there is no new layer.
+bool add_ink(const EffectTarget& target, Settings settings)
+{
+    constexpr int16_t progress_title = 611;
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, messages, progress_title);
+    const busy_cursor busy;
+    progress_begin(title.GetUTF8());
+    layer* made = nullptr;
+    try {
+        const TargetSurface source(target);
+        const InkShape shape(source, settings);
+        const Rect area = moved_rect(target.Area(), target.Origin().h, target.Origin().v);
+        if (!progress_update(0.8f, true) && (made = new_ink_layer(target.Document(), area, settings.ink)))
+            put_ink(target, shape, settings.ink, *made);
+    } catch (const std::bad_alloc&) {
+        show_alert_message(out_of_memory);
+    }
+    progress_end();
+    if (!made)
+        return false;
+    made->SetLinkUrl(settings_text(record, settings_of(settings)).substr(0, 255));
+    record_settings(record, settings_of(settings));
+    update_layer_controls(true);
+    note_layer_changed(&target.Document(), made);
+    mark_document_modified(&target.Document(), true);
+    return true;
+}
+
+void run_spot_color(const Settings& settings)
+{
+    const auto target = EffectTarget::Find();
+    if (!target)
+        return;
+    prepare_undo_layers(int16_t(record.opcode), &target->Document());
+    const bool done = add_ink(*target, settings);
+    finish_undo_step();
+    if (!done && !target->Document().undo_suspended)
+        undo_last(true);
+    update_last_effect_items();
+}
+
+bool spot_color_script(const ScriptCall& call)
+{
+    Settings settings;
+    return run_settings_command(call, record, spot_color_script, settings_of(settings),
+                                [&] { run_spot_color(settings); });
+}
+
+const ScriptCommands commands = {spot_color_script};
+
+// --- The dialog
+
+struct Slider {
+    float& (*value)(Settings& settings);
+    Fixed most, step;
+    int16_t title;
+    DialogSlider::ValueText text = slider_text_percent;
+};
+constexpr Fixed one = 0x10000;
+constexpr Slider sliders[] = {
+    {[](Settings& settings) -> float& { return settings.edge; }, 100 * one, one / 10, 160, slider_text_2dp},
+    {[](Settings& settings) -> float& { return settings.threshold; }, 3 * one, one / 1000, 162},
+    {[](Settings& settings) -> float& { return settings.weights.distance; }, one, one / 1000, 166},
+    {[](Settings& settings) -> float& { return settings.weights.hue; }, one, one / 1000, 165},
+    {[](Settings& settings) -> float& { return settings.weights.chroma; }, one, one / 1000, 167},
+    {[](Settings& settings) -> float& { return settings.weights.lightness; }, one, one / 1000, 168}};
+
+// Each press of Apply adds a layer; all of them are one step of Undo.
+class SpotColourDialog
+{
+public:
+    SpotColourDialog() : m_settings(last), m_dialog(dialog_id, show_ink(m_settings))
+    {
+        m_settings.colour = m_settings.ink = current_colors().main.rgb;
+        if (!m_dialog.IsReady())
+            return;
+        m_dialog.AddPreview(kPreview);
+        AddSliders();
+        m_dialog.AddColour(kColour, m_settings.colour, colour_prompt);
+        m_dialog.AddColour(kInk, m_settings.ink, colour_prompt);
+        m_dialog.AddButton(kApply, [this] { AddInk(); });
+        m_dialog.AddPicturePlaces(picking_cursor, [this](Point place) { PickColour(place); });
+        m_dialog.changed = [this] { TakeSettings(); };
+        m_dialog.accepting = [this] { return !m_has_changed || AskToApply(); };
+    }
+
+    void Run()
+    {
+        if (!m_dialog.IsReady())
+            return;
+        if (m_dialog.Run())
+            last = m_settings;
+        else if (m_has_step && !m_dialog.Target()->Document().undo_suspended)
+            undo_last(true);
+        if (m_has_step)
+            finish_undo_step();
+        update_last_effect_items();
+    }
+
+private:
+    static constexpr int16_t dialog_id = 533, colour_prompt = 385, picking_cursor = 204;
+    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kColour = 10, kInk = 11, kApply = 12 };
+
+    void AddSliders()
+    {
+        for (size_t i = 0; i < std::size(sliders); ++i) {
+            const Slider& slider = sliders[i];
+            m_values[i] = Fixed(std::lround(slider.value(m_settings) * 65536));
+            m_dialog.AddSlider(int16_t(kFirstSlider + i), {0, slider.most, slider.step}, m_values[i], slider.text,
+                               slider.title);
+        }
+    }
+
+    void TakeSettings()
+    {
+        for (size_t i = 0; i < std::size(sliders); ++i)
+            sliders[i].value(m_settings) = float(m_values[i]) / 65536;
+        m_has_changed = !m_has_just_applied;
+        m_has_just_applied = false;
+    }
+
+    void PickColour(Point place)
+    {
+        m_settings.colour = m_settings.ink =
+            get_composited_pixel(&m_dialog.Target()->Document(), place.h, place.v) & 0xFFFFFF;
+        set_selected_color_rgb(m_settings.colour);
+        m_dialog.RefreshItem(kColour);
+        m_dialog.RefreshItem(kInk);
+    }
+
+    void AddInk()
+    {
+        constexpr int16_t same_colour_again = 531, no = 1;
+        m_has_just_applied = true;
+        const bool is_known = std::ranges::find(m_inks, m_settings.colour) != m_inks.end();
+        if (is_known && caution_alert(same_colour_again) == no)
+            return;
+        if (!m_has_step)
+            m_has_step = prepare_undo_layers(int16_t(record.opcode), &m_dialog.Target()->Document());
+        if (add_ink(*m_dialog.Target(), m_settings))
+            m_inks.push_back(m_settings.ink);
+    }
+
+    // False: the dialog stays.
+    bool AskToApply()
+    {
+        constexpr int16_t not_applied = 537, apply = 1, stay = 2;
+        const int16_t answer = stop_alert(not_applied);
+        if (answer == apply)
+            AddInk();
+        return answer != stay;
+    }
+
+    static inline Settings last;
+
+    Settings m_settings;
+    EffectDialog m_dialog;
+    std::array<Fixed, std::size(sliders)> m_values = {};
+    std::vector<uint32_t> m_inks;
+    bool m_has_changed = true, m_has_just_applied = false; // since the last layer of ink
+    bool m_has_step = false;
+};
+
+} // namespace
+
+void spot_color_command()
+{
+    SpotColourDialog().Run();
+}

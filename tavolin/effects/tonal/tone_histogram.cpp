@@ -1,0 +1,49 @@
+#include "tavolin/effects/tonal/tone_histogram.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_target.h"
+
+#include <vector>
+
+namespace
+{
+
+void count_row(std::span<const uint32_t> pixels, ToneHistogram& tones)
+{
+    constexpr uint32_t clear = 0xFF000000;
+    for (const uint32_t pixel : pixels) {
+        if (pixel >= clear)
+            continue;
+        const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
+        ++tones.red[red];
+        ++tones.green[green];
+        ++tones.blue[blue];
+        ++tones.luminance[(11 * blue + 59 * green + 30 * red + 50) / 100];
+    }
+}
+
+} // namespace
+
+std::optional<ToneHistogram> measure_tones(const EffectTarget& target)
+{
+    constexpr int16_t messages = 1, progress_title = 167;
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, messages, progress_title);
+    const busy_cursor busy;
+    progress_begin(title.GetUTF8());
+    const Rect area = target.Area();
+    ToneHistogram tones;
+    std::vector<uint32_t> row(size_t(rect_width(area)));
+    bool stopped = false;
+    for (int v = area.top; v < area.bottom && !stopped; ++v) {
+        target.Read(v, area.left, row);
+        count_row(row, tones);
+        stopped = progress_update(float(v - area.top) / float(rect_height(area)), true);
+    }
+    progress_end();
+    return stopped ? std::nullopt : std::optional(tones);
+}

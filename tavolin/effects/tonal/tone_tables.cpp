@@ -1,0 +1,91 @@
+#include "tavolin/effects/tonal/tone_tables.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/view_rendering.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+namespace
+{
+
+void use_preview_tables(const ToneTables& tables)
+{
+    preview_tables& shown = effect_preview_tables();
+    std::ranges::copy(tables.red, shown.red);
+    std::ranges::copy(tables.green, shown.green);
+    std::ranges::copy(tables.blue, shown.blue);
+    std::ranges::copy(tables.blue, shown.mask);
+    shown.active = tables != ToneTables();
+}
+
+void redraw_document()
+{
+    if (canvas* const document = current_document())
+        document->UpdateView();
+}
+
+} // namespace
+
+ToneTables::ToneTables()
+{
+    std::iota(red.begin(), red.end(), uint8_t(0));
+    green = blue = transparency = red;
+}
+
+ToneTable posterize_table(int levels)
+{
+    levels = std::clamp(levels, 2, 256);
+    ToneTable table;
+    for (int level = 0; level < 256; ++level)
+        table[size_t(level)] = uint8_t(level * levels / 256 * 255 / (levels - 1));
+    return table;
+}
+
+EffectWork map_tones(const ToneTables& tables)
+{
+    return [&tables](EffectSurface& surface) {
+        return change_pixels(surface, [&tables](uint32_t pixel) {
+            return (pixel & 0xFF000000) | uint32_t(tables.red[pixel >> 16 & 0xFF]) << 16 |
+                   uint32_t(tables.green[pixel >> 8 & 0xFF]) << 8 | tables.blue[pixel & 0xFF];
+        });
+    };
+}
+
+TonePreview::TonePreview()
+{
+    const canvas* const document = current_document();
+    const channel_item* const edited = document ? document->current_channel_item : nullptr;
+    m_shows_channel = edited && edited->kind == ChannelKind::DocumentChannel;
+    if (!m_shows_channel)
+        return;
+    set_channel_solo_view(true);
+    redraw_document();
+}
+
+TonePreview::~TonePreview()
+{
+    const bool changes_back = m_shows_channel || effect_preview_tables().active;
+    if (m_shows_channel)
+        set_channel_solo_view(false);
+    use_preview_tables({});
+    if (changes_back)
+        redraw_document();
+}
+
+// At once: what is drawn later goes through the tables that are in use then.
+void TonePreview::Show(const ToneTables& tables, bool everywhere)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const Rect whole = document->Whole();
+    if (std::exchange(m_is_everywhere, everywhere) && !everywhere) {
+        use_preview_tables({});
+        document->RefreshViewRect(whole);
+    }
+    use_preview_tables(tables);
+    document->RefreshViewRect(everywhere ? whole : document->op_rect);
+}

@@ -1,0 +1,259 @@
+#include "tavolin/fills/fill_selection.h"
+
+#include "platform/toolbox/port_graphics.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_preview.h"
+#include "tavolin/fills/fill_target.h"
+#include "tavolin/fills/pouring.h"
+#include "tavolin/materials/material_selectors.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t undo_name = 48;
+double opacity = 1;
+
+struct FilledArea {
+    Rect area; // of the document
+    FilledPart part;
+};
+
+FilledArea area_to_fill(canvas& document, const FillTarget& target)
+{
+    if (!picture_has_selection(&document))
+        return {target.Place(), FilledPart::Everything};
+    return {document.selection_is_rect ? document.op_rect : document.mask_bounds, FilledPart::Selected};
+}
+
+// --- Scripts
+
+constexpr SettingsCommand filling = {"opac_fill_3", 145}, filling_3 = {"fill_3", 115};
+
+std::vector<ScriptSetting> settings_of(int16_t& source, double& wanted_opacity)
+{
+    return {short_setting("with", source, {0, 255}), double_setting("opacity", wanted_opacity, {0, 1})};
+}
+
+void play_fill(int16_t source, double wanted_opacity)
+{
+    const FillSource before = fill_source();
+    const bool known = source >= 0 && source <= int16_t(FillSource::Weave);
+    set_fill_source(known ? FillSource(source) : FillSource::Colour);
+    set_fill_opacity(wanted_opacity);
+    fill_selection();
+    set_fill_source(before);
+}
+
+bool fill_command(const ScriptCall& call)
+{
+    int16_t source = 0;
+    double wanted_opacity = 1;
+    return run_settings_command(call, filling, fill_command, settings_of(source, wanted_opacity),
+                                [&] { play_fill(source, wanted_opacity); });
+}
+
+bool fill_3_command(const ScriptCall& call)
+{
+    int16_t source = 0;
+    return run_settings_command(call, filling_3, fill_3_command, {short_setting("with", source, {0, 255})},
+                                [&] { play_fill(source, 1); });
+}
+
+// The oldest form may leave the source out.
+bool first_fill_command(const ScriptCall& call)
+{
+    constexpr uint16_t opcode = undo_name;
+    constexpr int32_t length = 10;
+    constexpr char keyword[] = "fill";
+    int16_t source = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(keyword, first_fill_command);
+        register_script_opcode(opcode, first_fill_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if ((call.text->MatchKeyword("with") && !call.text->ReadShort("", source, 0, 20)) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {opcode, 0, length});
+        session_put_short(*call.session, source);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    if (call.header.length >= length && !session_get_short(*call.session, source))
+        return false;
+    if (call.mode == ScriptMode::PrintText)
+        return script_print_line(std::string(keyword) + " with " + std::to_string(source));
+    play_fill(source, 1);
+    return true;
+}
+
+const ScriptCommands commands = {fill_command, fill_3_command, first_fill_command};
+
+// --- The dialog
+
+class FillDialog : public CDialogHandler
+{
+public:
+    FillDialog(canvas& document, const FillTarget& target)
+        : CDialogHandler({.dialog = 222}),
+          m_document(document),
+          m_target(target),
+          m_opacity(Fixed(opacity * 65536 + 0.5)),
+          m_selector(make_fill_selector())
+    {
+        if (!IsOpen())
+            return;
+        constexpr int16_t slider_titles = 2, opacity_title = 59;
+        m_slider = std::make_unique<DialogSlider>(Dialog(), kOpacity, DialogSlider::Range{0, 0x10000, 656}, m_opacity,
+                                                  slider_text_percent, indexed_text(slider_titles, opacity_title));
+        m_slider->changed = [this] { ShowPreview(); };
+        InstallUserItem(kMaterial);
+        const Rect place = PlaceOf(kMaterial);
+        m_selector->SetPlace({place.left, place.top, place.right, place.bottom});
+        ShowSource();
+        BeginPreview();
+    }
+    ~FillDialog() override { preview_end(); }
+
+    double Opacity() const { return m_opacity / 65536.0; }
+
+private:
+    enum Item : int16_t { kFirstSource = 3, kLastSource = 6, kOpacity = 7, kPreview = 8, kMaterial = 9 };
+
+    Rect PlaceOf(int16_t item) const
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &place);
+        return place;
+    }
+
+    void BeginPreview()
+    {
+        InstallUserItem(kPreview);
+        const Rect whole = m_target.Place();
+        const Rect area = moved_rect(common_rect(area_to_fill(m_document, m_target).area, whole), -whole.left,
+                                     -whole.top); // previews count in the target's own places
+        EffectPreview preview = {Dialog(), PlaceOf(kPreview), &m_document, &m_target.Pixels(), area, false};
+        if (m_target.IsMask())
+            preview.read = [this](int v, int h, std::span<uint32_t> pixels) {
+                m_target.Read(v, h, int(pixels.size()), pixels.data());
+            };
+        preview_begin(preview);
+    }
+
+    void ShowPreview()
+    {
+        const busy_cursor busy;
+        const FilledArea filled = area_to_fill(m_document, m_target);
+        const PreviewPixels work = preview_compute();
+        Pouring pouring(m_document, m_target, filled.area, filled.part, Opacity());
+        if (work.pixels && pouring.Prepare(fill_source()))
+            for (int row = work.area.top; row < work.area.bottom; ++row)
+                pouring.Cover(row, work.area.left, rect_width(work.area),
+                              work.pixels + ptrdiff_t(row - work.area.top) * work.width);
+        preview_show(rect_height(work.area));
+    }
+
+    void ShowSource()
+    {
+        for (int16_t item = kFirstSource; item <= kLastSource; ++item)
+            SetControlValue(item, item - kFirstSource == int16_t(fill_source()));
+    }
+
+    void ShowMaterial()
+    {
+        PortGraphics graphics(*Dialog());
+        m_selector->Draw(graphics);
+    }
+
+    void DrawItem(int16_t item) override { item == kPreview ? ShowPreview() : ShowMaterial(); }
+
+    Request ItemHit(int16_t item, const EventRecord& event) override
+    {
+        Point place = event.where;
+        GlobalToLocal(&place);
+        if (item == kPreview)
+            preview_track_drag(event);
+        else if (item == kOpacity)
+            m_slider->TrackClick(place);
+        else if (item == kMaterial)
+            m_selector->Click(event);
+        else
+            choose_fill_source(FillSource(item - kFirstSource));
+        if (item != kPreview && item != kOpacity) {
+            ShowSource();
+            ShowMaterial();
+            ShowPreview();
+        }
+        return Request::GoOn;
+    }
+
+    canvas& m_document;
+    const FillTarget& m_target;
+    Fixed m_opacity;
+    const std::unique_ptr<PaletteItem> m_selector;
+    std::unique_ptr<DialogSlider> m_slider;
+};
+
+void pour_over(canvas& document, FillTarget& target)
+{
+    const busy_cursor busy;
+    const FilledArea filled = area_to_fill(document, target);
+    Pouring pouring(document, target, filled.area, filled.part, opacity);
+    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source()))
+        return;
+    pouring.CoverAll(target, undo_name);
+    auto source = int16_t(fill_source());
+    record_settings(filling, settings_of(source, opacity));
+}
+
+} // namespace
+
+double fill_opacity()
+{
+    return opacity;
+}
+
+void set_fill_opacity(double wanted)
+{
+    opacity = std::clamp(wanted, 0.0, 1.0);
+}
+
+void fill_selection()
+{
+    canvas* const document = current_document();
+    if (const std::unique_ptr<FillTarget> target = document ? find_fill_target(*document) : nullptr)
+        pour_over(*document, *target);
+}
+
+void fill_selection_command()
+{
+    canvas* const document = current_document();
+    const std::unique_ptr<FillTarget> target = document ? find_fill_target(*document) : nullptr;
+    if (!target)
+        return;
+    const FillSource source = fill_source();
+    {
+        FillDialog dialog(*document, *target);
+        if (!dialog.IsOpen() || !dialog.RunModal()) {
+            set_fill_source(source);
+            return;
+        }
+        set_fill_opacity(dialog.Opacity());
+    }
+    pour_over(*document, *target);
+}

@@ -1,0 +1,120 @@
+#include "tavolin/fills/paint_bucket.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/fills/fill_area.h"
+#include "tavolin/fills/paint_bucket_script.h"
+#include "tavolin/fills/pouring.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/selection/selection.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace
+{
+
+enum BucketObject : int16_t { kSmoothEdges = 91, kFeather = 92, kTolerance = 93, kLines = 180 };
+
+BucketOptions options;
+
+// Lines are protected pixels of a selection, or those that a layer has.
+bool fills_between_lines(const canvas& document, const FillTarget& target)
+{
+    return options.between_lines && !target.IsMask() &&
+           (!target.Pixels().is_canvas || picture_has_selection(&document));
+}
+
+bool is_selected(const canvas& document, Point point)
+{
+    constexpr uint32_t half = 128;
+    return document.selection_is_rect ? MacPtInRect(point, &document.op_rect)
+                                      : document.pixels->GetPixel(point.v, point.h) >> 24 < half;
+}
+
+bool is_kept(const FillTarget& target, Point place)
+{
+    uint32_t pixel = 0;
+    target.Read(place.v, place.h, 1, &pixel);
+    return options.kept_colour && !target.IsMask() && (pixel & 0xFFFFFF) == *options.kept_colour;
+}
+
+void fill_selection_at(canvas& document, FillTarget& target, Point point)
+{
+    const bool inside = is_selected(document, point);
+    const Rect around = document.selection_is_rect ? document.op_rect : document.mask_bounds;
+    const Rect whole = document.Whole();
+    Pouring pouring(document, target, inside ? around : whole, inside ? FilledPart::Selected : FilledPart::NotSelected,
+                    1);
+    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source(), point))
+        return;
+    pouring.CoverAll(target, bucket_click_name);
+    record_bucket_click({to_short(point.v - target.Place().top), to_short(point.h - target.Place().left)}, {});
+}
+
+// Layers hold pixels beyond the document, where nobody sees a fill go around what should stop it.
+Rect seen_part(const canvas& document, const FillTarget& target)
+{
+    return common_rect(target.Place(), document.Whole());
+}
+
+void fill_connected(const canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,
+                    bool between_lines)
+{
+    std::optional<FillPaint> paint = FillPaint::Prepare(
+        fill_source(), {to_short(seed.v + target.Place().top), to_short(seed.h + target.Place().left)});
+    if (!paint || is_kept(target, seed))
+        return;
+    const Rect seen = moved_rect(seen_part(document, target), -target.Place().left, -target.Place().top);
+    FillRange range = {options.tolerance, options.feather, options.smooth_edges};
+    if (between_lines)
+        range = {.between_lines = true, .line_threshold = options.line_threshold / 257};
+    FillArea area(target, limit ? common_rect(*limit, seen) : seen, range);
+    area.FindFrom(seed);
+    if (is_empty_rect(area.Bounds()))
+        return;
+    const Rect filled = moved_rect(area.Bounds(), target.Place().left, target.Place().top);
+    target.Begin(filled, bucket_click_name);
+    area.Paint(*paint);
+    target.Finish(filled);
+    record_bucket_click(seed, limit);
+}
+
+} // namespace
+
+const BucketOptions& bucket_options()
+{
+    return options;
+}
+
+void set_bucket_options(const BucketOptions& wanted)
+{
+    options = wanted;
+    SetObjectsValue(kFeather, options.feather * 65536, true);
+    SetObjectsValue(kTolerance, options.tolerance * 65536, true);
+    SetObjectsState(kSmoothEdges, options.smooth_edges, true);
+    SetObjectsShortValue(kLines, options.between_lines, true);
+}
+
+void fill_from_point(canvas* document, Point point, const std::optional<Rect>& limit)
+{
+    const std::unique_ptr<FillTarget> target = find_fill_target(*document);
+    if (!target)
+        return;
+    const Rect place = target->Place(), seen = seen_part(*document, *target);
+    if (seen.left >= seen.right || seen.top >= seen.bottom)
+        return;
+    point.h = std::clamp(point.h, seen.left, int16_t(seen.right - 1));
+    point.v = std::clamp(point.v, seen.top, int16_t(seen.bottom - 1));
+    const busy_cursor busy;
+    const bool between_lines = fills_between_lines(*document, *target);
+    if (picture_has_selection(document) && !between_lines) {
+        fill_selection_at(*document, *target, point);
+        return;
+    }
+    const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
+    fill_connected(*document, *target, seed,
+                   limit ? std::optional(moved_rect(*limit, -place.left, -place.top)) : std::nullopt, between_lines);
+}

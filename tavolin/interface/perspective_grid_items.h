@@ -1,6 +1,0 @@
-#pragma once
-
-#include "tavolin/interface/property_items.h"
-
-// The planes, lines and colours of the perspective grid, and its settings under names of their own.
-std::vector<PropertyItem> make_perspective_grid_items();

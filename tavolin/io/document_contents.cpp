@@ -1,0 +1,136 @@
+#include "tavolin/io/document_contents.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+
+#include <utility>
+
+namespace
+{
+
+void swap_lists(ListHead& a, ListHead& b)
+{
+    ListLink rest;
+    const auto move_members = [](ListLink& from, ListLink& to) {
+        list_init(&to);
+        if (list_is_empty(&from))
+            return;
+        to = from;
+        to.next->prev = &to;
+        to.prev->next = &to;
+        list_init(&from);
+    };
+    move_members(a, rest);
+    move_members(b, a);
+    move_members(rest, b);
+}
+
+void swap_databases(picture& a, picture& b)
+{
+    for (picture_database picture_record::*plane :
+         {&picture_record::pixels, &picture_record::wet_plane, &picture_record::depth_plane,
+          &picture_record::digital_wet_plane, &picture_record::digital_wet_plane2}) {
+        std::swap(a.*plane, b.*plane);
+        std::swap((a.*plane).owner, (b.*plane).owner);
+    }
+    std::swap(a.digital_wet, b.digital_wet);
+    std::swap(a.attachment, b.attachment);
+    swap_lists(a.mask_channels, b.mask_channels);
+    for (picture* owner : {&a, &b})
+        for (mask_channel& channel : list_members<mask_channel>(owner->mask_channels))
+            channel.database.owner = owner;
+}
+
+void swap_sizes(canvas& a, canvas& b)
+{
+    std::swap(a.height, b.height);
+    std::swap(a.width, b.width);
+    std::swap(a.bounds, b.bounds);
+    std::swap(a.resolution, b.resolution);
+    std::swap(a.resolution_unit, b.resolution_unit);
+}
+
+void swap_selections(canvas& a, canvas& b)
+{
+    swap_lists(a.friskets, b.friskets);
+    std::swap(a.selection_active, b.selection_active);
+    std::swap(a.selection_is_rect, b.selection_is_rect);
+    std::swap(a.selection_from_paths, b.selection_from_paths);
+    std::swap(a.selection_is_mask, b.selection_is_mask);
+    std::swap(a.marquee_shown, b.marquee_shown);
+    std::swap(a.op_rect, b.op_rect);
+    std::swap(a.mask_bounds, b.mask_bounds);
+    std::swap(a.path_mode, b.path_mode);
+    std::swap(a.path_mode_alt, b.path_mode_alt);
+    std::swap(a.marquee, b.marquee);
+}
+
+void swap_layers(canvas& a, canvas& b)
+{
+    swap_lists(a.members, b.members);
+    std::swap(a.current_layer, b.current_layer);
+    a.selected_layers.clear();
+    b.selected_layers.clear();
+    swap_lists(a.channel_items, b.channel_items);
+    std::swap(a.current_channel_item, b.current_channel_item);
+    std::swap(a.channel_name_counter, b.channel_name_counter);
+    std::swap(a.shape_counter, b.shape_counter);
+}
+
+void swap_settings(canvas& a, canvas& b)
+{
+    std::swap(a.flags, b.flags);
+    std::swap(a.link_url, b.link_url);
+    std::swap(a.paper_color, b.paper_color);
+    std::swap(a.paper_texture, b.paper_texture);
+    std::swap(a.wrap_on, b.wrap_on);
+    std::swap(a.wrap_kind, b.wrap_kind);
+    std::swap(a.wrap_shift, b.wrap_shift);
+    std::swap(a.wrap_value3, b.wrap_value3);
+    std::swap(a.wrap_value4, b.wrap_value4);
+    std::swap(a.impasto_map, b.impasto_map);
+    std::swap(a.level_count, b.level_count);
+    std::swap(a.record_kind, b.record_kind);
+    std::swap(a.uncompressed, b.uncompressed);
+    std::swap(a.auto_painting, b.auto_painting);
+    std::swap(a.color_document, b.color_document);
+    std::swap(a.ruler, b.ruler);
+    std::swap(a.guides, b.guides);
+    std::swap(a.divine_proportion, b.divine_proportion);
+    std::swap(a.layout_grid, b.layout_grid);
+    exchange_mosaics(a, b);
+    swap_lists(a.annotations, b.annotations);
+}
+
+void forget_history(canvas& document)
+{
+    for (UndoQueue* queue : {&document.history.undo, &document.history.redo})
+        while (!queue->empty())
+            queue->pop_back();
+    document.removed_selection.reset();
+}
+
+} // namespace
+
+void take_document_contents(canvas& document, canvas& other)
+{
+    forget_history(document);
+    const bool resized = document.height != other.height || document.width != other.width;
+    swap_databases(document, other);
+    swap_sizes(document, other);
+    swap_selections(document, other);
+    swap_layers(document, other);
+    swap_settings(document, other);
+    if (document.thumbnails)
+        thumbnail_cache_clear_all(*document.thumbnails);
+    document.clone_document_stale = true;
+    if (resized && document.view) {
+        document.view_state.view_centre = {document.width * 0x8000, document.height * 0x8000};
+        document.view->PictureResized();
+    }
+    invalidate_picture_rect(&document, nullptr);
+}

@@ -1,0 +1,204 @@
+#include "tavolin/io/document_opening.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/colour_sources.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/io/file_previews.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/recent_documents.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <iterator>
+
+namespace
+{
+
+constexpr int16_t text_open = 8;
+constexpr OSType zem_picture = 0x5A454D20; // 'ZEM '
+
+// The document whose window shows the file, or null.
+canvas* find_open_document(const TNxStringUTF8& path)
+{
+    for (canvas* document : open_documents()) {
+        std::error_code error;
+        if (document->file_name == path.GetFileNameFromPathName() &&
+            (document->GetFilePath() == path ||
+             std::filesystem::equivalent(document->GetFilePath().GetUTF8(), path.GetUTF8(), error)))
+            return document;
+    }
+    return nullptr;
+}
+
+// It has other layers and channels now.
+void show_reverted_document(canvas& document)
+{
+    mark_document_modified(&document, false);
+    refresh_channels_palette();
+    layers_changed();
+    update_layer_controls(true);
+    rebuild_window_menu();
+}
+
+} // namespace
+
+bool close_other_documents(const canvas* kept)
+{
+    while (true) {
+        canvas* other = nullptr;
+        for (canvas* document : open_documents())
+            if (document != kept)
+                other = document;
+        if (!other)
+            return true;
+        if (!close_document(other)) {
+            set_current_picture(other);
+            return false;
+        }
+    }
+}
+
+namespace
+{
+
+struct movie_type {
+    OSType code;
+    bool (*open)(const TNxStringUTF8& path);
+};
+
+constexpr movie_type movie_types[] = {
+    {frame_stack_type, [](const TNxStringUTF8& path) { return open_frame_stack(path); }},
+    {0x4D6F6F56, open_quicktime_movie}, // 'MooV'
+    {avi_type, open_avi_movie},
+};
+
+const movie_type* movie_type_of(const TNxStringUTF8& path)
+{
+    const auto* const found = std::ranges::find(movie_types, type_of_file_name(path), &movie_type::code);
+    return found != std::end(movie_types) && feature_enabled("ft_Movies") ? found : nullptr;
+}
+
+bool choose_numbered_file(file_choice& choice, const wchar_t* title)
+{
+    choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", title);
+    return choose_file_to_open(choice, dialog_location("FileOpen"));
+}
+
+void open_chosen_numbered_files(file_choice choice)
+{
+    choice.extra_button.clear();
+    if (!choose_numbered_file(choice, L"First Numbered Title"))
+        return;
+    const std::wstring first = choice.name, folder = choice.folder;
+    if (choose_numbered_file(choice, L"Last Numbered Title"))
+        open_numbered_files(first, choice.name, folder);
+}
+
+file_choice documents_to_choose()
+{
+    file_choice choice;
+    for (const enabled_file_type& type : enabled_file_types())
+        if (type.id != file_type_id::eps) // which is only written
+            choice.types.push_back(type.code);
+    if (file_type_enabled(file_type_id::zem))
+        choice.types.push_back(zem_picture);
+    choice.types.push_back(any_file_type);
+    choice.type = any_file_type;
+    get_ind_string_w(choice.title, 1, text_open);
+    show_documents_in_file_dialogs();
+    return choice;
+}
+
+// Also movies, and numbered pictures that become one. Empty: cancelled, or done already.
+TNxStringUTF8 choose_document_or_movie()
+{
+    if (!feature_enabled("ft_Movies"))
+        return choose_document_file();
+    file_choice choice = documents_to_choose();
+    for (const movie_type& type : movie_types)
+        choice.types.insert(choice.types.end() - 1, type.code);
+    choice.extra_button = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files");
+    if (choose_file_to_open(choice, dialog_location("FileOpen")))
+        return choice.folder + choice.name;
+    if (choice.extra_pressed)
+        open_chosen_numbered_files(documents_to_choose());
+    return {};
+}
+
+} // namespace
+
+TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
+{
+    file_choice choice = documents_to_choose();
+    if (title.Length() > 0)
+        choice.title = title;
+    if (!choose_file_to_open(choice, dialog_location("FileOpen")))
+        return {};
+    return choice.folder + choice.name;
+}
+
+canvas* open_document_dialog(const document_opening& request)
+{
+    const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
+    if (path.Length() == 0)
+        return nullptr;
+    if (canvas* open = request.revert || request.library_item || request.place ? nullptr : find_open_document(path)) {
+        set_current_picture(open);
+        return nullptr;
+    }
+
+    file_type_id type = file_type_id::unknown;
+    open_request file;
+    file.path = path;
+    file.revert = request.revert;
+    file.convert_paths = request.convert_paths;
+    file.use_stored_paths_answer = request.use_stored_paths_answer;
+    file.alpha_zero = request.alpha_zero;
+    file.place = request.place;
+    file.report = request.report;
+    canvas* document = open_document_by_type(file, &type);
+    if (!document)
+        return nullptr;
+    if (type != file_type_id::riff)
+        document->paper_color = get_current_paper_color();
+    document->from_file = true;
+    if (request.revert)
+        show_reverted_document(*document);
+    if (!request.library_item && request.add_recent)
+        add_recent_document(path, document->name, document->GetWindowBoundsText());
+    if (feature_enabled("SDIApplication") && !request.revert && !close_other_documents(document)) {
+        release_cruiser(document);
+        return nullptr;
+    }
+    return document;
+}
+
+bool open_and_show_document(const document_opening& request)
+{
+    document_opening chosen = request;
+    if (chosen.path.Length() == 0)
+        chosen.path = choose_document_or_movie();
+    if (chosen.path.Length() == 0)
+        return false;
+    if (const movie_type* const type = movie_type_of(chosen.path))
+        return type->open(chosen.path);
+    canvas* document = open_document_dialog(chosen);
+    return document && (request.revert || open_document_window(document, false, &request.window_bounds));
+}
+
+bool open_document_by_path(const std::wstring& path)
+{
+    document_opening request;
+    request.path = path;
+    return !path.empty() && open_and_show_document(request);
+}

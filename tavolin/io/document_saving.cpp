@@ -1,0 +1,133 @@
+#include "tavolin/io/document_saving.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_identity.h"
+#include "tavolin/io/file_scripts.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/upcalls/command_scope.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+constexpr int16_t cancelled = 3;
+constexpr char quality_name[] = "Datasources/Export Page/JPEG Quality";
+
+std::wstring dialog_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"SaveOpen Dialog", key);
+}
+
+// The type used last for documents that had none of their own.
+file_type_id& last_format()
+{
+    static file_type_id format = file_type_id::unknown;
+    return format;
+}
+
+// Asks for name, folder and type. False: cancelled.
+bool ask_for_identity(document_identity& identity, const std::wstring& title)
+{
+    int16_t quality = 0;
+    DataBinding::read_preference(quality_name, quality);
+    file_choice choice;
+    for (const enabled_file_type& type : enabled_file_types())
+        choice.types.push_back(type.code);
+    choice.type = ostype_of_file_format(identity.format);
+    choice.title = title;
+    choice.name = identity.name;
+
+    const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
+    if (jpeg != choice.types.end() && !feature_enabled("LegacyNavigationUI")) { // else there is a dialog for it
+        FileDialogOption& qualities = choice.options.emplace_back();
+        for (const jpeg_quality& row : jpeg_qualities())
+            qualities.items.push_back(dialog_text(row.text));
+        qualities.selected = std::clamp<int>(quality, 0, int(std::size(jpeg_qualities())) - 1);
+        qualities.filter = int(jpeg - choice.types.begin());
+    }
+    if (!choose_file_to_save(choice, dialog_location("FileSaveAs")))
+        return false;
+    identity.format = file_format_from_ostype(choice.type);
+    identity.name = choice.name;
+    identity.folder = choice.folder;
+    if (identity.format == file_type_id::jpeg && !choice.options.empty()) {
+        DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
+        jpeg_options().quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
+    }
+    return true;
+}
+
+} // namespace
+
+bool& backup_on_save()
+{
+    static bool wanted = false;
+    return wanted;
+}
+
+bool choose_document_form(canvas& document, const std::wstring& title)
+{
+    document_identity chosen(document);
+    if (!ask_for_identity(chosen, title))
+        return false;
+    chosen.GiveTo(document);
+    return true;
+}
+
+bool save_document_as(canvas* document)
+{
+    if (!document)
+        return false;
+    const document_identity previous(*document);
+    document_identity chosen = previous;
+    if (document->follow_last_format && last_format() != file_type_id::unknown)
+        chosen.format = last_format();
+
+    while (ask_for_identity(chosen, dialog_text(L"Save Image Title"))) {
+        chosen.GiveTo(*document);
+        const bool starts_format = document->follow_last_format;
+        if (!CommandScope::Enter(CommandScope::generic_command))
+            break;
+        constexpr bool keep_alpha = true;
+        const int16_t result =
+            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save()});
+        CommandScope::Leave();
+        if (result == 0) {
+            if (starts_format)
+                last_format() = chosen.format;
+            record_save_as(*document, keep_alpha);
+            document->from_file = true;
+            document->name = document->file_name;
+            return true;
+        }
+        if (result == cancelled)
+            break;
+    }
+    previous.GiveTo(*document);
+    return false;
+}
+
+bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool ask)
+{
+    if (!document)
+        return false;
+    if (!ask_for_name && document->frame_of)
+        return movie_store_current_frame(document->frame_of);
+    if (!ask_for_name && document->from_file) {
+        const int16_t result =
+            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask});
+        if (result == 0)
+            record_save();
+        if (result == 0 || result == cancelled)
+            return result == 0;
+    }
+    return save_document_as(document);
+}

@@ -1,0 +1,251 @@
+#include "tavolin/io/file_previews.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/media/movies.h"
+#include "platform/toolbox/memory.h"
+#include "platform/windows/dialogs.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/pixels/pixel_handle.h"
+#include "tavolin/io/document_preview.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/formats/gif_codec.h"
+#include "tavolin/io/formats/jpeg_codec.h"
+#include "tavolin/io/formats/plain_pictures.h"
+#include "tavolin/io/formats/png_codec.h"
+#include "tavolin/io/formats/tiff_directory.h"
+#include "tavolin/io/movies/movie_exchange.h"
+#include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/native/record_header.h"
+#include "tavolin/io/psd/pixels.h"
+
+#include <algorithm>
+#include <fstream>
+#include <optional>
+
+namespace
+{
+
+using preview = std::unique_ptr<NativeBitmap>;
+
+constexpr uint32_t opaque = 0xFF000000;
+
+// --- Sizes, from the headers of files. Nothing is empty: the file is damaged.
+
+struct picture_size {
+    int height = 0;
+    int width = 0;
+};
+
+template <class Reader>
+picture_size size_if(bool is_sound, const Reader& reader)
+{
+    return is_sound ? picture_size{reader.height(), reader.width()} : picture_size();
+}
+
+picture_size native_size(std::istream& file)
+{
+    std::array<uint8_t, record_header::size> bytes;
+    if (!file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
+        return {};
+    const record_header header = load_header(bytes);
+    return {header.height, header.width};
+}
+
+picture_size tiff_size(std::istream& file)
+{
+    tiff_problem problem;
+    const std::optional<tiff_directory> picture = tiff_file(file).FindPicture(problem, false);
+    return picture ? picture_size{int(picture->height), int(picture->width)} : picture_size();
+}
+
+picture_size psd_size(std::istream& file)
+{
+    std::array<uint8_t, 26> header;
+    if (!file.read(reinterpret_cast<char*>(header.data()), std::streamsize(header.size())))
+        return {};
+    const auto side = [&](size_t at) {
+        return header[at] << 24 | header[at + 1] << 16 | header[at + 2] << 8 | header[at + 3];
+    };
+    return {side(14), side(18)};
+}
+
+picture_size png_size(std::istream& file)
+{
+    png_reader reader(file);
+    return size_if(reader.Open(), reader);
+}
+
+picture_size jpeg_size(std::istream& file)
+{
+    jpeg_reader reader(file);
+    return size_if(reader.Open() == jpeg_reader::state::sound, reader);
+}
+
+picture_size gif_size(std::istream& file)
+{
+    gif_reader reader(file);
+    return size_if(reader.Open() == gif_reader::state::sound, reader);
+}
+
+template <auto open>
+picture_size plain_size(std::istream& file)
+{
+    const auto reader = open(file);
+    return size_if(reader->Open() == 0, *reader);
+}
+
+// --- Pictures
+
+preview read_stored_preview(std::istream& file)
+{
+    const Handle pixels = read_riff_preview(file);
+    if (!pixels)
+        return nullptr;
+    Rect size;
+    pixel_handle_get_bounds(pixels, &size);
+    auto made = std::make_unique<NativeBitmap>(size.right, size.bottom);
+    const auto* from = reinterpret_cast<const uint32_t*>(*pixels + sizeof(Rect));
+    for (int v = 0; v < size.bottom; v++, from += size.right)
+        std::transform(from, from + size.right, made->Row(v), [](uint32_t pixel) { return pixel | opaque; });
+    DisposeHandle(pixels);
+    return made;
+}
+
+// Every so many pixels.
+template <class GetRow>
+preview reduce_rows(int height, int width, int side, GetRow&& get_row)
+{
+    const int step = (std::max(height, width) + side - 1) / side;
+    auto made = std::make_unique<NativeBitmap>((width + step - 1) / step, (height + step - 1) / step);
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < made->Height(); v++) {
+        get_row(v * step, row.data());
+        for (int h = 0; h < made->Width(); h++)
+            made->Row(v)[h] = row[size_t(h) * size_t(step)] | opaque;
+    }
+    return made;
+}
+
+preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side)
+{
+    document_read_options options;
+    options.report = false;
+    canvas* const document = read(file, path, options);
+    if (!document)
+        return nullptr;
+    preview made = reduce_rows(document->height, document->width, side,
+                               [&](int v, uint32_t* row) { composite_row(document, v, 0, document->width, row); });
+    release_cruiser(document);
+    return made;
+}
+
+// The layers also stand merged at the end of the file.
+preview reduce_psd(std::istream& file, int side)
+{
+    try {
+        psd_input input(file);
+        const psd_contents contents = read_psd_contents(input);
+        if (!contents.HasKnownForm() || std::max(contents.height, contents.width) > uint32_t(max_picture_side))
+            return nullptr;
+        psd_planes planes = planes_of_merged_image(rows_of_merged_image(input, contents), contents);
+        psd_pixels pixels(contents);
+        return reduce_rows(int(contents.height), int(contents.width), side,
+                           [&](int v, uint32_t* row) { std::ranges::copy(pixels.Read(planes, v), row); });
+    } catch (const psd_problem&) {
+        return nullptr;
+    }
+}
+
+struct preview_row {
+    file_type_id type;
+    picture_size (*size)(std::istream& file);
+    decltype(&read_tiff_document) read; // null: the picture comes from elsewhere, if at all
+};
+
+constexpr preview_row rows[] = {
+    {file_type_id::riff, native_size, nullptr},
+    {file_type_id::tiff, tiff_size, read_tiff_document},
+    {file_type_id::photoshop, psd_size, nullptr},
+    {file_type_id::png, png_size, nullptr},
+    {file_type_id::jpeg, jpeg_size, nullptr},
+    {file_type_id::bmp, plain_size<read_bmp_picture>, read_bmp_document},
+    {file_type_id::pcx, plain_size<read_pcx_picture>, read_pcx_document},
+    {file_type_id::targa, plain_size<read_targa_picture>, read_targa_document},
+    {file_type_id::gif, gif_size, read_gif_document},
+};
+
+// A line of text with numbers in it.
+std::wstring numbers_text(int16_t item, std::initializer_list<int64_t> numbers)
+{
+    TNxStringUTF8 text;
+    get_ind_string_utf8(text, 1, item);
+    int place = 0;
+    for (const int64_t number : numbers)
+        text.Replace("{" + std::to_string(++place) + "}", std::to_string(number), 0);
+    return L"\n" + std::wstring(text);
+}
+
+std::wstring describe(const picture_size& size, OSType type, std::optional<int> frames = {})
+{
+    constexpr int16_t size_text = 102, memory_text = 103, frames_text = 311;
+    const int64_t bytes = int64_t(size.height) * size.width * frames.value_or(1) * 4;
+    return StringTable::Instance().Lookup(L"File Type Names", std::to_wstring(type)) +
+           numbers_text(size_text, {size.width, size.height}) + numbers_text(memory_text, {(bytes + 1023) / 1024}) +
+           (frames ? numbers_text(frames_text, {*frames}) : L"");
+}
+
+FilePreview preview_movie(const std::wstring& path, int side)
+{
+    const std::unique_ptr<FrameStack> frames = FrameStack::Open(path);
+    if (!frames || !frames->LoadFrame(0))
+        return {};
+    const int height = frames->Format().height, width = frames->Format().width;
+    return {reduce_rows(height, width, side, [&](int v, uint32_t* row) { frames->GetRow(v, row); }),
+            describe({height, width}, frame_stack_type, frames->FrameCount())};
+}
+
+FilePreview describe_avi(const std::wstring& path)
+{
+    const std::unique_ptr<MovieReader> movie = MovieReader::Open(path);
+    if (!movie)
+        return {};
+    const MovieInfo& info = movie->info();
+    return {nullptr, describe({info.height, info.width}, avi_type, info.frame_count)};
+}
+
+FilePreview make_preview(const std::wstring& path, int side)
+{
+    const OSType type = type_of_file_name(path);
+    if (type == frame_stack_type)
+        return preview_movie(path, side);
+    if (type == avi_type)
+        return describe_avi(path);
+    const auto* row = std::ranges::find(rows, file_format_from_ostype(type), &preview_row::type);
+    std::ifstream file(w_to_utf8(path), std::ios::binary);
+    if (row == std::end(rows) || !file)
+        return {};
+    FilePreview made;
+    if (const picture_size size = row->size(file); size.height > 0 && size.width > 0)
+        made.text = describe(size, type);
+    file.clear();
+    file.seekg(0);
+    if (row->type == file_type_id::riff)
+        made.picture = read_stored_preview(file);
+    else if (row->type == file_type_id::photoshop)
+        made.picture = reduce_psd(file, side);
+    else if (row->read)
+        made.picture = reduce_picture(row->read, file, path, side);
+    return made;
+}
+
+} // namespace
+
+void show_documents_in_file_dialogs()
+{
+    set_preview_maker(make_preview);
+}

@@ -1,0 +1,98 @@
+#include "riplib/tile_manager.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_contents.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/layers/layer_dropping.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace
+{
+
+constexpr int16_t message_type_not_supported = 19;
+constexpr int16_t message_temporary_disk_full = 74;
+constexpr float least_resolution = 0.2f;
+constexpr float default_resolution = 72;
+
+struct document_reader_row {
+    file_type_id type;
+    decltype(&read_riff_document) read;
+};
+
+constexpr document_reader_row readers[] = {
+    {file_type_id::riff, read_riff_document},   {file_type_id::tiff, read_tiff_document},
+    {file_type_id::png, read_png_document},     {file_type_id::photoshop, read_psd_document},
+    {file_type_id::bmp, read_bmp_document},     {file_type_id::pcx, read_pcx_document},
+    {file_type_id::targa, read_targa_document}, {file_type_id::gif, read_gif_document},
+    {file_type_id::jpeg, read_jpeg_document},   {file_type_id::pict, read_pict_document},
+};
+
+canvas* read_document(const open_request& request, file_type_id type)
+{
+    const auto* reader = std::ranges::find(readers, type, &document_reader_row::type);
+    if (reader == std::end(readers)) { // it is only written
+        if (request.report)
+            show_alert_message(message_type_not_supported);
+        return nullptr;
+    }
+    std::ifstream stream(request.path.GetUTF8(), std::ios::binary);
+    if (!stream || request.path.IsDirectory()) {
+        if (request.report)
+            tell_file_problem(L"File could not be opened", request.path);
+        return nullptr;
+    }
+    const busy_cursor busy;
+    document_read_options options;
+    options.convert_paths = request.convert_paths;
+    options.use_stored_paths_answer = request.use_stored_paths_answer;
+    options.alpha_zero = request.alpha_zero;
+    options.place = request.place;
+    options.report = request.report;
+    return reader->read(stream, request.path, options);
+}
+
+} // namespace
+
+canvas* open_document_by_type(const open_request& request, file_type_id* type)
+{
+    if (request.path.Length() == 0)
+        return nullptr;
+    const file_type_id told = file_format_from_ostype(type_of_file_name(request.path));
+    if (!file_type_enabled(told)) {
+        show_alert_message(message_type_not_supported);
+        return nullptr;
+    }
+    if (type)
+        *type = told;
+
+    canvas* document = read_document(request, told);
+    if (!document)
+        return nullptr;
+    if (ITileManager::instance().GetTempFileOverflow()) { // pixels are missing
+        show_alert_message(message_temporary_disk_full);
+        release_cruiser(document);
+        return nullptr;
+    }
+    if (feature_enabled("NoLayers")) {
+        drop_all_layers(document, false);
+        document->flags &= ~cruiser_flag::hidden;
+    }
+    if (document->resolution < least_resolution)
+        document->resolution = default_resolution;
+    if (request.revert && current_document()) {
+        canvas* const current = current_document();
+        take_document_contents(*current, *document);
+        release_cruiser(document);
+        document = current;
+    }
+    document->SetFilePath(request.path);
+    save_format_of(*document).SetType(told);
+    return document;
+}

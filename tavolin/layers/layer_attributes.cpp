@@ -1,0 +1,294 @@
+#include "tavolin/layers/layer_attributes.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/undo_changes.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <memory>
+
+namespace
+{
+
+constexpr int16_t opacity_step = 212, methods_step = 2;
+constexpr uint16_t opacity_opcode = 98, method_control = 74, depth_method_control = 128;
+constexpr int32_t opaque = 0xFFFF;
+
+// The blend that a layer had.
+class BlendChange : public UndoChange
+{
+public:
+    BlendChange(canvas& document, cruiser& object) : m_document(document), m_object(object), m_other(*blend_of(&object))
+    {
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        const layer_blend now = *blend_of(&m_object);
+        set_blend(m_object, m_other);
+        m_other = now;
+        note_layer_changed(&m_document, &m_object);
+        update_layer_controls(false);
+    }
+
+private:
+    canvas& m_document;
+    cruiser& m_object;
+    layer_blend m_other;
+};
+
+// Sets one attribute of those that do not have it yet.
+template <class Value>
+void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_blend::*attribute, Value value,
+                   UndoKind kind, int16_t name_id)
+{
+    std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
+    if (changed.empty())
+        return;
+    const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
+    for (cruiser* const one : changed) {
+        if (has_step)
+            undo_entry_add_change(std::make_unique<BlendChange>(document, *one));
+        layer_blend blend = *blend_of(one);
+        blend.*attribute = value;
+        set_blend(*one, blend);
+        note_layer_changed(&document, one);
+    }
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    update_layer_controls(false);
+}
+
+void set_flag(cruiser& object, uint32_t flag, bool on)
+{
+    object.flags = on ? object.flags | flag : object.flags & ~flag;
+}
+
+void set_flag_with_members(cruiser& object, uint32_t flag, bool on)
+{
+    set_flag(object, flag, on);
+    if (is_container(object))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(object).members))
+            set_flag_with_members(member, flag, on);
+}
+
+// --- Script commands
+
+bool opacity_command(const ScriptCall& call)
+{
+    int32_t opacity = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_opacity", opacity_command);
+        register_script_opcode(opacity_opcode, opacity_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadFixed("", opacity, 0, 1) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {opacity_opcode, 0, 12});
+        session_put_long(*call.session, opacity);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, opacity) &&
+               script_print_control_value("floating_opacity", opacity, ControlForm::Real);
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, opacity))
+            return false;
+        set_selected_layers_opacity(*current_document(), uint16_t(std::clamp(opacity, 0, opaque)));
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+struct MethodCommand {
+    const char* keyword;
+    uint16_t control;
+    int16_t count;
+    int16_t first_version; // that counts from 0
+    void (*set)(canvas& document, int16_t method);
+};
+constexpr MethodCommand method_commands[] = {
+    {"compositing_method", method_control, 26, 5, set_selected_layers_method},
+    {"depth_compositing_method", depth_method_control, 4, 0, set_selected_layers_depth_method},
+};
+
+template <size_t row>
+bool method_command(const ScriptCall& call)
+{
+    constexpr const MethodCommand& command = method_commands[row];
+    int16_t method = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, method_command<row>);
+        register_script_control(command.control, method_command<row>, false);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_short(call, command.control);
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, method) && script_print_name_int(command.keyword, method);
+    case ScriptMode::PlayBack: {
+        if (!session_get_short(*call.session, method))
+            return false;
+        const int16_t version = call.node ? call.node->script_version : int16_t(0);
+        if (version > 0 && version < command.first_version)
+            --method;
+        if (current_document() && method >= 0 && method < command.count)
+            command.set(*current_document(), method);
+        return true;
+    }
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {opacity_command, method_command<0>, method_command<1>};
+
+} // namespace
+
+layer* as_blended_layer(cruiser* object)
+{
+    if (!object || object->is_canvas)
+        return nullptr;
+    const bool blended = object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
+                         object->type == CruiserType::LiquidInk || object->type == CruiserType::PlugIn;
+    return blended ? static_cast<layer*>(object) : nullptr;
+}
+
+layer* as_painted_layer(cruiser* object)
+{
+    return object && object->type != CruiserType::PlugIn ? as_blended_layer(object) : nullptr;
+}
+
+std::optional<layer_blend> blend_of(const cruiser* object)
+{
+    if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(object)))
+        return layer_blend{blended->opacity, blended->composite_method};
+    if (!object || object->type != CruiserType::Shape)
+        return {};
+    const auto& drawn = static_cast<const shape&>(*object);
+    if (drawn.IsFilled() || !drawn.IsStroked())
+        return layer_blend{drawn.fill_opacity, int16_t(drawn.FillMethod())};
+    return layer_blend{drawn.stroke_opacity, int16_t(drawn.StrokeMethod())};
+}
+
+std::vector<cruiser*> selected_blended_layers(canvas& document, bool (*takes_group)(const cruiser& group))
+{
+    std::vector<cruiser*> found;
+    const auto add = [&](cruiser& object) {
+        if (blend_of(&object))
+            found.push_back(&object);
+    };
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (object.type != CruiserType::Group)
+                add(object);
+            else if (!takes_group || takes_group(object))
+                for_each_layer_in(static_cast<cruiser_group&>(object), add);
+        },
+        false);
+    return found;
+}
+
+void set_blend(cruiser& object, const layer_blend& blend)
+{
+    if (layer* const blended = as_blended_layer(&object)) {
+        blended->opacity = blend.opacity;
+        blended->composite_method = blend.method;
+        return;
+    }
+    auto& drawn = static_cast<shape&>(object);
+    const bool fill = drawn.IsFilled() || !drawn.IsStroked();
+    const int shift = fill ? shape_flag::fill_method_shift : shape_flag::stroke_method_shift;
+    (fill ? drawn.fill_opacity : drawn.stroke_opacity) = blend.opacity;
+    drawn.flags = (drawn.flags & ~(0x3Fu << shift)) | uint32_t(blend.method & 0x3F) << shift;
+    refresh_shape(drawn);
+}
+
+void set_selected_layers_opacity(canvas& document, uint16_t opacity)
+{
+    change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity, UndoKind::LayerOpacity,
+                  opacity_step);
+    record_script_header({opacity_opcode, 0, 12});
+    record_script_long(opacity);
+}
+
+void set_selected_layers_method(canvas& document, int16_t composite_method)
+{
+    change_layers(document, selected_blended_layers(document, holds_only_shapes), &layer_blend::method,
+                  composite_method, UndoKind::LayerMethods, methods_step);
+    record_control_short(method_control, composite_method);
+}
+
+layer* as_relief_layer(cruiser* object)
+{
+    layer* const blended = as_blended_layer(object);
+    const bool keeps_relief = blended && (blended->type == CruiserType::Image || blended->type == CruiserType::PlugIn);
+    return keeps_relief ? blended : nullptr;
+}
+
+void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
+{
+    std::vector<layer*> changed;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (layer* const relief = as_relief_layer(&object); relief && relief->depth_method != depth_method)
+                changed.push_back(relief);
+        },
+        false);
+    if (!changed.empty()) {
+        const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
+        for (layer* const one : changed) {
+            if (has_step)
+                undo_entry_remember(one->depth_method, [&document, one] {
+                    note_layer_changed(&document, one);
+                    update_layer_controls(false);
+                });
+            one->depth_method = depth_method;
+            note_layer_changed(&document, one);
+        }
+        finish_undo_step();
+        mark_document_modified(&document, true);
+        update_layer_controls(false);
+    }
+    record_control_short(depth_method_control, depth_method);
+}
+
+void show_layer(canvas& document, cruiser& object, bool shown)
+{
+    if (object.is_canvas)
+        set_flag(object, cruiser_flag::hidden, !shown);
+    else
+        set_flag_with_members(object, cruiser_flag::hidden, !shown);
+    invalidate_picture_rect(&document, nullptr);
+    mark_document_modified(&document, true);
+    refresh_layers_panel_row(object);
+}
+
+void lock_layer(canvas& document, cruiser& object, bool locked)
+{
+    set_flag_with_members(object, cruiser_flag::locked, locked);
+    mark_document_modified(&document, true);
+    refresh_layers_panel_row(object);
+}
+
+void open_group(canvas& document, cruiser& group, bool open)
+{
+    group.open = open;
+    if (!open)
+        update_group_bounds(static_cast<cruiser_group&>(group));
+    mark_document_modified(&document, true);
+    layers_changed();
+}

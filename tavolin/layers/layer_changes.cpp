@@ -1,0 +1,190 @@
+#include "tavolin/layers/layer_changes.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/pixels/colour_blending.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t deselect_opcode = 30;
+
+void move_kind(cruiser& moved, int dh, int dv)
+{
+    if (moved.type == CruiserType::Shape)
+        offset_shape(static_cast<shape&>(moved), dh * 65536, dv * 65536);
+    else if (moved.type == CruiserType::Text) {
+        if (text_block* text = static_cast<text_cruiser&>(moved).text)
+            offset_text(*text, dh, dv);
+    } else if (is_painted_layer(moved)) {
+        auto& painted = static_cast<layer&>(moved);
+        if (painted.reference_kind != ReferenceKind::None) {
+            painted.transform.dest_x += dh * 65536;
+            painted.transform.dest_y += dv * 65536;
+        }
+        grow_layer_to_document(&painted);
+    }
+}
+
+cruiser* first_selected(canvas& document)
+{
+    cruiser_iterator walk(document.members, true, true);
+    while (cruiser* item = walk.next())
+        if (item->selected)
+            return item;
+    return nullptr;
+}
+
+// The document shows the masking of its current layer.
+void take_masking(canvas& document, const cruiser& from)
+{
+    const bool has_masking = is_painted_layer(from);
+    document.masking_on = has_masking && static_cast<const layer&>(from).masking_on;
+    document.masking_inverted = has_masking && static_cast<const layer&>(from).masking_inverted;
+}
+
+void refresh_layer_interface()
+{
+    refresh_channels_palette();
+    update_layer_controls(true);
+}
+
+} // namespace
+
+void note_layer_changed(canvas* document, cruiser* changed)
+{
+    update_plugin_layers_rect(document, changed == document ? nullptr : changed, nullptr, true, true);
+}
+
+void offset_layer(cruiser* moved, int dh, int dv)
+{
+    const canvas* document = current_document();
+    if (moved->layer_mask && document)
+        sync_layer_mask_geometry(moved, document->bounds, true);
+    moved->origin_h = to_short(moved->origin_h + dh);
+    moved->origin_v = to_short(moved->origin_v + dv);
+    moved->bounds = moved_rect(moved->bounds, dh, dv);
+    move_kind(*moved, dh, dv);
+    if (is_container(*moved))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group*>(moved)->members))
+            offset_layer(&member, dh, dv);
+    if (moved->layer_mask && document)
+        sync_layer_mask_geometry(moved, document->bounds, false);
+}
+
+void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
+{
+    if (document->current_layer && !any_layer_selected(*document))
+        clear_current_layer(document, false);
+    if (wanted && wanted->selected && extend) {
+        wanted->selected = false;
+        wanted = first_selected(*document);
+        if (!wanted) {
+            set_current_layer(document, nullptr);
+            update_last_effect_items();
+            refresh_layer_interface();
+            return;
+        }
+    }
+    if (wanted) {
+        if (!extend && !wanted->selected)
+            unselect_all_layers(document);
+        if (set_current_layer(document, wanted))
+            take_masking(*document, *wanted);
+        if (wanted->type == CruiserType::Shape)
+            clear_selection(document);
+    }
+    update_last_effect_items();
+    refresh_layer_interface();
+}
+
+void clear_current_layer(canvas* document, bool record)
+{
+    if (!document->current_layer || !document->view)
+        return;
+    for_each_selected_layer_in(
+        *document,
+        [document](cruiser& object) {
+            document->view->InvalidateWindowRect(layer_window_bounds(document->view, &object));
+        },
+        false);
+    unselect_all_layers(document);
+    set_current_layer(document, nullptr);
+    update_layer_position_readout(true);
+    update_layer_controls(true);
+    if (record)
+        record_script_opcode(deselect_opcode);
+}
+
+bool any_layer_selected(const cruiser_group& holder)
+{
+    return std::ranges::any_of(list_members<cruiser>(holder.members), [](const cruiser& member) {
+        return member.selected || (is_container(member) && (member.open || member.type == CruiserType::Image) &&
+                                   any_layer_selected(static_cast<const cruiser_group&>(member)));
+    });
+}
+
+void unselect_all_layers(canvas* document)
+{
+    for_each_layer_and_group_in(*document, [document](cruiser& object) {
+        if (std::exchange(object.selected, false))
+            note_layer_changed(document, &object);
+    });
+}
+
+Rect layer_window_bounds(DocumentView* view, cruiser* object)
+{
+    Rect shown = view->GetPicture()->PictureToWindowRect(get_layer_bounds(*object));
+    const bool has_handles = object->type == CruiserType::Group || object->type == CruiserType::Shape ||
+                             object->type == CruiserType::PlugIn ||
+                             (is_painted_layer(*object) && is_reference_layer(static_cast<layer&>(*object)));
+    const int16_t frame = has_handles ? 4 : 2;
+    MacInsetRect(&shown, -frame, -frame);
+    return shown;
+}
+
+cruiser* find_layer_by_name(const TNxStringUTF8& name)
+{
+    canvas* document = current_document();
+    if (!document)
+        return nullptr;
+    cruiser_iterator walk(document->members, false, false);
+    while (cruiser* item = walk.prev())
+        if (!item->IsHidden() && !(item->flags & cruiser_flag::locked) && item->name == name)
+            return item;
+    return nullptr;
+}
+
+void merge_row_masked(uint32_t* destination, const uint32_t* source, const uint32_t* mask, int count)
+{
+    for (int i = 0; i < count; ++i)
+        destination[i] =
+            blend_pixels(destination[i], source[i], uint16_t((mask[i] >> 24) * 257)) | (source[i] & 0xFF000000);
+}
+
+void merge_row_by_own_alpha(uint32_t* destination, const uint32_t* source, int count)
+{
+    merge_row_masked(destination, source, source, count);
+}
+
+void merge_row_with_alpha(uint32_t* destination, const uint32_t* source, const uint32_t* mask, int count)
+{
+    for (int i = 0; i < count; ++i)
+        destination[i] = blend_pixels_argb(destination[i], source[i], uint16_t((mask[i] >> 24) * 257));
+}

@@ -1,0 +1,191 @@
+#include "tavolin/layers/layer_conversion.h"
+
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/shape_conversion.h"
+#include "tavolin/text/text_conversion.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t message_not_converted = 568;
+constexpr int16_t collapse_name = 136, commit_name = 284, text_name = 312;
+constexpr BareScriptCommand convert_record = {"convert_to_floater", 195, ScriptNeeds::Picture};
+
+int16_t conversion_name(const cruiser& object)
+{
+    switch (object.type) {
+    case CruiserType::Group:
+        return collapse_name;
+    case CruiserType::Shape:
+        return int16_t(convert_record.opcode);
+    case CruiserType::Text:
+        return text_name;
+    default:
+        return commit_name;
+    }
+}
+
+// A layer with pixels keeps them, and how they are laid over others.
+layer* image_of_pixels(layer& object)
+{
+    object.SetPlainImageMode(true);
+    layer* const made = copy_layer_as_image_layer(&object);
+    object.SetPlainImageMode(false);
+    if (!made)
+        return nullptr;
+    made->type = CruiserType::Image;
+    made->composite_method = object.composite_method;
+    made->depth_method = object.depth_method;
+    made->opacity = object.opacity;
+    made->masking_on = object.masking_on;
+    made->masking_inverted = object.masking_inverted;
+    return made;
+}
+
+layer* image_of_drawing(canvas& document, cruiser& object)
+{
+    cruiser* const items[] = {&object};
+    return flatten_to_layer(document, items, OwnMask::LeftOut);
+}
+
+cruiser* new_image_of(canvas& document, cruiser& object)
+{
+    if (object.type == CruiserType::Shape)
+        return new_layers_of_shape(static_cast<shape&>(object));
+    auto* const pixels = dynamic_cast<layer*>(&object);
+    const bool stands_alone = pixels && list_is_empty(&pixels->members);
+    return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
+}
+
+// Groups have no masks of their own.
+bool take_mask(const canvas& document, cruiser& from, cruiser& made)
+{
+    if (made.type != CruiserType::Group)
+        return copy_layer_mask(&from, &made, document.bounds);
+    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
+    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
+}
+
+// Within the newest undo step. False: no memory, or there is nothing to see.
+bool convert(canvas& document, cruiser& object)
+{
+    cruiser* const made = new_image_of(document, object);
+    if (!made)
+        return false;
+    constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
+    made->flags = object.flags & kept;
+    made->name = object.name;
+    made->link_url = object.link_url;
+    if (object.layer_mask && !take_mask(document, object, *made)) {
+        release_cruiser(made);
+        return false;
+    }
+    put_in_place_of(document, object, *made);
+    return true;
+}
+
+// A shape that shows nothing stays what it is.
+bool can_be_converted(const cruiser& object)
+{
+    if (object.type != CruiserType::Shape)
+        return !is_plain_image(object);
+    const auto& drawn = static_cast<const shape&>(object);
+    return drawn.points.size() > 1 && (drawn.IsFilled() || (drawn.IsStroked() && drawn.stroke_width > 0));
+}
+
+bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
+{
+    if (converted.empty())
+        return true;
+    const busy_cursor busy;
+    prepare_undo_layers(conversion_name(*converted.front()), &document);
+    const auto done = std::ranges::count_if(converted, [&](cruiser* object) { return convert(document, *object); });
+    finish_undo_step();
+    if (done == 0)
+        undo_last(true);
+    const bool complete = size_t(done) == converted.size();
+    if (!complete)
+        show_alert_message(message_not_converted);
+    return complete;
+}
+
+bool convert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, convert_record, convert_command, convert_selected_layers);
+}
+
+const ScriptCommands commands = {convert_command};
+
+} // namespace
+
+void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
+{
+    const bool was_current = document.current_layer == &old;
+    ListLink* const below = old.prev;
+    made.depth = old.depth;
+    made.selected = std::exchange(old.selected, false);
+    note_layer_changed(&document, &old);
+    undo_entry_add_removed_layer(&old);
+    list_insert_after(below, &made);
+    undo_entry_add_object(&made);
+    if (was_current && !set_current_layer(&document, &made))
+        document.current_layer = &made;
+    note_layer_changed(&document, &made);
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+void convert_selected_layers()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    std::vector<cruiser*> converted;
+    for_each_selected_layer_in(
+        *document,
+        [&](cruiser& object) {
+            if (can_be_converted(object))
+                converted.push_back(&object);
+        },
+        false);
+    if (convert_all(*document, converted))
+        record_script_opcode(convert_record.opcode);
+}
+
+void convert_current_layer()
+{
+    canvas* const document = current_document();
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (current && current->type == CruiserType::Text)
+        convert_text_to_layers(); // its shadow gets a layer of its own
+    else if (current && !is_plain_image(*current) && convert_all(*document, {current}))
+        record_script_opcode(convert_record.opcode);
+}
+
+bool commit_dynamic_layer(cruiser* object)
+{
+    canvas* const document = current_document();
+    return document && (is_plain_image(*object) || convert_all(*document, {object}));
+}

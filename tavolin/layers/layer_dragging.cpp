@@ -1,0 +1,307 @@
+#include "tavolin/layers/layer_dragging.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_picking.h"
+#include "tavolin/layers/layer_script.h"
+#include "tavolin/layers/layer_transfer.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_transforms.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/transforms/transform_handles.h"
+#include "tavolin/upcalls/current_tool.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t move_cursor = 224;
+constexpr int16_t copy_cursor = 402;
+constexpr int double_click_distance = 4;
+constexpr int least_distance = 5;       // a press that moves less is a click
+constexpr int16_t out_of_sight = 16000; // where layers go while the pointer is outside their document
+
+DocumentView* target_view = nullptr;
+
+bool is_near(Point a, Point b, int distance)
+{
+    return std::abs(a.h - b.h) <= distance && std::abs(a.v - b.v) <= distance;
+}
+
+bool is_double_click(const EventRecord& press)
+{
+    static uint32_t last_time = 0;
+    static Point last_place = {};
+    const bool is_second =
+        press.when - last_time <= GetDblTime() && is_near(press.where, last_place, double_click_distance);
+    last_time = press.when;
+    last_place = press.where;
+    return is_second;
+}
+
+canvas* document_in(const WindowRecord* window)
+{
+    const std::vector<canvas*>& documents = existing_documents();
+    const auto found =
+        std::ranges::find_if(documents, [window](const canvas* one) { return window && one->window == window; });
+    return found == documents.end() ? nullptr : *found;
+}
+
+// Two pixels wide around the drop area; drawing it twice restores.
+void portfolio_drop_frame()
+{
+    Rect area;
+    WindowRecord* window = image_portfolio_window(&area);
+    if (!window)
+        return;
+    GrafPort* port;
+    GetPort(&port);
+    MacSetPort(window);
+    PenNormal();
+    PenSize(2, 2);
+    PenMode(patXor);
+    MacFrameRect(&area);
+    PenNormal();
+    MacSetPort(port);
+}
+
+enum class DropPlace { Nowhere, SameDocument, Portfolio, OtherDocument };
+
+// Shows the selected layers at the pointer, from the press to the release.
+class LayerDrag
+{
+public:
+    LayerDrag(canvas& document, Point pressed) : document_(document), pressed_(pressed)
+    {
+        const std::vector<cruiser*>& dragged = document.CollectSelectedLayers();
+        area_ = dragged.empty() ? Rect{} : get_layer_bounds(*dragged.front());
+        for (cruiser* object : dragged)
+            area_ = united_rects(area_, get_layer_bounds(*object));
+    }
+    ~LayerDrag()
+    {
+        EnterPlace(DropPlace::Nowhere, nullptr);
+        ShowAt({0, 0});
+    }
+    LayerDrag(const LayerDrag&) = delete;
+    LayerDrag& operator=(const LayerDrag&) = delete;
+
+    void FollowPointer()
+    {
+        Point last = pressed_;
+        bool moved = false;
+        while (StillDown()) {
+            Point pointer;
+            GetMouse(&pointer);
+            moved = moved || !is_near(pointer, pressed_, least_distance);
+            if (!moved || (pointer.h == last.h && pointer.v == last.v))
+                continue;
+            last = pointer;
+            FindPlace(pointer);
+            ShowAt(place_ == DropPlace::SameDocument ? MoveTo(pointer) : Point{out_of_sight, out_of_sight});
+        }
+    }
+
+    DropPlace Place() const { return place_; }
+    canvas* Target() const { return target_; }
+    Point Delta() const { return place_ == DropPlace::SameDocument ? layer_drag_offset() : Point{}; }
+
+private:
+    void FindPlace(Point pointer)
+    {
+        LocalToGlobal(&pointer);
+        WindowPtr window = nullptr;
+        MacFindWindow(pointer, &window);
+        canvas* document = document_in(window);
+        Rect drop_area;
+        if (window && window == image_portfolio_window(&drop_area))
+            EnterPlace(DropPlace::Portfolio, nullptr);
+        else if (document == &document_)
+            EnterPlace(DropPlace::SameDocument, nullptr);
+        else
+            EnterPlace(document ? DropPlace::OtherDocument : DropPlace::Nowhere, document);
+    }
+
+    void EnterPlace(DropPlace place, canvas* target)
+    {
+        if ((place == DropPlace::Portfolio) != (place_ == DropPlace::Portfolio))
+            portfolio_drop_frame();
+        place_ = place;
+        if (target == target_)
+            return;
+        if (target_)
+            target_->UpdateView();
+        target_ = target;
+        target_view = target ? target->view : nullptr;
+        if (target_)
+            target_->UpdateView();
+    }
+
+    // How far the layers go, in picture pixels.
+    Point MoveTo(Point pointer) const
+    {
+        const TNxPoint from = document_.WindowToPictureFixed(pressed_), to = document_.WindowToPictureFixed(pointer);
+        const auto whole = [](int32_t length) { return (length + 0x8000) >> 16; };
+        const Point held = {to_short(whole(from.y) - area_.top), to_short(whole(from.x) - area_.left)};
+        const Point moved = {to_short(area_.top + held.v + whole(to.y - from.y)),
+                             to_short(area_.left + held.h + whole(to.x - from.x))};
+        const Point snapped = snap_moving_bounds_to_guides(document_, moved, area_, held);
+        return {to_short(snapped.v - held.v - area_.top), to_short(snapped.h - held.h - area_.left)};
+    }
+
+    void ShowAt(Point delta)
+    {
+        Point& shown = layer_drag_offset();
+        if (delta.h == shown.h && delta.v == shown.v)
+            return;
+        const Rect before = moved_rect(area_, shown.h, shown.v), after = moved_rect(area_, delta.h, delta.v);
+        shown = delta;
+        Redraw(before);
+        Redraw(after);
+        UpdateInfoForMoveTools({after.top, after.left}, {after.bottom, after.right}, true);
+    }
+
+    void Redraw(Rect area) const
+    {
+        const int16_t margin = to_short(-4 * ((document_.InverseZoom() + 0x8000) >> 16));
+        MacInsetRect(&area, margin, margin);
+        area = common_rect(area, document_.bounds);
+        if (!is_empty_rect(area))
+            canvas_render_rect(&document_, &area);
+    }
+
+    canvas& document_;
+    const Point pressed_;
+    Rect area_;
+    DropPlace place_ = DropPlace::Nowhere;
+    canvas* target_ = nullptr;
+};
+
+bool float_selection(canvas* document, bool rectangular, bool copy)
+{
+    cruiser* current = document->current_layer;
+    picture* source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
+    const float_options options = {
+        .rectangular = rectangular, .keep_source = copy, .switch_tool = true, .with_undo = true};
+    if (!float_selection_to_layer(document, source, options))
+        return false;
+    clear_selection(document);
+    return true;
+}
+
+void copy_dragged_layers(canvas* document, cruiser* picked)
+{
+    const busy_cursor busy;
+    const cruiser_group* parent = find_parent_group(*document, picked);
+    const bool on_layer = parent && parent != document && parent->type == CruiserType::Image;
+    if (on_layer && picked->type == CruiserType::Image)
+        drop_layer(document, picked, true);
+    else
+        duplicate_selected_layers();
+}
+
+bool is_locked(canvas& document, const cruiser* object)
+{
+    const cruiser* row = find_top_level_ancestor(document, object);
+    return object->flags & cruiser_flag::locked || (row && row->flags & cruiser_flag::locked);
+}
+
+void give_to_document(canvas* from, canvas* target)
+{
+    cruiser* given = from->current_layer;
+    if (!given || !transfer_layer_to_document(target, given))
+        return;
+    remove_layer(from, given, true);
+    clear_current_layer(from, false);
+    refresh_channels_palette();
+    from->UpdateView();
+    target->UpdateView();
+}
+
+} // namespace
+
+DocumentView* drag_target_view()
+{
+    return target_view;
+}
+
+void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options)
+{
+    if (shape_handle_mouse_down(press) || transform_handle_mouse_down(press))
+        return;
+    if (!options.inside_selection)
+        set_cursor(options.copy ? copy_cursor : move_cursor);
+    if (is_double_click(press)) {
+        if (document->current_layer && document->current_layer->type == CruiserType::Shape)
+            new_tool(ToolKind::ShapePicking);
+        return;
+    }
+
+    Point pressed = press.where;
+    GlobalToLocal(&pressed);
+    bool rectangular = false;
+    const bool in_selection =
+        point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
+    const bool floated = in_selection && float_selection(document, rectangular, options.copy);
+
+    const picked_layer picked = options.use_current || floated
+                                    ? picked_layer{document->current_layer}
+                                    : layer_under_point(*document, document->WindowToPictureFixed(pressed));
+    if (!picked.layer || is_locked(*document, picked.layer))
+        return;
+    if (!floated)
+        select_layer(document, picked.layer, current_tool_kind() == ToolKind::LayerAdjuster, press.modifiers & shiftKey,
+                     true);
+    if (!floated)
+        record_layer_choice(*document, document->current_layer);
+    if (!picked.layer->selected)
+        return note_layer_changed(document, picked.layer);
+    if (options.copy && !floated)
+        copy_dragged_layers(document, picked.layer);
+    if (picked.text_shadow)
+        return drag_text_shadow(static_cast<text_cruiser&>(*picked.layer), press);
+
+    DropPlace place;
+    canvas* target;
+    Point delta;
+    {
+        LayerDrag drag(*document, pressed);
+        drag.FollowPointer();
+        place = drag.Place();
+        target = drag.Target();
+        delta = drag.Delta();
+    }
+    if (place == DropPlace::Portfolio)
+        add_layer_to_portfolio(document, document->current_layer);
+    else if (place == DropPlace::OtherDocument)
+        give_to_document(document, target);
+    else if (delta.h || delta.v)
+        move_selected_layers(delta.h, delta.v);
+}
+
+void context_click_in_document(canvas* document, const EventRecord& press)
+{
+    Point pressed = press.where;
+    GlobalToLocal(&pressed);
+    if (point_in_selection(document, document->WindowToPicturePoint(pressed)))
+        set_frisket_outline_shown(document->view, false);
+    drag_layers(document, press, {.use_current = true, .inside_selection = true});
+}

@@ -1,0 +1,244 @@
+#include "tavolin/layers/layer_dropping.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/io/document_progress.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t cannot_be_undone = 249;
+constexpr int16_t dropping_title = 345, dropping_all_title = 346;
+
+constexpr BareScriptCommand drop_record = {"drop_command", 89, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
+constexpr BareScriptCommand drop_all_record = {"drop_all", 100, ScriptNeeds::Picture};
+
+// What drops cover becomes the selection, when the painter wants that.
+class DroppedSelection
+{
+public:
+    explicit DroppedSelection(canvas& document) : document_(document), is_wanted_(drops_select())
+    {
+        if (!is_wanted_)
+            return;
+        if (const undo_stack_entry* const step = open_undo_step(); step && step->target != &document)
+            undo_entry_save_layer_pixels(
+                {.target = &document, .rect = document.Whole(), .alias_now = true, .pixels = true});
+        undo_entry_save_selection(&document);
+        clear_picture_friskets(&document);
+        Rect whole = document.Whole();
+        clear_selection_mask_rect(&document, whole, false);
+    }
+
+    void Add(const cruiser& item, const Rect& bounds) const
+    {
+        const Rect area = common_rect(bounds, document_.Whole());
+        if (!is_wanted_ || is_empty_rect(area))
+            return;
+        const int count = rect_width(area);
+        std::vector<uint32_t> dropped(count), selection(count);
+        for (int v = area.top; v < area.bottom; ++v) {
+            std::ranges::fill(dropped, 0xFFFFFFFF);
+            composite_item_row(&document_, item, v, area.left, count, dropped.data(), {true, true});
+            document_.pixels->pb_get(v, area.left, count, selection.data());
+            for (int i = 0; i < count; ++i)
+                selection[i] = std::min(selection[i] & 0xFF000000, dropped[i] & 0xFF000000);
+            document_.pixels->pb_put_alpha(v, area.left, count, selection.data());
+        }
+    }
+
+    void Finish() const
+    {
+        if (!is_wanted_)
+            return;
+        document_.selection_is_rect = false;
+        show_new_selection(&document_);
+    }
+
+private:
+    canvas& document_;
+    const bool is_wanted_;
+};
+
+void remember_current_layer(const canvas& document)
+{
+    if (undo_stack_entry* const step = open_undo_step())
+        step->other_current_layer = document.current_layer;
+}
+
+void take_out(canvas& document, cruiser& item, bool undoable)
+{
+    cruiser_group* const holder = find_parent_group(document, &item);
+    item.selected = false;
+    if (undoable) {
+        undo_entry_add_removed_layer(&item);
+    } else {
+        list_remove(&item);
+        release_cruiser(&item);
+    }
+    if (holder && holder != &document)
+        update_group_bounds(*holder);
+}
+
+void refresh_after_drop(canvas& document)
+{
+    invalidate_picture_rect(&document, nullptr);
+    mark_document_modified(&document, true);
+    layers_changed();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+// Merges rows of the layers list, the lowest first. All are merged before the first one goes, so that a failure loses
+// nothing.
+void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, bool undoable, int16_t name,
+                        int16_t title)
+{
+    const Rect whole = document.Whole();
+    Rect area = {};
+    for (cruiser* const item : dropped) {
+        const Rect bounds = common_rect(get_layer_bounds(*item), whole);
+        if (!is_empty_rect(bounds))
+            area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
+    }
+    if (undoable && !prepare_undo_rect(&document, drops_select() ? whole : area, name) && !document.undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    if (undoable)
+        remember_current_layer(document);
+    document_progress progress(title, int64_t(dropped.size()));
+    const DroppedSelection selection(document);
+    for (cruiser* const item : dropped) {
+        if (!item->IsHidden()) {
+            flatten_into(document, *item, document);
+            selection.Add(*item, get_layer_bounds(*item));
+        }
+        progress.Advance();
+    }
+    if (!set_current_layer(&document, nullptr))
+        document.current_layer = nullptr;
+    for (cruiser* const item : dropped)
+        take_out(document, *item, undoable);
+    selection.Finish();
+    if (undoable)
+        finish_undo_step();
+    refresh_after_drop(document);
+}
+
+bool drop_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, drop_record, drop_command, drop_layers_command);
+}
+
+bool drop_everything_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, drop_all_record, drop_everything_command, drop_all_command);
+}
+
+const ScriptCommands commands = {drop_command, drop_everything_command};
+
+} // namespace
+
+bool drop_layer(canvas* document, cruiser* floater, bool keep)
+{
+    if (!floater)
+        floater = document->current_layer;
+    cruiser_group* const holder = floater ? find_parent_group(*document, floater) : nullptr;
+    if (!holder || holder == document || holder->type != CruiserType::Image || floater->type != CruiserType::Image)
+        return false;
+    auto& target = static_cast<layer&>(*holder);
+    note_layer_changed(document, floater);
+    if (!prepare_undo_layer(document, &target, false, int16_t(drop_record.opcode)) && !document->undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    undo_entry_alias_rect(moved_rect(floater->bounds, -target.origin_h, -target.origin_v));
+    remember_current_layer(*document);
+    const DroppedSelection selection(*document);
+    if (!floater->IsHidden()) {
+        flatten_into(*document, *floater, target);
+        selection.Add(*floater, floater->bounds);
+    }
+    if (!keep) {
+        if (!set_current_layer(document, &target))
+            document->current_layer = &target;
+        take_out(*document, *floater, !document->undo_suspended);
+    }
+    selection.Finish();
+    finish_undo_step();
+    layer_content_bounds(&target, false);
+    refresh_after_drop(*document);
+    return true;
+}
+
+void drop_selected_layers(canvas* document, bool undoable)
+{
+    if (!document->current_layer || drop_layer(document, nullptr, false))
+        return;
+    std::vector<cruiser*> dropped;
+    for_each_selected_layer_in(
+        *document, [&](cruiser& object) { dropped.push_back(&object); }, false);
+    if (!dropped.empty())
+        drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title);
+}
+
+void drop_all_layers(canvas* document, bool undoable)
+{
+    std::vector<cruiser*> dropped;
+    for (cruiser& member : list_members<cruiser>(document->members))
+        dropped.push_back(&member);
+    if (!dropped.empty())
+        drop_into_document(*document, dropped, undoable, int16_t(drop_all_record.opcode), dropping_all_title);
+}
+
+void drop_layers_command()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    drop_selected_layers(document, true);
+    record_script_opcode(drop_record.opcode);
+}
+
+void drop_and_select_command()
+{
+    set_drops_select(true);
+    drop_layers_command();
+    set_drops_select(false);
+}
+
+void drop_all_command()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    bool is_locked = false;
+    for_each_layer_and_group_in(
+        *document, [&](const cruiser& item) { is_locked = is_locked || item.flags & cruiser_flag::locked; });
+    if (!is_locked)
+        drop_all_layers(document, true);
+    record_script_opcode(drop_all_record.opcode);
+}

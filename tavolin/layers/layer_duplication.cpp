@@ -1,0 +1,86 @@
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+namespace
+{
+
+constexpr uint16_t duplicate_opcode = 96;
+constexpr int16_t out_of_memory = 11;
+
+// The copy stands right above what it was made of, and takes its place as the selected one.
+bool duplicate_layer(canvas& document, cruiser& source)
+{
+    cruiser* const copy = copy_layer_to_new_layer(&source);
+    if (!copy)
+        return false;
+    list_insert_after(&source, copy);
+    undo_entry_add_object(copy);
+    source.selected = false;
+    copy->selected = true;
+    if (document.current_layer == &source)
+        set_current_layer(&document, copy);
+    note_layer_changed(&document, copy);
+    return true;
+}
+
+bool duplicate_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_duplicate_selection", duplicate_command);
+        register_script_opcode(duplicate_opcode, duplicate_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {duplicate_opcode, 0, 8});
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line("floating_duplicate_selection");
+    case ScriptMode::PlayBack:
+        duplicate_selected_layers();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {duplicate_command};
+
+} // namespace
+
+void duplicate_selected_layers()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    const busy_cursor busy;
+    std::vector<cruiser*> sources;
+    for_each_selected_layer_in(
+        *document, [&](cruiser& object) { sources.push_back(&object); }, false);
+    prepare_undo_layers(int16_t(duplicate_opcode), document);
+    const bool complete =
+        std::ranges::all_of(sources, [document](cruiser* source) { return duplicate_layer(*document, *source); });
+    finish_undo_step();
+    if (!complete)
+        show_alert_message(out_of_memory);
+    mark_document_modified(document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    record_script_opcode(duplicate_opcode);
+}

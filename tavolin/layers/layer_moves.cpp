@@ -1,0 +1,102 @@
+#include "tavolin/layers/layer_moves.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+namespace
+{
+
+// --- float_move_delta x H y V, and in older scripts float_move top T left L bottom B right R: one number, two lengths
+
+constexpr uint16_t float_move_opcode = 32, move_needs = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
+constexpr ScriptNumberField delta_fields[] = {{"x", ScriptNumber::Short, -32767, 32767},
+                                              {"y", ScriptNumber::Short, -32767, 32767}};
+constexpr ScriptNumberField place_fields[] = {{"top", ScriptNumber::Short, -32767, 32767},
+                                              {"left", ScriptNumber::Short, -32767, 32767},
+                                              {"bottom", ScriptNumber::Short, -32767, 32767},
+                                              {"right", ScriptNumber::Short, -32767, 32767}};
+constexpr NumberScriptCommand delta_record = {"float_move_delta", float_move_opcode, move_needs, delta_fields};
+constexpr NumberScriptCommand place_record = {"float_move", float_move_opcode, move_needs, place_fields};
+
+bool move_command(const ScriptCall& call)
+{
+    constexpr int32_t delta_length = 12;
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword_unique(place_record.keyword, move_command, true);
+        register_script_keyword_unique(delta_record.keyword, move_command, false);
+        register_script_opcode(float_move_opcode, move_command, move_needs);
+        return true;
+    }
+    const bool to_place = call.mode == ScriptMode::ParseText ? call.first_mark : call.header.length > delta_length;
+    if (!to_place)
+        return run_number_script_command(call, delta_record, move_command, [&](ScriptNumbers delta) {
+            const RectMapping& mapping = playback_mapping(call);
+            move_selected_layers(rect_mapping_scale_width(mapping, int16_t(delta[0])),
+                                 rect_mapping_scale_height(mapping, int16_t(delta[1])));
+        });
+    return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
+        Rect place = {int16_t(sides[0]), int16_t(sides[1]), int16_t(sides[2]), int16_t(sides[3])};
+        rect_mapping_map_rect(playback_mapping(call), place);
+        const Rect& before = current_document()->op_rect;
+        move_selected_layers(place.left - before.left, place.top - before.top);
+    });
+}
+
+const ScriptCommands commands = {move_command};
+
+// Without what they hold: that moves with them.
+void collect_uppermost_selected(const cruiser_group& holder, std::vector<cruiser*>& found)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (member.selected)
+            found.push_back(&member);
+        else if (is_container(member))
+            collect_uppermost_selected(static_cast<const cruiser_group&>(member), found);
+    }
+}
+
+} // namespace
+
+void move_selected_layers(int dh, int dv, bool same_step)
+{
+    canvas* document = current_document();
+    std::vector<cruiser*> moved;
+    if (document)
+        collect_uppermost_selected(*document, moved);
+    if (moved.empty())
+        return;
+    Rect old_area = get_layer_bounds(*moved.front());
+    const bool can_undo = (same_step && newest_undo_step_is(UndoKind::LayersChanged, float_move_opcode)) ||
+                          prepare_undo_layers(float_move_opcode, document);
+    for (cruiser* object : moved) {
+        old_area = united_rects(old_area, get_layer_bounds(*object));
+        note_layer_changed(document, object);
+        offset_layer(object, dh, dv);
+        if (can_undo)
+            undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
+        if (cruiser_group* parent = find_parent_group(*document, object); parent && parent != document) {
+            update_group_bounds(*parent);
+            if (can_undo)
+                undo_entry_add_group_refresh(parent);
+        }
+        note_layer_changed(document, object);
+    }
+    finish_undo_step();
+    update_plugin_layers_rect(document, nullptr, &old_area, true, true);
+    mark_document_modified(document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    record_script_numbers(delta_record, {int16_t(dh), int16_t(dv)});
+}

@@ -1,0 +1,266 @@
+#include "tavolin/layers/layer_order.h"
+
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t group_opcode = 93, far_opcode = 94, near_opcode = 95;
+constexpr int16_t group_name = 248; // string list 1
+
+bool overlap(const Rect& a, const Rect& b)
+{
+    return a.left < b.right && a.top < b.bottom && b.left < a.right && b.top < a.bottom;
+}
+
+// The member above which the layer comes to stand, or the head of the list for its lowest place.
+ListLink* place_for(cruiser_group& holder, cruiser& moved, LayerStep step)
+{
+    ListLink* const head = &holder.members;
+    ListLink* at = nullptr;
+    const auto overlaps = [&] { return overlap(static_cast<cruiser*>(at)->bounds, moved.bounds); };
+    switch (step) {
+    case LayerStep::ToTop:
+        return head->prev;
+    case LayerStep::ToBottom:
+        return head;
+    case LayerStep::UpOne:
+        at = moved.next;
+        while (at != head && !overlaps())
+            at = at->next;
+        return at == head ? head->prev : at;
+    case LayerStep::DownOne:
+        at = moved.prev;
+        while (at != head && !overlaps())
+            at = at->prev;
+        return at == head ? head : at->prev;
+    }
+    return head;
+}
+
+bool is_far(LayerStep step)
+{
+    return step == LayerStep::ToTop || step == LayerStep::ToBottom;
+}
+
+bool is_up(LayerStep step)
+{
+    return step == LayerStep::ToTop || step == LayerStep::UpOne;
+}
+
+// The group comes to stand where the uppermost of them is.
+bool can_be_grouped(canvas& document, const std::vector<cruiser*>& grouped)
+{
+    int levels = 0;
+    for (const cruiser* member : grouped)
+        levels = std::max(levels, container_levels(*member));
+    const cruiser_group* const holder = find_parent_group(document, grouped.back());
+    return holder && can_hold_levels(document, *holder, levels + 1);
+}
+
+void put_above(ListLink* place, cruiser& moved)
+{
+    undo_entry_add_layer_move(&moved);
+    list_remove(&moved);
+    list_insert_after(place, &moved);
+}
+
+void refresh_after_grouping(canvas& document)
+{
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+// Its members take its place, in their order; the uppermost becomes current.
+void dissolve_group(canvas& document, cruiser_group& group)
+{
+    note_layer_changed(&document, &group);
+    ListLink* place = &group;
+    cruiser* uppermost = nullptr;
+    for (cruiser& member : list_members<cruiser>(group.members)) {
+        put_above(place, member);
+        member.selected = true;
+        place = uppermost = &member;
+    }
+    if (document.current_layer == &group)
+        set_current_layer(&document, uppermost);
+    undo_entry_add_removed_layer(&group);
+}
+
+// --- Script commands: two keywords share an opcode, and the record's value tells them apart.
+
+struct OrderCommand {
+    uint16_t opcode;
+    const char* keywords[2]; // by the value
+    void (*perform[2])();
+};
+constexpr OrderCommand order_commands[] = {
+    {group_opcode, {"floating_ungroup_items", "floating_group_items"}, {ungroup_layers_command, group_layers_command}},
+    {far_opcode,
+     {"floating_send_to_back", "floating_bring_to_front"},
+     {[] { move_current_layer(LayerStep::ToBottom); }, [] { move_current_layer(LayerStep::ToTop); }}},
+    {near_opcode,
+     {"floating_backward_one", "floating_forward_one"},
+     {[] { move_current_layer(LayerStep::DownOne); }, [] { move_current_layer(LayerStep::UpOne); }}},
+};
+
+template <size_t row>
+bool order_command(const ScriptCall& call)
+{
+    constexpr const OrderCommand& command = order_commands[row];
+    const int value = call.header.word2 & 1;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique(command.keywords[1], order_command<row>, true);
+        register_script_keyword_unique(command.keywords[0], order_command<row>, false);
+        register_script_opcode(command.opcode, order_command<row>, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {command.opcode, call.first_mark, 8});
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line(command.keywords[value]);
+    case ScriptMode::PlayBack:
+        command.perform[value]();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {order_command<0>, order_command<1>, order_command<2>};
+
+} // namespace
+
+void move_layer(canvas& document, cruiser& moved, LayerStep step)
+{
+    cruiser_group* const holder = find_parent_group(document, &moved);
+    if (!holder)
+        return;
+    ListLink* const place = place_for(*holder, moved, step);
+    if (place == &moved || place == moved.prev)
+        return;
+    prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);
+    put_above(place, moved);
+    finish_undo_step();
+    note_layer_changed(&document, &moved);
+    mark_document_modified(&document, true);
+    layers_changed();
+}
+
+bool group_selected_layers()
+{
+    canvas* const document = current_document();
+    const std::vector<cruiser*> grouped = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
+    cruiser_group* const group = grouped.empty() || !can_be_grouped(*document, grouped) ? nullptr : new_cruiser_group();
+    if (!group)
+        return false;
+    std::wstring name_template;
+    get_ind_string_w(name_template, 1, group_name);
+    group->name = make_numbered_layer_name(document, name_template);
+
+    prepare_undo_kind(document, UndoKind::GroupMade, int16_t(group_opcode), false);
+    list_insert_after(grouped.back(), group);
+    undo_entry_add_object(group);
+    for (cruiser* const member : grouped) {
+        note_layer_changed(document, member);
+        put_above(group->members.prev, *member);
+        member->selected = false;
+    }
+    update_group_bounds(*group);
+    set_current_layer(document, group);
+    note_layer_changed(document, group);
+    finish_undo_step();
+    refresh_after_grouping(*document);
+    return true;
+}
+
+bool ungroup_selected()
+{
+    canvas* const document = current_document();
+    std::vector<cruiser*> groups = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
+    std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group; });
+    if (groups.empty())
+        return false;
+    prepare_undo_layers(int16_t(group_opcode), document);
+    for (cruiser* const group : groups)
+        dissolve_group(*document, *static_cast<cruiser_group*>(group));
+    finish_undo_step();
+    refresh_after_grouping(*document);
+    return true;
+}
+
+void select_all_layers()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    for (cruiser& member : list_members<cruiser>(document->members))
+        if (!member.selected)
+            select_layer(document, &member, false, true, false);
+    refresh_channels_palette();
+    update_layer_controls(true);
+}
+
+void deselect_all_layers()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    clear_current_layer(document, true);
+    unselect_all_layers(document);
+    refresh_channels_palette();
+    update_layer_controls(true);
+}
+
+void toggle_layer_lock()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    cruiser& current = *document->current_layer;
+    lock_layer(*document, current, !(current.flags & cruiser_flag::locked));
+    update_layer_controls(true);
+}
+
+void move_current_layer(LayerStep step)
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    move_layer(*document, *document->current_layer, step);
+    record_script_opcode_word(is_far(step) ? far_opcode : near_opcode, is_up(step));
+}
+
+void group_layers_command()
+{
+    if (group_selected_layers())
+        record_script_opcode_word(group_opcode, 1);
+}
+
+void ungroup_layers_command()
+{
+    if (ungroup_selected())
+        record_script_opcode_word(group_opcode, 0);
+}

@@ -1,0 +1,197 @@
+#include "tavolin/layers/layer_picking.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/pixels/picture_sampling.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/shapes/shape_hits.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int covered_by_shadow = 40; // within letters, so much of it means the shadow
+
+struct LayerHit {
+    bool picked = false;
+    bool text_shadow = false;
+};
+
+LayerHit hit_text(const text_cruiser& object, TNxPoint point)
+{
+    if (!object.text)
+        return {};
+    const text_hit hit = text_hit_test(*object.text, point);
+    if (!hit.shadow_inside)
+        return {hit.letters || hit.shadow, !hit.letters && hit.shadow};
+    const bool shadow = hit.shadow > covered_by_shadow;
+    return {shadow || hit.letters, shadow};
+}
+
+bool hit_shape(const shape& object, TNxPoint point)
+{
+    const bool filled = object.flags & shape_flag::filled, stroked = object.flags & shape_flag::stroked;
+    if (!filled && !stroked)
+        return point_near_shape_outline(point, object);
+    return (filled && point_in_shape_fill(point, object)) || (stroked && point_on_shape_stroke(point, object));
+}
+
+uint8_t transparency_at(const picture& source, int h, int v)
+{
+    return uint8_t(picture_get_pixel(&source, h - source.origin_h, v - source.origin_v) >> 24);
+}
+
+bool hit_pixels(const canvas& document, const layer& object, int h, int v)
+{
+    if (object.opacity == 0)
+        return false;
+    const uint8_t transparency = transparency_at(object, h, v);
+    if (object.type == CruiserType::PlugIn)
+        return !object.masking_on || transparency != 255;
+    if (!object.masking_on)
+        return true;
+    if (transparency == (object.masking_inverted ? 0 : 255))
+        return false;
+    if (!object.path_mode)
+        return true;
+    const uint8_t selection_value = uint8_t(picture_get_pixel(&document, h, v) >> 24);
+    return selection_value != (object.path_mode_alt ? 255 : 0);
+}
+
+LayerHit hit_layer(const canvas& document, const cruiser& object, TNxPoint point)
+{
+    const int h = point.x >> 16, v = point.y >> 16;
+    const Rect& bounds = object.bounds;
+    if (h < bounds.left || h >= bounds.right || v < bounds.top || v >= bounds.bottom)
+        return {};
+    switch (object.type) {
+    case CruiserType::Group:
+        return {};
+    case CruiserType::Shape:
+        return {hit_shape(static_cast<const shape&>(object), point)};
+    case CruiserType::Text:
+        return hit_text(static_cast<const text_cruiser&>(object), point);
+    default:
+        return {hit_pixels(document, static_cast<const layer&>(object), h, v)};
+    }
+}
+
+// What lies on top comes first: a layer's floaters before itself.
+void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint point, std::vector<picked_layer>& hits)
+{
+    for (const ListLink* link = holder.members.prev; link != &holder.members; link = link->prev) {
+        auto& member = static_cast<cruiser&>(const_cast<ListLink&>(*link));
+        if (member.IsHidden())
+            continue;
+        if (is_container(member))
+            collect_hits(document, static_cast<cruiser_group&>(member), point, hits);
+        if (const LayerHit hit = hit_layer(document, member, point); hit.picked)
+            hits.push_back({&member, hit.text_shadow});
+    }
+}
+
+bool touches(const Rect& bounds, const TNxRect& area)
+{
+    return bounds.left * 65536 < area.right && area.left < bounds.right * 65536 && bounds.top * 65536 < area.bottom &&
+           area.top < bounds.bottom * 65536;
+}
+
+void select_members_in_rect(canvas* document, cruiser_group& holder, const TNxRect& area, bool toggle)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (member.IsHidden() || member.flags & cruiser_flag::locked)
+            continue;
+        if (member.type == CruiserType::Group) {
+            if (member.open)
+                select_members_in_rect(document, static_cast<cruiser_group&>(member), area, toggle);
+        } else if (touches(member.bounds, area)) {
+            member.selected = !toggle || !member.selected;
+            note_layer_changed(document, &member);
+        }
+    }
+}
+
+cruiser* first_selected_layer(canvas& document)
+{
+    const std::vector<cruiser*>& selected = document.CollectSelectedLayers();
+    return selected.empty() ? nullptr : selected.front();
+}
+
+void draw_band(DocumentView* view, const TNxRect& band)
+{
+    const TNxPoint corners[] = {
+        {band.left, band.top}, {band.right, band.top}, {band.right, band.bottom}, {band.left, band.bottom}};
+    for (int i = 0; i < 4; ++i)
+        draw_view_line(view, corners[i], corners[(i + 1) % 4]);
+}
+
+} // namespace
+
+std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point)
+{
+    std::vector<picked_layer> hits;
+    collect_hits(document, document, point, hits);
+    return hits;
+}
+
+picked_layer layer_under_point(const canvas& document, TNxPoint point)
+{
+    cruiser* current = document.current_layer;
+    if (current && !auto_select_layer())
+        return {current, current->type == CruiserType::Text &&
+                             hit_text(static_cast<const text_cruiser&>(*current), point).text_shadow};
+    const std::vector<picked_layer> hits = layers_under_point(document, point);
+    return hits.empty() ? picked_layer() : hits.front();
+}
+
+void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
+{
+    select_members_in_rect(document, *document, area, toggle);
+    set_current_layer(document, first_selected_layer(*document));
+    update_layer_controls(true);
+    refresh_channels_palette();
+}
+
+void track_layer_marquee(canvas* document, const EventRecord& press)
+{
+    const auto pointer_in_picture = [document](Point window_point) {
+        return document->WindowToPictureFixed(snap_point_to_guides(document, window_point));
+    };
+    Point pressed = press.where;
+    GlobalToLocal(&pressed);
+    const TNxPoint anchor = pointer_in_picture(pressed);
+    TNxRect band(anchor, anchor);
+    draw_band(document->view, band);
+    while (StillDown()) {
+        Point pointer;
+        GetMouse(&pointer);
+        const TNxPoint here = pointer_in_picture(pointer);
+        const TNxRect wanted = {std::min(anchor.x, here.x), std::min(anchor.y, here.y), std::max(anchor.x, here.x),
+                                std::max(anchor.y, here.y)};
+        if (wanted == band)
+            continue;
+        draw_band(document->view, band);
+        band = wanted;
+        draw_band(document->view, band);
+    }
+    draw_band(document->view, band);
+    const int64_t least = int64_t(3) * document->InverseZoom();
+    if (int64_t(band.right) - band.left >= least || int64_t(band.bottom) - band.top >= least)
+        select_layers_in_rect(document, band, press.modifiers & shiftKey);
+    update_last_effect_items();
+}

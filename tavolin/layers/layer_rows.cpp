@@ -1,0 +1,93 @@
+#include "tavolin/layers/layer_rows.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/layer_script.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t move_opcode = 150;
+
+bool shows_members(const cruiser& item)
+{
+    return is_container(item) && (item.type == CruiserType::Image || item.open);
+}
+
+void append_rows(cruiser_group& holder, int depth, std::vector<LayerRow>& rows)
+{
+    for (ListLink* link = holder.members.prev; link != &holder.members; link = link->prev) {
+        auto& item = *static_cast<cruiser*>(link);
+        if (item.type == CruiserType::Image && static_cast<const layer&>(item).unlisted)
+            continue;
+        item.depth = int16_t(depth);
+        rows.push_back({&item, &holder, depth});
+        if (shows_members(item))
+            append_rows(static_cast<cruiser_group&>(item), depth + 1, rows);
+    }
+}
+
+bool holds(cruiser& container, const cruiser* item)
+{
+    return is_container(container) && find_parent_group(static_cast<cruiser_group&>(container), item);
+}
+
+} // namespace
+
+std::vector<LayerRow> listed_layers(canvas& document)
+{
+    std::vector<LayerRow> rows;
+    append_rows(document, 1, rows);
+    return rows;
+}
+
+std::vector<cruiser*> selected_layer_rows(canvas& document)
+{
+    std::vector<cruiser*> rows;
+    for_each_selected_layer_in(
+        document, [&](cruiser& object) { rows.push_back(&object); }, false);
+    return rows;
+}
+
+int listed_row_index(canvas& document, const cruiser* item)
+{
+    const std::vector<LayerRow> rows = listed_layers(document);
+    const auto shown = std::ranges::find(rows, item, &LayerRow::item);
+    if (shown != rows.end())
+        return int(shown - rows.begin());
+    const auto around = std::ranges::find_if(rows.rbegin(), rows.rend(),
+                                             [item](const LayerRow& row) { return holds(*row.item, item); });
+    return int(rows.rend() - around) - 1;
+}
+
+bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
+{
+    cruiser_group* const from = find_parent_group(document, &moved);
+    cruiser_group* const to = below ? find_parent_group(document, below) : &document;
+    ListLink* const place = below ? static_cast<ListLink*>(below) : &document.members;
+    const bool into_itself = below == &moved || (below && holds(moved, below));
+    const bool onto_a_layer = to && to != from && to != &document && to->type == CruiserType::Image;
+    if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
+        !can_hold_levels(document, *to, container_levels(moved)))
+        return false;
+    record_layer_move(document, moved, below);
+    if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
+        undo_entry_add_layer_move(&moved);
+    list_remove(&moved);
+    list_insert_after(place, &moved);
+    for (cruiser_group* group : {from, to})
+        if (group != &document)
+            update_group_bounds(*group);
+    finish_undo_step();
+    update_plugin_layers_rect(&document, &moved, nullptr, true, true);
+    mark_document_modified(&document, true);
+    layers_changed();
+    return true;
+}

@@ -1,0 +1,483 @@
+#include "tavolin/layers/layer_script.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/point_paths.h"
+
+#include <bit>
+#include <charconv>
+#include <cmath>
+
+namespace
+{
+
+constexpr uint16_t select_opcode = 90, name_opcode = 91, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325;
+constexpr int32_t longest_path = 4096;
+constexpr char document_mark = '^';
+constexpr std::string_view bottom_mark = "@~"; // of the document's stack
+
+// Counted from the top, as people see them.
+int row_in(const cruiser_group& holder, const cruiser* item)
+{
+    int row = 1;
+    for (const ListLink* link = holder.members.prev; link != item; link = link->prev)
+        ++row;
+    return row;
+}
+
+cruiser* member_at(cruiser_group& holder, int row)
+{
+    ListLink* link = holder.members.prev;
+    while (--row > 0 && link != &holder.members)
+        link = link->prev;
+    return link == &holder.members ? nullptr : static_cast<cruiser*>(link);
+}
+
+// --- Paths in scripts
+
+bool read_path(ScriptSession& session, int32_t size, std::string& path)
+{
+    if (size < 0 || size > longest_path)
+        return false;
+    path.resize(size_t(size));
+    return size == 0 || session_get_bytes(session, path.data(), size, ScriptValueType::Bytes);
+}
+
+void put_path(ScriptSession& session, const std::string& path)
+{
+    session_put_bytes(session, path.data(), int32_t(path.size()), ScriptValueType::Bytes);
+}
+
+void print_path(const std::string& path)
+{
+    constexpr size_t line_length = 64;
+    for (size_t at = 0; at < path.size(); at += line_length)
+        script_print_line("  string_data  " + path.substr(at, line_length));
+}
+
+// Follows in lines of its own.
+bool parse_path(ScriptTextCursor& text, int32_t size, std::string& path)
+{
+    if (!text.ExpectEnd())
+        return false;
+    while (int32_t(path.size()) < size) {
+        std::string piece;
+        if (!text.NextLineExpecting("string_data"))
+            return false;
+        if (!text.ScanCharacters(piece, size_t(size) - path.size()))
+            return text.Fail(ScriptTextError::TextMissing);
+        path += piece;
+    }
+    return text.ExpectEnd();
+}
+
+// --- "floater_list_attributes"
+
+struct AttributesRecord {
+    uint8_t shown[2] = {}; // open, visible
+    std::string path;
+};
+
+bool read_attributes(const ScriptCall& call, AttributesRecord& record)
+{
+    int32_t size = 0;
+    return session_get_bytes(*call.session, record.shown, sizeof record.shown, ScriptValueType::Bytes) &&
+           session_get_long(*call.session, size) && size <= call.header.PayloadSize() - 6 &&
+           read_path(*call.session, size, record.path);
+}
+
+bool parse_attributes(const ScriptCall& call)
+{
+    int16_t open = 0, visible = 0;
+    int32_t size = 0;
+    std::string path;
+    if (!call.text->ReadShort("open", open, 0, 1) || !call.text->ReadShort("visible", visible, 0, 1) ||
+        !call.text->ReadLong("item_size", size, 0, longest_path) || !parse_path(*call.text, size, path))
+        return false;
+    const uint8_t shown[2] = {uint8_t(open), uint8_t(visible)};
+    session_put_header(*call.session, {attributes_opcode, 0, 14 + size});
+    session_put_bytes(*call.session, shown, sizeof shown, ScriptValueType::Bytes);
+    session_put_long(*call.session, size);
+    put_path(*call.session, path);
+    return true;
+}
+
+void play_attributes(const AttributesRecord& record)
+{
+    canvas& document = *current_document();
+    cruiser* const item = find_item_by_path(document, record.path);
+    if (!item)
+        return;
+    if (item->type == CruiserType::Group && item->open != (record.shown[0] != 0))
+        open_group(document, *item, record.shown[0]);
+    if (item->IsHidden() == (record.shown[1] != 0))
+        show_layer(document, *item, record.shown[1]);
+    record_layer_list_attributes(document, *item);
+}
+
+bool attributes_command(const ScriptCall& call)
+{
+    AttributesRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floater_list_attributes", attributes_command);
+        register_script_opcode(attributes_opcode, attributes_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_attributes(call);
+    case ScriptMode::PrintText:
+        if (!read_attributes(call, record))
+            return false;
+        script_print_line("floater_list_attributes open " + std::to_string(record.shown[0]) + " visible " +
+                          std::to_string(record.shown[1]) + " item_size " + std::to_string(record.path.size()));
+        print_path(record.path);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read_attributes(call, record))
+            return false;
+        play_attributes(record);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "floater_move"
+
+struct MoveRecord {
+    std::string moved, below;
+};
+
+bool read_move(const ScriptCall& call, MoveRecord& record)
+{
+    int32_t moved = 0, below = 0;
+    return session_get_long(*call.session, moved) && session_get_long(*call.session, below) &&
+           int64_t(moved) + below <= call.header.PayloadSize() - 8 && read_path(*call.session, moved, record.moved) &&
+           read_path(*call.session, below, record.below);
+}
+
+bool parse_move(const ScriptCall& call)
+{
+    int32_t moved_size = 0, below_size = 0;
+    MoveRecord record;
+    if (!call.text->ReadLong("item_size", moved_size, 0, longest_path) ||
+        !parse_path(*call.text, moved_size, record.moved) || !call.text->NextLineExpecting("floater_move2") ||
+        !call.text->ReadLong("to_size", below_size, 0, longest_path) ||
+        !parse_path(*call.text, below_size, record.below))
+        return false;
+    session_put_header(*call.session, {move_opcode, 0, 16 + moved_size + below_size});
+    session_put_long(*call.session, moved_size);
+    session_put_long(*call.session, below_size);
+    put_path(*call.session, record.moved);
+    put_path(*call.session, record.below);
+    return true;
+}
+
+void play_move(const MoveRecord& record)
+{
+    canvas& document = *current_document();
+    cruiser* const moved = find_item_by_path(document, record.moved);
+    const bool to_bottom = record.below.starts_with(bottom_mark.front());
+    cruiser* const below = to_bottom ? nullptr : find_item_by_path(document, record.below);
+    if (moved && !moved->is_canvas && (to_bottom || (below && !below->is_canvas)))
+        move_layer_above(document, *moved, below);
+}
+
+bool move_command(const ScriptCall& call)
+{
+    MoveRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floater_move", move_command);
+        register_script_opcode(move_opcode, move_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_move(call);
+    case ScriptMode::PrintText:
+        if (!read_move(call, record))
+            return false;
+        script_print_line("floater_move item_size " + std::to_string(record.moved.size()));
+        print_path(record.moved);
+        script_print_line("  floater_move2 to_size " + std::to_string(record.below.size()));
+        print_path(record.below);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read_move(call, record))
+            return false;
+        play_move(record);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "floating_select": a path, or a name
+
+void play_choice(const std::string& text)
+{
+    canvas& document = *current_document();
+    const TNxStringUTF8 name(text.c_str());
+    cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
+    if (chosen)
+        select_layer(&document, chosen, true, false, true);
+    else
+        clear_current_layer(&document, false);
+    if (chosen || text.empty())
+        record_layer_choice(document, chosen);
+}
+
+bool choice_command(const ScriptCall& call)
+{
+    std::string text;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_select", choice_command);
+        register_script_opcode(select_opcode, choice_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(text) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, select_opcode, text);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, text) && script_print_name("floating_select", text);
+    case ScriptMode::PlayBack:
+        if (!session_get_text(*call.session, text))
+            return false;
+        play_choice(text);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "liquid_ink_options"
+
+using InkSurface = liquid_ink_layer::Surface;
+
+void put_surface(ScriptSession& session, const InkSurface& surface)
+{
+    session_put_header(session, {ink_opcode, 0, 16});
+    session_put_long(session, std::bit_cast<int32_t>(surface.threshold));
+    session_put_long(session, std::bit_cast<int32_t>(surface.relief));
+}
+
+bool read_surface(const ScriptCall& call, InkSurface& surface)
+{
+    int32_t threshold = 0, relief = 0;
+    if (!session_get_long(*call.session, threshold) || !session_get_long(*call.session, relief))
+        return false;
+    surface = {std::bit_cast<float>(threshold), std::bit_cast<float>(relief)};
+    return true;
+}
+
+bool parse_surface(const ScriptCall& call)
+{
+    double threshold = 0, relief = 0;
+    if (!call.text->ReadDouble("threshold", threshold, -0.5, 2) || !call.text->ReadDouble("amount", relief, 0, 10) ||
+        !call.text->ExpectEnd())
+        return false;
+    put_surface(*call.session, {float(threshold), float(relief)});
+    return true;
+}
+
+bool print_surface(const InkSurface& surface)
+{
+    char line[96];
+    std::snprintf(line, sizeof line, "liquid_ink_options threshold %2.5f amount %2.5f", double(surface.threshold),
+                  double(surface.relief));
+    return script_print_line(line);
+}
+
+bool ink_command(const ScriptCall& call)
+{
+    InkSurface surface;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("liquid_ink_options", ink_command);
+        register_script_opcode(ink_opcode, ink_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_surface(call);
+    case ScriptMode::PrintText:
+        return read_surface(call, surface) && print_surface(surface);
+    case ScriptMode::PlayBack: {
+        if (!read_surface(call, surface))
+            return false;
+        canvas& document = *current_document();
+        auto* const ink = dynamic_cast<liquid_ink_layer*>(document.current_layer);
+        if (ink && std::isfinite(surface.threshold) && std::isfinite(surface.relief))
+            set_ink_surface(document, *ink, surface);
+        return true;
+    }
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "floating_name_and_options"
+
+struct NameRecord {
+    int16_t values[3] = {}; // how far down and to the right, and the composite method
+    std::string name;
+};
+
+void put_name(ScriptSession& session, const NameRecord& record)
+{
+    session_put_header(session, {name_opcode, 0, 14 + pstring_size(record.name)});
+    for (const int16_t value : record.values)
+        session_put_short(session, value);
+    session_put_text(session, record.name);
+}
+
+bool read_name(const ScriptCall& call, NameRecord& record)
+{
+    for (int16_t& value : record.values)
+        if (!session_get_short(*call.session, value))
+            return false;
+    return session_get_text(*call.session, record.name);
+}
+
+bool parse_name(const ScriptCall& call)
+{
+    constexpr int16_t last_method = 25;
+    NameRecord record;
+    auto& [down, right, method] = record.values;
+    if (!call.text->ReadName(record.name) || !call.text->ReadShort("top", down, -32767, 32767) ||
+        !call.text->ReadShort("left", right, -32767, 32767) ||
+        !call.text->ReadShort("algorithm", method, 0, last_method) || !call.text->ExpectEnd())
+        return false;
+    put_name(*call.session, record);
+    return true;
+}
+
+void play_name(const NameRecord& record)
+{
+    canvas& document = *current_document();
+    cruiser& object = *document.current_layer;
+    const auto [down, right, method] = record.values;
+    set_layer_name_and_move(document, object, TNxStringUTF8(record.name.c_str()).GetWide(), right, down);
+    const layer* const blended = as_blended_layer(&object);
+    if (blended && blended->composite_method != method && method >= 0)
+        set_selected_layers_method(document, method);
+}
+
+bool name_command(const ScriptCall& call)
+{
+    NameRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("floating_name_and_options", name_command);
+        register_script_opcode(name_opcode, name_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_name(call);
+    case ScriptMode::PrintText:
+        return read_name(call, record) &&
+               script_print_line("floating_name_and_options " + script_quoted(record.name) + " top " +
+                                 std::to_string(record.values[0]) + " left " + std::to_string(record.values[1]) +
+                                 " algorithm " + std::to_string(record.values[2]));
+    case ScriptMode::PlayBack:
+        if (!read_name(call, record))
+            return false;
+        play_name(record);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {attributes_command, move_command, choice_command, ink_command, name_command};
+
+} // namespace
+
+std::string layer_path_text(canvas& document, const cruiser* item)
+{
+    if (item == &document)
+        return {document_mark};
+    std::string path;
+    while (item && item != &document) {
+        const cruiser_group* const holder = find_parent_group(document, item);
+        if (!holder)
+            return {};
+        path = "/" + std::to_string(row_in(*holder, item)) + path;
+        item = holder;
+    }
+    return path;
+}
+
+cruiser* layer_from_path_text(canvas& document, const std::string& path)
+{
+    if (path.starts_with(document_mark))
+        return &document;
+    cruiser* item = &document;
+    const char* at = path.data();
+    const char* const end = at + path.size();
+    while (at != end && *at == '/' && at + 1 != end) {
+        int row = 0;
+        const auto [behind, error] = std::from_chars(at + 1, end, row);
+        if (error != std::errc() || row < 1 || !(item->is_canvas || is_container(*item)))
+            return nullptr;
+        item = member_at(static_cast<cruiser_group&>(*item), row);
+        if (!item)
+            return nullptr;
+        at = behind;
+    }
+    const bool is_whole = at == end || (*at == '/' && at + 1 == end);
+    return is_whole && item != &document ? item : nullptr;
+}
+
+void record_layer_choice(canvas& document, const cruiser* chosen)
+{
+    if (is_script_recording())
+        record_script_pstring(select_opcode, chosen && !chosen->is_canvas ? layer_path_text(document, chosen) : "");
+}
+
+void record_layer_name_and_move(const cruiser& item, int dh, int dv)
+{
+    NameRecord record = {{int16_t(dv), int16_t(dh), 0}, std::string(item.name)};
+    if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(&item)))
+        record.values[2] = blended->composite_method;
+    record_with([&](ScriptSession& session) { put_name(session, record); });
+}
+
+void record_ink_surface(const liquid_ink_layer& ink)
+{
+    record_with([&](ScriptSession& session) { put_surface(session, ink.surface); });
+}
+
+void record_layer_list_attributes(canvas& document, const cruiser& item)
+{
+    const std::string path = item_path_text(document, item);
+    if (path.empty() || !is_script_recording())
+        return;
+    const uint8_t shown[2] = {uint8_t(item.type == CruiserType::Group && item.open), uint8_t(!item.IsHidden())};
+    record_script_header({attributes_opcode, 0, int32_t(14 + path.size())});
+    record_script_bytes(shown, sizeof shown, ScriptValueType::Bytes);
+    record_script_long(int32_t(path.size()));
+    record_script_bytes(path.data(), int32_t(path.size()), ScriptValueType::Bytes);
+}
+
+void record_layer_move(canvas& document, const cruiser& moved, const cruiser* below)
+{
+    const std::string from = item_path_text(document, moved);
+    const std::string to = below ? item_path_text(document, *below) : std::string(bottom_mark);
+    if (from.empty() || to.empty() || !is_script_recording())
+        return;
+    record_script_header({move_opcode, 0, int32_t(16 + from.size() + to.size())});
+    record_script_long(int32_t(from.size()));
+    record_script_long(int32_t(to.size()));
+    record_script_bytes(from.data(), int32_t(from.size()), ScriptValueType::Bytes);
+    record_script_bytes(to.data(), int32_t(to.size()), ScriptValueType::Bytes);
+}

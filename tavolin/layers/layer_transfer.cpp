@@ -1,0 +1,70 @@
+#include "tavolin/layers/layer_transfer.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+namespace
+{
+
+constexpr int16_t paste_name = 39; // of the undo step
+
+// Undo steps are made in the current document.
+class CurrentDocument
+{
+public:
+    explicit CurrentDocument(canvas& document) : m_before(current_document()) { set_current_document(&document); }
+    ~CurrentDocument() { set_current_document(m_before); }
+    CurrentDocument(const CurrentDocument&) = delete;
+    CurrentDocument& operator=(const CurrentDocument&) = delete;
+
+private:
+    canvas* const m_before;
+};
+
+Point pointer_in(const canvas& document)
+{
+    GrafPort* before = nullptr;
+    GetPort(&before);
+    MacSetPort(document.window);
+    Point pointer = {};
+    GetMouse(&pointer);
+    MacSetPort(before);
+    return document.WindowToPicturePoint(pointer);
+}
+
+} // namespace
+
+bool transfer_layer_to_document(canvas* target, cruiser* original)
+{
+    if (!target || !target->window || target->frame_of)
+        return false;
+    cruiser* const copy = copy_cruiser(target, original);
+    if (!copy)
+        return false;
+    const CurrentDocument scope(*target);
+    if (target->current_layer)
+        clear_current_layer(target, false);
+    // Its middle lies below the pointer.
+    const Point place = pointer_in(*target);
+    const Rect bounds = get_layer_bounds(*copy);
+    offset_layer(copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
+    list_append(&target->members, copy);
+    prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);
+    undo_entry_add_object(copy);
+    set_current_layer(target, copy);
+    finish_undo_step();
+    note_layer_changed(target, copy);
+    mark_document_modified(target, true);
+    layers_changed();
+    return true;
+}

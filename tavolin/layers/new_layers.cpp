@@ -1,0 +1,265 @@
+#include "tavolin/layers/new_layers.h"
+
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_script.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr uint16_t create_opcode = 288, delete_opcode = 49;
+constexpr int16_t creation_failed = 590;
+
+// String list 1
+enum LayerNameText : int16_t { kImageLayerName = 239, kLiquidInkLayerName = 624, kWaterColorLayerName = 631 };
+
+// Where a new layer stands above the current one, which has to be able to take neighbours.
+ListLink* place_above_current(canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    if (!current)
+        return document.members.prev;
+    cruiser_group* const holder = find_parent_group(document, current);
+    const bool is_floater =
+        current->type == CruiserType::Image && holder && holder != &document && holder->type == CruiserType::Image;
+    return is_floater ? static_cast<ListLink*>(holder) : current;
+}
+
+void record_create_floater(const Rect& area, bool water_color)
+{
+    record_script_header({create_opcode, uint16_t(water_color), 16});
+    record_script_short(area.left);
+    record_script_short(area.top);
+    record_script_short(int16_t(rect_width(area)));
+    record_script_short(int16_t(rect_height(area)));
+}
+
+// Played again, layers come on top of all others: what `record` tells is followed by the way from there.
+template <class Record>
+void put_new_layer(canvas& document, cruiser& made, bool above_current, const Record& record)
+{
+    ListLink* const top = document.members.prev;
+    ListLink* const place = above_current ? place_above_current(document) : top;
+    list_insert_after(top, &made);
+    record();
+    if (place == top)
+        return;
+    record_layer_move(document, made, static_cast<cruiser*>(place));
+    list_remove(&made);
+    list_insert_after(place, &made);
+}
+
+// --- Script commands: "create_floater" and "create_water_color"
+
+bool parse_create(const ScriptCall& call)
+{
+    int16_t x = 0, y = 0, width = 0, height = 0;
+    if (!call.text->ReadShort("x", x, -32767, 32767) || !call.text->ReadShort("y", y, -32767, 32767) ||
+        !call.text->ReadShort("width", width, 1, 32767) || !call.text->ReadShort("height", height, 1, 32767) ||
+        !call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {create_opcode, call.first_mark, 16});
+    for (const int16_t value : {x, y, width, height})
+        session_put_short(*call.session, value);
+    return true;
+}
+
+bool read_create(const ScriptCall& call, int16_t (&values)[4])
+{
+    return std::ranges::all_of(values, [&](int16_t& value) { return session_get_short(*call.session, value); });
+}
+
+bool create_layer_command(const ScriptCall& call)
+{
+    const bool water_color = call.header.word2 & 1;
+    int16_t values[4] = {};
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique("create_water_color", create_layer_command, true);
+        register_script_keyword_unique("create_floater", create_layer_command, false);
+        register_script_opcode(create_opcode, create_layer_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_create(call);
+    case ScriptMode::PrintText:
+        return read_create(call, values) &&
+               script_print_line(std::string(water_color ? "create_water_color" : "create_floater") + " x " +
+                                 std::to_string(values[0]) + " y " + std::to_string(values[1]) + " width " +
+                                 std::to_string(values[2]) + " height " + std::to_string(values[3]));
+    case ScriptMode::PlayBack:
+        if (!read_create(call, values))
+            return false;
+        new_layer_command(water_color);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {create_layer_command};
+
+void collect_deletable(cruiser_group& holder, std::vector<cruiser*>& found)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (member.selected && !(member.flags & cruiser_flag::locked))
+            found.push_back(&member);
+        else if (is_container(member))
+            collect_deletable(static_cast<cruiser_group&>(member), found);
+    }
+}
+
+} // namespace
+
+layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options)
+{
+    layer* const made =
+        options.water_color ? new_water_color_layer(document, &area) : new_layer_for_rect(document, area, options.fill);
+    if (!made)
+        return nullptr;
+    const bool has_step = options.with_undo && prepare_undo_layers(int16_t(create_opcode), document);
+    made->depth = 1;
+    made->auto_method = made->masking_on = true;
+    made->opacity = 0xFFFF;
+    set_default_layer_name(made, document);
+    {
+        std::optional<ScriptRecordingPause> unrecorded;
+        if (!options.with_undo)
+            unrecorded.emplace();
+        put_new_layer(*document, *made, options.above_current,
+                      [&] { record_create_floater(area, options.water_color); });
+    }
+    if (has_step)
+        undo_entry_add_object(made);
+    if (options.select) {
+        select_layer(document, made, true, false, false);
+        note_layer_changed(document, made);
+        update_last_effect_items();
+    }
+    if (options.with_undo)
+        finish_undo_step();
+    layers_changed();
+    return made;
+}
+
+void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current)
+{
+    made->auto_method = made->masking_on = true;
+    set_default_layer_name(made, document);
+    add_new_object(document, made, opcode, above_current, [opcode] { record_script_opcode(opcode); });
+}
+
+void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
+                    const std::function<void()>& record)
+{
+    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    made->depth = 1;
+    put_new_layer(*document, *made, above_current, record);
+    if (has_step)
+        undo_entry_add_object(made);
+    select_layer(document, made, true, false, false);
+    note_layer_changed(document, made);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+    finish_undo_step();
+    layers_changed();
+}
+
+layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return nullptr;
+    bool is_rect = false;
+    const bool has_rect = picture_has_selection(document, &is_rect) && is_rect && !is_empty_rect(document->op_rect);
+    const Rect area = has_rect ? document->op_rect : document->Whole();
+    layer* const made = new_layer_in_rect(document, area, {water_color, above_current, fill});
+    if (!made)
+        show_alert_message(creation_failed);
+    return made;
+}
+
+TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template)
+{
+    const std::wstring pattern = name_template.GetWide();
+    const size_t place = pattern.find(L"%d");
+    if (place == std::wstring::npos)
+        return name_template;
+    const std::wstring prefix = pattern.substr(0, place), suffix = pattern.substr(place + 2);
+    int32_t greatest = 0;
+    const auto look_at = [&](const cruiser& item) {
+        const std::wstring name = item.name.GetWide();
+        if (name.size() < prefix.size() + suffix.size() || !name.starts_with(prefix) || !name.ends_with(suffix))
+            return;
+        const std::wstring between = name.substr(prefix.size(), name.size() - prefix.size() - suffix.size());
+        greatest = std::max(greatest, TNxStringUTF8(between).ToInt32());
+    };
+    if (holder)
+        for_each_layer_and_group_in(*holder, look_at);
+    return prefix + std::to_wstring(greatest + 1) + suffix;
+}
+
+void set_default_layer_name(cruiser* object, canvas* document)
+{
+    if (!object || !document)
+        return;
+    int16_t text = 0;
+    switch (object->type) {
+    case CruiserType::Image:
+        text = kImageLayerName;
+        break;
+    case CruiserType::WaterColor:
+        text = kWaterColorLayerName;
+        break;
+    case CruiserType::LiquidInk:
+        text = kLiquidInkLayerName;
+        break;
+    default:
+        return;
+    }
+    std::wstring name_template;
+    get_ind_string_w(name_template, 1, text);
+    object->name = make_numbered_layer_name(document, name_template);
+}
+
+void delete_selected_layers()
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer && current_item_is_layer_mask(document->current_layer, document)) {
+        delete_layer_mask(); // what is being edited
+        return;
+    }
+    std::vector<cruiser*> deleted;
+    if (document)
+        collect_deletable(*document, deleted);
+    if (deleted.empty())
+        return;
+    prepare_undo_layers(int16_t(delete_opcode), document);
+    for (cruiser* const object : deleted)
+        remove_layer(document, object, false);
+    record_script_opcode_word(delete_opcode, 1);
+    finish_undo_step();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}

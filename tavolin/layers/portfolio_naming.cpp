@@ -1,0 +1,114 @@
+#include "tavolin/layers/layer_transfer.h"
+
+#include "platform/toolbox/dialogs.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+constexpr int16_t naming_dialog = 126;
+constexpr int16_t ok_item = 1;
+constexpr int16_t cancel_item = 2;
+constexpr int16_t name_item = 3;
+constexpr size_t longest_name = 31;
+
+constexpr int16_t name_too_long_message = 335;
+constexpr int16_t not_only_images_message = 540;
+constexpr int16_t holds_plugin_message = 570;
+constexpr int16_t name_exists_alert = 131;
+constexpr int16_t keep_old_button = 2;
+
+bool holds_selected_plugin(canvas& document)
+{
+    return std::ranges::any_of(document.CollectSelectedLayers(),
+                               [](const cruiser* object) { return object->type == CruiserType::PlugIn; });
+}
+
+std::string text_of_item(DialogPtr dialog, int16_t item)
+{
+    Handle handle = nullptr;
+    GetDialogItem(dialog, item, nullptr, &handle, nullptr);
+    uint8_t text[256];
+    GetDialogItemText(handle, text);
+    return pstring_to_string(text);
+}
+
+// Nothing when the user gives up.
+std::optional<std::string> ask_for_name(const std::string& proposal)
+{
+    DialogPtr dialog = get_new_dialog_centered(naming_dialog);
+    if (!dialog)
+        return std::nullopt;
+    Handle name_field = nullptr;
+    GetDialogItem(dialog, name_item, nullptr, &name_field, nullptr);
+    uint8_t text[256];
+    string_to_pstring(proposal, text);
+    SetDialogItemText(name_field, text);
+    SelectDialogItemText(dialog, name_item, 0, 32767);
+    SetDialogDefaultItem(dialog, ok_item);
+    SetDialogCancelItem(dialog, cancel_item);
+    MacShowWindow(dialog);
+    set_cursor(cursor_arrow);
+    const ModalMenuBar modal;
+
+    std::optional<std::string> name;
+    for (int16_t item = 0; item != cancel_item && !name;) {
+        ModalDialog(nullptr, &item);
+        std::string written = text_of_item(dialog, name_item);
+        if (item != ok_item || written.empty())
+            continue;
+        if (written.size() > longest_name)
+            show_alert_message(name_too_long_message);
+        else
+            name = std::move(written);
+    }
+    DisposeDialog(dialog);
+    return name;
+}
+
+// Without the clear pixels at its edges.
+Rect painted_part(const cruiser& object)
+{
+    const auto* const image = dynamic_cast<const layer*>(&object);
+    if (!image)
+        return object.bounds;
+    Rect area = moved_rect(image->bounds, -image->origin_h, -image->origin_v);
+    return shrink_to_content(image->pixels, area, 0xFF000000) ? moved_rect(area, image->origin_h, image->origin_v)
+                                                              : image->bounds;
+}
+
+} // namespace
+
+bool add_layer_to_portfolio(canvas* document, cruiser* moved)
+{
+    if (!moved)
+        return false;
+    if (!selection_is_image_layers_only(*document)) {
+        show_alert_message(holds_selected_plugin(*document) ? holds_plugin_message : not_only_images_message);
+        return false;
+    }
+    const std::optional<std::string> name = ask_for_name(moved->name);
+    if (!name || (image_portfolio_has(*name) && caution_alert(name_exists_alert) == keep_old_button))
+        return false;
+    const Rect bounds = std::exchange(moved->bounds, painted_part(*moved));
+    const bool stored = store_in_image_portfolio(*moved, *name);
+    moved->bounds = bounds;
+    if (!stored)
+        return false;
+    remove_layer(document, moved, true);
+    return true;
+}

@@ -1,0 +1,233 @@
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/erasing.h"
+#include "tavolin/selection/lifting.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t float_opcode = 31;
+constexpr int16_t cannot_be_made = 249;
+constexpr int16_t interface_texts = 400, floater_name = 115;
+
+LiftedArea area_to_float(const canvas& document, const picture& source, bool rectangular)
+{
+    LiftedArea floated;
+    floated.masked = !(rectangular && !document.path_mode);
+    floated.area = common_rect(floated.masked ? document.mask_bounds : document.op_rect,
+                               moved_rect(source.Whole(), source.origin_h, source.origin_v));
+    return floated;
+}
+
+// The floater, in no list yet.
+layer* lift(canvas& document, picture& source, const LiftedArea& floated)
+{
+    layer* const floater = lift_selected(document, source, floated);
+    if (!floater)
+        return nullptr;
+    if (&source == &document) {
+        floater->depth_method = database_ref_is_valid(floater->depth_plane);
+        set_default_layer_name(floater, &document);
+        return floater;
+    }
+    const auto& from = static_cast<const layer&>(source);
+    floater->composite_method = from.composite_method;
+    floater->depth_method = from.depth_method;
+    std::wstring name;
+    get_ind_string_w(name, interface_texts, floater_name);
+    floater->name = name;
+    return floater;
+}
+
+// The step that the change belongs to; false: there is none, though there should be.
+bool prepare_step(canvas& document, picture& source, const Rect& area, bool keep_source)
+{
+    const auto name = int16_t(float_opcode);
+    bool has_step;
+    if (keep_source)
+        has_step = prepare_undo_kind(&document, UndoKind::LayerAdded, name, false);
+    else if (&source == &document)
+        has_step = prepare_undo_rect(&document, area, name);
+    else {
+        has_step = prepare_undo_layer(&document, &source, false, name);
+        undo_entry_alias_rect(area);
+    }
+    if (undo_stack_entry* const step = open_undo_step())
+        step->other_current_layer = document.current_layer;
+    return has_step || document.undo_suspended;
+}
+
+void record_float(const canvas& document, const float_options& options)
+{
+    const uint8_t choices[2] = {options.rectangular, options.keep_source};
+    record_script_header({float_opcode, 0, 18});
+    record_script_bytes(choices, sizeof choices, ScriptValueType::Bytes);
+    for (const int16_t side :
+         {document.op_rect.top, document.op_rect.left, document.op_rect.bottom, document.op_rect.right})
+        record_script_short(side);
+}
+
+// --- Script command
+
+struct FloatRecord {
+    uint8_t choices[2] = {}; // rectangular, and a copy
+    int16_t sides[4] = {};   // top, left, bottom, right
+};
+constexpr const char* side_names[] = {"top", "left", "bottom", "right"};
+
+bool read_float(const ScriptCall& call, FloatRecord& record)
+{
+    return session_get_bytes(*call.session, record.choices, sizeof record.choices, ScriptValueType::Bytes) &&
+           std::ranges::all_of(record.sides, [&](int16_t& side) { return session_get_short(*call.session, side); });
+}
+
+bool parse_float(const ScriptCall& call)
+{
+    FloatRecord record;
+    for (int i = 0; i < 4; ++i)
+        if (!call.text->ReadShort(side_names[i], record.sides[i], -32767, 32767))
+            return false;
+    record.choices[0] = call.text->MatchKeyword("rectangular");
+    record.choices[1] = call.text->MatchKeyword("option");
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {float_opcode, 0, 18});
+    session_put_bytes(*call.session, record.choices, sizeof record.choices, ScriptValueType::Bytes);
+    for (const int16_t side : record.sides)
+        session_put_short(*call.session, side);
+    return true;
+}
+
+bool print_float(const FloatRecord& record)
+{
+    std::string line = "float_selection";
+    for (int i = 0; i < 4; ++i)
+        line += std::string(" ") + side_names[i] + " " + std::to_string(record.sides[i]);
+    return script_print_line(line + (record.choices[0] ? " rectangular" : "") + (record.choices[1] ? " option" : ""));
+}
+
+void play_float(const FloatRecord& record, const RectMapping& mapping)
+{
+    canvas* const document = current_document();
+    Rect area = {record.sides[0], record.sides[1], record.sides[2], record.sides[3]};
+    rect_mapping_map_rect(mapping, area);
+    if (!picture_has_selection(document)) {
+        if (list_is_empty(&document->friskets)) {
+            document->op_rect = area;
+            document->selection_is_rect = true;
+            document->path_mode = false;
+        }
+        document->selection_active = true;
+    }
+    cruiser* const current = document->current_layer;
+    picture* const source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
+    if (float_selection_to_layer(document, source,
+                                 {.rectangular = document->selection_is_rect, .keep_source = record.choices[1] != 0}))
+        clear_selection(document);
+}
+
+bool float_command(const ScriptCall& call)
+{
+    FloatRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("float_selection", float_command);
+        register_script_opcode(float_opcode, float_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_float(call);
+    case ScriptMode::PrintText:
+        return read_float(call, record) && print_float(record);
+    case ScriptMode::PlayBack:
+        if (!read_float(call, record))
+            return false;
+        play_float(record, playback_mapping(call));
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {float_command};
+
+} // namespace
+
+bool float_selection_to_layer(canvas* document, picture* source, const float_options& options)
+{
+    if (!picture_has_selection(document))
+        return false;
+    const busy_cursor busy;
+    layer* floater = nullptr;
+    {
+        const ScriptRecordingPause pause;
+        if (source != document) {
+            auto* const held = list_is_empty(&source->members) ? source : static_cast<cruiser*>(source->members.prev);
+            if (drop_layer(document, held, false))
+                source = static_cast<picture*>(document->current_layer);
+        }
+        const LiftedArea floated = area_to_float(*document, *source, options.rectangular);
+        if (is_empty_rect(floated.area))
+            return false;
+        if (floated.masked && options.switch_tool)
+            ensure_selection_tool();
+        floater = lift(*document, *source, floated);
+        const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
+        if (!floater || (options.with_undo && !prepare_step(*document, *source, lifted, options.keep_source))) {
+            release_cruiser(floater);
+            show_alert_message(cannot_be_made);
+            return false;
+        }
+        if (options.with_undo)
+            undo_entry_save_selection(document);
+        if (!options.keep_source) {
+            const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;
+            erase_selected_area(*document, *source, lifted, left_behind,
+                                floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
+            forget_thumbnails(source);
+        }
+        list_append(&source->members, floater);
+        if (options.with_undo)
+            undo_entry_add_object(floater);
+        if (floated.masked)
+            set_frisket_draw_mode(0);
+        select_layer(document, floater, false, false, false);
+        if (source != document)
+            layer_content_bounds(static_cast<layer*>(source), false);
+        if (options.with_undo)
+            finish_undo_step();
+    }
+    record_float(*document, options);
+    mark_document_modified(document, true);
+    layers_changed();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    return true;
+}

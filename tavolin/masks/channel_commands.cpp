@@ -1,0 +1,367 @@
+#include "tavolin/masks/channel_commands.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/masks/channel_records.h"
+#include "tavolin/masks/mask_values.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t cannot_be_undone = 249;
+enum Opcode : int16_t {
+    kNewMask = 269,
+    kDeleteMask = 270,
+    kCopyMask = 273,
+    kCopyMaskToFloater = 274,
+    kMaskAttributes = 290,
+};
+
+// Row by row, the values of one mask where another one lies. What the source does not cover is 255.
+void copy_values(const MaskValues& source, const MaskValues& destination)
+{
+    const Rect& area = destination.Place();
+    const Rect common = common_rect(area, source.Place());
+    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
+    for (int v = area.top; v < area.bottom; ++v) {
+        std::ranges::fill(values, uint8_t(255));
+        if (!is_empty_rect(common) && v >= common.top && v < common.bottom)
+            source.Read(v, common.left, rect_width(common), values.data() + (common.left - area.left));
+        destination.Write(v, area.left, int(values.size()), values.data());
+    }
+}
+
+void invert_stored_values(const canvas& document, const mask_channel& channel)
+{
+    channel.database->invert_mask_database(document.height, document.width);
+}
+
+} // namespace
+
+void show_channel_change(canvas& document)
+{
+    finish_undo_step();
+    document.UpdateView();
+    refresh_channels_palette();
+    mark_document_modified(&document, true);
+    update_last_effect_items();
+}
+
+channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int16_t opcode)
+{
+    mask_channel* const made = new_mask_channel(&document, &document, name);
+    if (!made)
+        return nullptr;
+    if (!prepare_undo_kind(&document, UndoKind::ChannelAdded, opcode, false) && !document.undo_suspended) {
+        remove_mask_channel(&document, made);
+        show_alert_message(cannot_be_undone);
+        return nullptr;
+    }
+    undo_entry_add_channel(made);
+    return new_channel_item(&document, nullptr, ChannelKind::DocumentChannel, made->name, made);
+}
+
+void new_alpha_channel()
+{
+    canvas* const document = current_document();
+    channel_item* const item = document ? add_alpha_channel(*document, {}, kNewMask) : nullptr;
+    if (!item)
+        return;
+    select_channel_item(document, item);
+    set_channel_item_shown(document, item, true);
+    record_new_mask(*item);
+    show_channel_change(*document);
+}
+
+void delete_channel(channel_item* item)
+{
+    canvas* const document = current_document();
+    if (!document || !item || item->kind < ChannelKind::DocumentChannel)
+        return;
+    if (item->kind == ChannelKind::LayerMask) {
+        delete_layer_mask();
+        return;
+    }
+    if (!prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false) && !document->undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    record_delete_mask(*item);
+    mask_channel* const channel = item->channel;
+    remove_channel_item(document, item);
+    undo_entry_take_channel(channel);
+    update_document_channel_flags();
+    show_channel_change(*document);
+}
+
+void delete_current_channel()
+{
+    if (const canvas* const document = current_document())
+        delete_channel(document->current_channel_item);
+}
+
+void copy_channel(channel_item* destination)
+{
+    canvas* const document = current_document();
+    channel_item* const source = document ? document->current_channel_item : nullptr;
+    if (!source || source->kind < ChannelKind::DocumentChannel || destination == source)
+        return;
+    const bool is_new = !destination;
+    const MaskValues values(*document, source);
+    if (is_new)
+        destination = add_alpha_channel(*document, {}, kCopyMask);
+    if (!destination || destination->kind < ChannelKind::DocumentChannel)
+        return;
+    const busy_cursor busy;
+    const MaskValues copies(*document, destination);
+    if (!is_new)
+        prepare_undo_of_mask(*document, *destination, copies.Place(), kCopyMask);
+    copy_values(values, copies);
+    mask_channel& copy = *destination->channel;
+    if (!is_new) {
+        undo_entry_remember(copy.view_masked);
+        undo_entry_remember(copy.opacity);
+        undo_entry_remember(copy.color, refresh_channels_palette);
+    }
+    copy.view_masked = source->channel->view_masked;
+    copy.shown = source->channel->shown;
+    copy.opacity = source->channel->opacity;
+    copy.color = source->channel->color;
+    record_copy_mask(*source, *destination, is_new);
+    forget_thumbnails(&copy);
+    show_channel_change(*document);
+}
+
+void click_channel_item(channel_item* item, bool on_eye)
+{
+    canvas* const document = current_document();
+    if (!document || !item)
+        return;
+    if (on_eye) {
+        set_channel_item_shown(document, item, !channel_item_is_shown(item));
+        record_mask_attributes(*item);
+        return;
+    }
+    if (item->selected)
+        return;
+    if (!channel_item_is_shown(item)) {
+        const bool of_document = item->kind == ChannelKind::Composite || item->kind == ChannelKind::DocumentChannel;
+        if (of_document)
+            for (channel_item& other : list_members<channel_item>(document->channel_items))
+                if (other.kind == ChannelKind::DocumentChannel)
+                    set_channel_item_shown(document, &other, false);
+        if (item->kind != ChannelKind::Composite)
+            set_channel_item_shown(document, item, true);
+        if (item->kind == ChannelKind::DocumentChannel)
+            set_channel_item_shown(document, channel_item_at_row(document, 0), false);
+    }
+    select_channel_item(document, item);
+    record_select_mask(*item);
+}
+
+void copy_channel_to_layer()
+{
+    canvas* const document = current_document();
+    layer* const target = document ? as_painted_layer(document->current_layer) : nullptr;
+    if (!target || target->type == CruiserType::LiquidInk)
+        return;
+    const MaskValues values(*document);
+    const Rect area = values.Exist() ? common_rect(target->bounds, values.Place()) : Rect{};
+    if (is_empty_rect(area))
+        return;
+    const busy_cursor busy;
+    const Rect changed = moved_rect(area, -target->origin_h, -target->origin_v);
+    prepare_undo_given_layer_rect_ex(document, target, &changed, false, kCopyMaskToFloater);
+    std::vector<uint32_t> pixels(static_cast<size_t>(rect_width(area)));
+    std::vector<uint8_t> row(pixels.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        values.Read(v, area.left, int(row.size()), row.data());
+        std::ranges::transform(row, pixels.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
+        target->pixels->pb_put_alpha(v - target->origin_v, changed.left, int(pixels.size()), pixels.data());
+    }
+    record_script_opcode(kCopyMaskToFloater);
+    note_layer_changed(document, target);
+    show_channel_change(*document);
+}
+
+ChannelAttributes attributes_of(const channel_item& item)
+{
+    ChannelAttributes found = {item.name, 0xFFFF0000, 0, false};
+    if (const mask_channel* const channel = item.channel) {
+        found.color = channel->color;
+        found.opacity = channel->opacity;
+        found.view_masked = channel->view_masked;
+    }
+    return found;
+}
+
+void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
+{
+    canvas* const document = current_document();
+    if (!document || !item.channel)
+        return;
+    if (!prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false) &&
+        !document->undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    mask_channel& channel = *item.channel;
+    const auto refresh = [] {
+        refresh_channels_palette();
+        current_document()->UpdateView();
+    };
+    undo_entry_remember(channel.color, refresh);
+    undo_entry_remember(channel.opacity);
+    channel.color = wanted.color;
+    channel.opacity = wanted.opacity;
+    if (item.kind != ChannelKind::LayerMask) {
+        undo_entry_remember(channel.name);
+        channel.name = item.name = wanted.name;
+    }
+    if (item.kind == ChannelKind::DocumentChannel && channel.view_masked != wanted.view_masked) {
+        undo_entry_remember(channel.view_masked, [document, &channel] { invert_stored_values(*document, channel); });
+        invert_stored_values(*document, channel);
+        channel.view_masked = wanted.view_masked;
+    }
+    record_mask_attributes(item);
+    forget_thumbnails(&channel);
+    show_channel_change(*document);
+}
+
+// --- Between channels and the selection
+
+namespace
+{
+
+constexpr int16_t load_opcode = 271, save_opcode = 272;
+
+// Without a selection there is nothing to add to; what an earlier one left in the mask does not count.
+void begin_selection_load(canvas& document, MaskOperation operation)
+{
+    const bool keeps_mask = operation != MaskOperation::Replace && picture_has_selection(&document);
+    prepare_undo_with_selection(&document, nullptr, load_opcode);
+    document.selection_is_rect = false;
+    if (keeps_mask)
+        clear_picture_friskets(&document);
+    else
+        forget_selection(&document);
+}
+
+void end_selection_load(canvas& document)
+{
+    show_new_selection(&document);
+    {
+        const ScriptRecordingPause one_record; // the picture is shown and edited again
+        click_channel_item(channel_item_at_row(&document, 0), false);
+    }
+    mark_document_modified(&document, true);
+    update_last_effect_items();
+}
+
+// A layer's own channels are about its transparency.
+void load_layer_transparency(canvas& document, layer& target, const mask_channel& channel, MaskOperation operation)
+{
+    prepare_undo_layer(&document, &target, false, load_opcode);
+    undo_entry_alias_rect(target.Whole());
+    channel_to_mask(target, channel, operation);
+    note_layer_changed(&document, &target);
+    show_channel_change(document);
+}
+
+} // namespace
+
+void load_selection_from_channel(canvas* document, channel_item* item, MaskOperation operation)
+{
+    if (!document || !item || item->kind < ChannelKind::DocumentChannel)
+        return;
+    const busy_cursor busy;
+    record_load_selection(*item, operation);
+    const mask_channel& channel = *item->channel;
+    if (item->kind == ChannelKind::LayerChannel) {
+        if (layer* const target = as_painted_layer(document->current_layer))
+            load_layer_transparency(*document, *target, channel, operation);
+        return;
+    }
+    begin_selection_load(*document, operation);
+    if (item->kind == ChannelKind::LayerMask)
+        layer_mask_to_selection(*document, static_cast<const layer_mask_channel&>(channel), operation);
+    else
+        channel_to_mask(*document, channel, operation);
+    end_selection_load(*document);
+}
+
+void load_selection_from_layer(canvas* document, cruiser* source, MaskOperation operation)
+{
+    const layer* const covering = document ? as_painted_layer(source) : nullptr;
+    if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
+        return;
+    const busy_cursor busy;
+    begin_selection_load(*document, operation);
+    layer_to_selection(*document, *covering, operation);
+    record_load_selection_from_layer(operation);
+    end_selection_load(*document);
+}
+
+void load_layer_mask_as_selection()
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer && document->current_layer->layer_mask)
+        load_selection_from_channel(document, find_channel_item(ChannelKind::LayerMask, 1), MaskOperation::Replace);
+}
+
+mask_channel* save_selection_to_new_channel(canvas* document)
+{
+    mask_channel* const made = new_mask_channel(document, document, {});
+    if (!made)
+        return nullptr;
+    new_channel_item(document, nullptr, ChannelKind::DocumentChannel, made->name, made);
+    mask_to_channel(*document, *made, document->Whole(), MaskOperation::Replace);
+    return made;
+}
+
+void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document, MaskOperation operation)
+{
+    if (!document || document != current_document())
+        return;
+    const busy_cursor busy;
+    const bool is_new = !item;
+    if (is_new)
+        item = add_alpha_channel(*document, name, kNewMask);
+    if (!item || item->kind < ChannelKind::DocumentChannel)
+        return;
+    const MaskValues values(*document, item);
+    if (!is_new)
+        prepare_undo_of_mask(*document, *item, values.Place(), save_opcode);
+    if (item->kind == ChannelKind::LayerMask)
+        selection_to_layer_mask(*document, static_cast<layer_mask_channel&>(*item->channel), operation);
+    else if (item->kind == ChannelKind::LayerChannel)
+        mask_to_channel(static_cast<picture&>(*item->layer), *item->channel,
+                        Rect{0, 0, to_short(rect_height(values.Place())), to_short(rect_width(values.Place()))},
+                        operation);
+    else
+        mask_to_channel(*document, *item->channel, document->Whole(), operation);
+    record_save_selection(*item, is_new, operation, is_new ? name.GetUTF8() : std::string());
+    forget_thumbnails(item->channel);
+    show_channel_change(*document);
+}

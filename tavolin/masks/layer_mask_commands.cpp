@@ -1,0 +1,225 @@
+#include "tavolin/document/layer_mask.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t out_of_memory = 11;
+constexpr int16_t cannot_be_undone = 249;
+
+constexpr BareScriptCommand create_record = {"new_layer_mask", 329, ScriptNeeds::Picture};
+constexpr BareScriptCommand delete_record = {"delete_layer_mask", 330, ScriptNeeds::Picture};
+constexpr BareScriptCommand apply_record = {"apply_layer_mask", 331, ScriptNeeds::Picture};
+constexpr BareScriptCommand from_transparency_record = {"new_layer_mask_from_trans", 332, ScriptNeeds::Picture};
+
+bool create_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, create_record, create_command, create_layer_mask);
+}
+
+bool delete_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, delete_record, delete_command, delete_layer_mask);
+}
+
+bool apply_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, apply_record, apply_command, apply_layer_mask);
+}
+
+bool from_transparency_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, from_transparency_record, from_transparency_command,
+                                   create_layer_mask_from_transparency);
+}
+
+const ScriptCommands commands = {create_command, delete_command, apply_command, from_transparency_command};
+
+// The layer that the commands are about, or null.
+cruiser* masked_layer(bool has_mask)
+{
+    canvas* document = current_document();
+    cruiser* current = has_current_layer(document) ? document->current_layer : nullptr;
+    return current && (current->layer_mask != nullptr) == has_mask ? current : nullptr;
+}
+
+void show_mask_change(canvas& document, const cruiser& owner)
+{
+    invalidate_picture_rect(&document, &owner.bounds);
+    update_document_channel_flags();
+    refresh_channels_palette();
+    mark_document_modified(&document, true);
+    update_last_effect_items();
+}
+
+// The step has been filled in part: takes back what was done.
+void give_up_step()
+{
+    undo_last(true);
+    show_alert_message(out_of_memory);
+}
+
+// Calls `change` (pixels, mask values, count) for each row of a layer's bounds; it may change both.
+template <class Change>
+void for_each_masked_row(picture& object, layer_mask_channel& mask, const Rect& area, Change&& change)
+{
+    const Rect covered = mask_channel_get_bounds(mask);
+    const int count = rect_width(area);
+    std::vector<uint32_t> pixels(count);
+    std::vector<uint8_t> values(count);
+    for (int v = area.top; v < area.bottom; ++v) {
+        object.pixels->pb_get_extended(v - object.origin_v, area.left - object.origin_h, count, pixels.data());
+        read_layer_mask_block(mask, {int16_t(v), area.left, int16_t(v + 1), area.right}, values.data());
+        change(pixels, values);
+        object.pixels->pb_put(v - object.origin_v, area.left - object.origin_h, count, pixels.data());
+        mask.database->pb_put_mask_packed(v - covered.top, area.left - covered.left, count, values.data());
+    }
+}
+
+} // namespace
+
+void create_layer_mask()
+{
+    cruiser* owner = masked_layer(false);
+    canvas* document = current_document();
+    if (!owner || !create_layer_mask_covering(owner, document->bounds, 255))
+        return;
+    if (!prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false)) {
+        free_layer_mask(owner);
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    undo_entry_add_layer_mask(owner);
+    record_script_opcode(create_record.opcode);
+    show_mask_change(*document, *owner);
+}
+
+void create_layer_mask_from_transparency()
+{
+    canvas* document = current_document();
+    cruiser* current = has_current_layer(document) ? document->current_layer : nullptr;
+    if (!current || current->type != CruiserType::Image)
+        return;
+    auto* owner = static_cast<layer*>(current);
+    if (!prepare_undo_given_layer_rect(document, owner, nullptr, from_transparency_record.opcode)) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    // The step keeps the mask that was there; its copy takes the new values.
+    const bool had_mask = owner->layer_mask;
+    layer_mask_channel* copy = had_mask ? duplicate_layer_mask(*owner->layer_mask) : nullptr;
+    if (had_mask) {
+        undo_entry_take_layer_mask(owner);
+        owner->layer_mask = copy;
+    }
+    if ((had_mask && !copy) || !layer_mask_from_transparency(owner, owner, document->bounds, true)) {
+        give_up_step();
+        return;
+    }
+    if (!had_mask)
+        undo_entry_add_layer_mask(owner);
+    record_script_opcode(from_transparency_record.opcode);
+    show_mask_change(*document, *owner);
+}
+
+void delete_layer_mask()
+{
+    cruiser* owner = masked_layer(true);
+    if (!owner)
+        return;
+    canvas* document = current_document();
+    if (!prepare_undo_kind(document, UndoKind::LayerMaskDeleted, delete_record.opcode, false)) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    undo_entry_take_layer_mask(owner);
+    record_script_opcode(delete_record.opcode);
+    invalidate_picture_rect(document, nullptr);
+    show_mask_change(*document, *owner);
+}
+
+void apply_layer_mask()
+{
+    cruiser* owner = masked_layer(true);
+    if (!owner)
+        return;
+    const bool is_dynamic = owner->type != CruiserType::Image || is_reference_layer(static_cast<layer&>(*owner));
+    if (is_dynamic && !confirm_commit_dynamic_layer(owner))
+        return;
+    canvas* document = current_document();
+    owner = document->current_layer; // a committed layer is another object
+    if (!owner || !owner->layer_mask)
+        return;
+    if (!prepare_undo_given_layer_rect(document, owner, nullptr, apply_record.opcode)) {
+        show_alert_message(cannot_be_undone);
+        return;
+    }
+    if (!apply_layer_mask_pixels(owner)) {
+        give_up_step();
+        return;
+    }
+    undo_entry_take_layer_mask(owner);
+    record_script_opcode(apply_record.opcode);
+    show_mask_change(*document, *owner);
+}
+
+void toggle_layer_mask_enabled()
+{
+    cruiser* owner = masked_layer(true);
+    if (!owner)
+        return;
+    owner->layer_mask->mask_enabled = !owner->layer_mask->mask_enabled;
+    show_mask_change(*current_document(), *owner);
+}
+
+bool apply_layer_mask_pixels(cruiser* owner)
+{
+    auto* object = dynamic_cast<picture*>(owner);
+    if (!object || !database_ref_is_valid(object->pixels))
+        return false;
+    for_each_masked_row(*object, *owner->layer_mask, object->bounds,
+                        [](std::vector<uint32_t>& pixels, const std::vector<uint8_t>& values) {
+                            for (size_t i = 0; i < pixels.size(); ++i) {
+                                const uint32_t opacity = 255 - (pixels[i] >> 24);
+                                if (opacity)
+                                    pixels[i] = (pixels[i] & 0x00FFFFFF) | (255 - (opacity * values[i] >> 8)) << 24;
+                            }
+                        });
+    return true;
+}
+
+bool layer_mask_from_transparency(layer* source, layer* destination, const Rect& container, bool move)
+{
+    if (destination != source)
+        free_layer_mask(destination);
+    if (!destination->layer_mask && !create_layer_mask_channel(destination, source->bounds, container, 0))
+        return false;
+    sync_layer_mask_geometry(destination, container, false);
+    for_each_masked_row(*source, *destination->layer_mask, source->bounds,
+                        [move](std::vector<uint32_t>& pixels, std::vector<uint8_t>& values) {
+                            for (size_t i = 0; i < pixels.size(); ++i) {
+                                const uint32_t transparency = pixels[i] >> 24;
+                                values[i] = uint8_t(255 - transparency);
+                                if (move && transparency != 255)
+                                    pixels[i] &= 0x00FFFFFF;
+                            }
+                        });
+    return true;
+}

@@ -1,0 +1,102 @@
+#include "tavolin/masks/mask_commands.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/masks/channel_commands.h"
+#include "tavolin/masks/mask_values.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include "riplib/picture_database.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr BareScriptCommand clear_record = {"clear_the_mask", 142, ScriptNeeds::Picture};
+constexpr BareScriptCommand invert_record = {"invert_the_mask", 143, ScriptNeeds::Picture};
+
+bool clear_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, clear_record, clear_command, clear_current_mask);
+}
+
+bool invert_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, invert_record, invert_command, invert_current_mask);
+}
+
+const ScriptCommands commands = {clear_command, invert_command};
+
+void remove_selection(canvas& document)
+{
+    prepare_undo_with_selection(&document, nullptr, int16_t(clear_record.opcode));
+    const ScriptRecordingPause one_record;
+    clear_selection(&document);
+    forget_selection(&document);
+    finish_undo_step();
+}
+
+// One run of the mask at a time; `change` gets the values and what the selection protects.
+template <class Change>
+void change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& change)
+{
+    prepare_undo_of_mask(document, area, int16_t(opcode));
+    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
+    std::vector<uint32_t> selection(values.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        mask.Read(v, area.left, int(values.size()), values.data());
+        document.pixels->pb_get(v, area.left, int(selection.size()), selection.data());
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = change(values[i], int(selection[i] >> 24));
+        mask.Write(v, area.left, int(values.size()), values.data());
+    }
+    forget_thumbnails(document.current_channel_item->channel);
+    show_channel_change(document);
+}
+
+} // namespace
+
+void clear_current_mask()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    if (const MaskValues mask(*document); mask.Exist())
+        change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); });
+    else if (picture_has_selection(document))
+        remove_selection(*document);
+    record_script_opcode(clear_record.opcode);
+    update_last_effect_items();
+}
+
+void invert_current_mask()
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const MaskValues mask(*document);
+    if (!mask.Exist()) {
+        const ScriptRecordingPause one_record;
+        invert_selection();
+    } else {
+        bool is_rect = false;
+        const bool selected = picture_has_selection(document, &is_rect);
+        const Rect area = selected ? common_rect(mask.Place(), document->mask_bounds) : mask.Place();
+        if (is_empty_rect(area))
+            return;
+        const bool merges = selected && !is_rect;
+        change_mask(*document, mask, area, invert_record.opcode, [merges](uint8_t value, int kept) {
+            const int inverted = 255 - value;
+            return uint8_t(merges ? inverted + (value - inverted) * kept / 255 : inverted);
+        });
+    }
+    record_script_opcode(invert_record.opcode);
+}

@@ -1,0 +1,134 @@
+#include "tavolin/document/compositing/composited_pixels.h"
+
+#include "bristlon/host/functions.h"
+#include "platform/renderer/density_tables.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke_state.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr Fixed smallest_cross = 0x18000;
+
+// Adds paint as densities, as paint mixes.
+class PaintMean
+{
+public:
+    void Add(uint32_t pixel)
+    {
+        for (int i = 0; i < 3; ++i)
+            sums_[i] += getAbsorptionTable()[pixel >> (8 * i) & 0xFF];
+        ++count_;
+    }
+    int Count() const { return count_; }
+
+    uint32_t Get() const
+    {
+        uint32_t pixel = 0;
+        for (int i = 0; i < 3; ++i) {
+            const int density = (sums_[i] + (count_ + 1) / 2) / count_;
+            pixel |= getDensityTable()[std::clamp(density, 0, density_table_size - 1)] << (8 * i);
+        }
+        return pixel;
+    }
+
+private:
+    int32_t sums_[3] = {};
+    int count_ = 0;
+};
+
+// What the current stroke paints on, as a brush that takes up paint sees it.
+class PaintTargetColours
+{
+public:
+    PaintTargetColours(picture& source, int index)
+        : source_(source),
+          index_(index),
+          stroke_(stroke_state()),
+          brush_(engine_state().brush_state),
+          is_target_(&source == stroke_.paint_picture)
+    {
+    }
+
+    uint32_t At(int x, int y) const
+    {
+        if (PaintsMask())
+            return MaskValue(x, y) * 0x010101;
+        const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
+        if (index_ != kPixelDatabase || !is_target_)
+            return pixel;
+        if (brush_.pick_up_on_layer)
+            return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
+        return brush_.transparency_mode ? pixel_over_white(pixel) : pixel;
+    }
+
+    // Whether the selection lets the brush reach a pixel.
+    bool IsWithinSelection(int x, int y) const
+    {
+        const canvas* document = stroke_.stroke_document;
+        if (!is_target_ || !document || !document->path_mode)
+            return true;
+        const bool is_layer = stroke_.paint_picture != document;
+        const uint32_t value =
+            picture_get_pixel(document, x + (is_layer ? source_.origin_h : 0), y + (is_layer ? source_.origin_v : 0));
+        return value >> 24 != (document->path_mode_alt ? 0xFFu : 0);
+    }
+
+private:
+    bool PaintsMask() const
+    {
+        const channel_item* edited = stroke_.edit_channel;
+        return edited && edited->channel && edited->kind >= ChannelKind::DocumentChannel;
+    }
+
+    uint32_t MaskValue(int x, int y) const
+    {
+        wrap_or_clamp_pixel_position(x, y, source_);
+        return stroke_.edit_channel->channel->database->GetMaskPixel(y, x) >> 24;
+    }
+
+    uint32_t WithLayersBelow(uint32_t pixel, int x, int y) const
+    {
+        uint32_t below =
+            get_composited_pixel_below(stroke_.stroke_document, &source_, x + source_.origin_h, y + source_.origin_v);
+        combine_layer_pixel(&source_, &below, &pixel);
+        return below;
+    }
+
+    picture& source_;
+    const int index_;
+    const StrokeState& stroke_;
+    const BrushStateRec& brush_;
+    const bool is_target_;
+};
+
+} // namespace
+
+uint32_t pixel_over_white(uint32_t pixel)
+{
+    const uint32_t opacity = 0xFFFF - (pixel >> 24) * 257;
+    const auto channel = [&](int shift) {
+        return (255 - (((255 - (pixel >> shift & 0xFF)) * opacity + 0x8000) >> 16)) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
+uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius)
+{
+    const PaintTargetColours colours(*source, index);
+    if (radius < smallest_cross)
+        return colours.At(x, y);
+    const int arm = (radius / 2 + 0x8000) >> 16;
+    PaintMean mean;
+    for (const auto& [h, v] : {std::pair(x - arm, y), {x + arm, y}, {x, y - arm}, {x, y + arm}})
+        if (colours.IsWithinSelection(h, v))
+            mean.Add(colours.At(h, v));
+    if (mean.Count() == 0 || colours.IsWithinSelection(x, y))
+        mean.Add(colours.At(x, y));
+    return mean.Get();
+}

@@ -1,0 +1,95 @@
+#include "tavolin/palettes/channels_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/interface/command_button.h"
+#include "tavolin/interface/list_palette.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/palettes/channel_list.h"
+#include "tavolin/upcalls/command_menus.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int button_size = 30, usual_height = 190;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Channels Palette", key);
+}
+
+class ChannelScrollBar : public ScrollBarItem
+{
+public:
+    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(channel_list_object), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const canvas* const document = current_document();
+        if (!document)
+            return {};
+        return {channel_item_count(document), CMaskThumbList::RowsIn(list.Place()),
+                document->first_visible_channel_row};
+    }
+
+    void MoveTo(int first_row) override
+    {
+        if (canvas* const document = current_document())
+            document->first_visible_channel_row = int16_t(first_row);
+        RedrawObjects(channel_list_object, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+struct ChannelCommand {
+    const char* icon;
+    const wchar_t* help;
+    const char* name;
+    const char* key;
+};
+constexpr ChannelCommand channel_commands[] = {
+    {"NewLayer", L"New Channel", "New Mask", "MenuMasksPal|New"},
+    {"SaveSelection", L"Save Selection", "Save Selection", "MenuSelect|Save_Selection"},
+    {"LoadSelection", L"Load Selection", "Load Selection", "MenuSelect|Load_Selection"},
+    {"DeleteLayer", L"Delete Channel", "Delete Mask", "MenuMasksPal|Delete"},
+};
+
+} // namespace
+
+ChannelsPalette::ChannelsPalette()
+{
+    list = Add(std::make_unique<PanelItem>(channel_list_object, std::make_unique<CMaskThumbList>()));
+    scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
+    for (const ChannelCommand& command : channel_commands)
+        buttons.push_back(Add(std::make_unique<CommandButton>(
+            command.icon, palette_text(command.help),
+            [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }, command.name)));
+    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
+}
+
+int ChannelsPalette::Height()
+{
+    return theme::scaled(usual_height);
+}
+
+MenuHandle ChannelsPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 176;
+    return get_palette_menu(palette_kind);
+}
+
+void ChannelsPalette::Layout(int width, int height)
+{
+    arrange_list_palette({list, scroll_bar, buttons, menu_button}, button_size, width, height);
+}

@@ -1,0 +1,210 @@
+#include "tavolin/palettes/info_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/views/edit_area.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace
+{
+
+enum InfoObject : int16_t {
+    kPreview = 355,
+    kDocumentSize = 356,
+    kPointer = 357,
+    kColour = 358,
+    kTopLeft = 359,
+    kBottomRight = 360,
+};
+
+constexpr int margin = 8, row_height = 18, row_count = 5, menu_size = 22;
+
+std::wstring info_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Info Palette", key);
+}
+
+DataBinding::DataSource<int16_t>& rgb_source()
+{
+    // As long as the program: sources end with their registry.
+    static auto* const source = new DataBinding::DataSource<int16_t>("info-rgb-mode", 0, true);
+    return *source;
+}
+
+std::optional<Point> pointer; // in the current document; none outside
+
+std::optional<Point> find_pointer()
+{
+    const DbryEditArea* const area = get_current_edit_area();
+    if (!area)
+        return {};
+    const PortScope port(area->GetWindow());
+    Point place;
+    GetMouse(&place);
+    const Rect inside = area->GetToolRect();
+    if (!MacPtInRect(place, &inside))
+        return {};
+    const canvas& document = *area->GetPicture();
+    const Point found = document.WindowToPicturePoint(place);
+    const Rect whole = document.Whole();
+    return MacPtInRect(found, &whole) ? std::optional(found) : std::nullopt;
+}
+
+std::wstring document_size()
+{
+    const canvas* const document = current_document();
+    return document ? std::to_wstring(document->width) + L" \u00D7 " + std::to_wstring(document->height) : L"";
+}
+
+std::wstring pointer_place()
+{
+    return pointer ? std::to_wstring(pointer->h) + L", " + std::to_wstring(pointer->v) : L"";
+}
+
+std::wstring channel_text(uint32_t value)
+{
+    wchar_t text[16];
+    switch (info_rgb_mode()) {
+    case InfoRgbMode::Percentages:
+        std::swprintf(text, std::size(text), L"%.0f%%", value * 100 / 255.0);
+        break;
+    case InfoRgbMode::Hexadecimal:
+        std::swprintf(text, std::size(text), L"%02X", value);
+        break;
+    case InfoRgbMode::ActualValues:
+        std::swprintf(text, std::size(text), L"%u", value);
+        break;
+    }
+    return text;
+}
+
+std::wstring colour_under_pointer()
+{
+    canvas* const document = current_document();
+    if (!document || !pointer)
+        return {};
+    const uint32_t pixel = get_composited_pixel(document, pointer->h, pointer->v);
+    return channel_text(pixel >> 16 & 0xFF) + L", " + channel_text(pixel >> 8 & 0xFF) + L", " +
+           channel_text(pixel & 0xFF);
+}
+
+// A title and a text, which is asked for, or was told to the object.
+class Readout : public PaletteItem
+{
+public:
+    Readout(const wchar_t* title, int16_t object, std::wstring (*text)())
+        : PaletteItem(object), title(info_text(title)), text(text)
+    {
+    }
+
+    void SetText(ConstPascal new_text) override { told = pascal_to_wide(new_text); }
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const FRect line = {float(place.left), float(place.top), float(place.right - place.left),
+                            float(place.bottom - place.top)};
+        graphics.FillRect(place, theme::face);
+        graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+        graphics.DrawString(title, line, theme::text, {Align::Near, Align::Centre, false, false, false});
+        graphics.DrawString(text ? text() : told, line, theme::text, {Align::Far, Align::Centre, false, false, false});
+    }
+
+private:
+    const std::wstring title;
+    std::wstring (*const text)();
+    std::wstring told;
+};
+
+class Preview : public PaletteItem
+{
+public:
+    Preview() : PaletteItem(kPreview) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const int side = place.bottom - place.top;
+        canvas* const document = current_document();
+        const NativeBitmap* const picture = document ? get_document_thumbnail(*document, int16_t(side)) : nullptr;
+        if (!picture)
+            return;
+        const int left = place.left + (side - picture->Width()) / 2, top = place.top + (side - picture->Height()) / 2;
+        graphics.DrawBitmap(*picture, float(left), float(top));
+        graphics.FrameRect({left, top, left + picture->Width(), top + picture->Height()}, theme::border);
+    }
+};
+
+} // namespace
+
+InfoPalette::InfoPalette()
+    : preview(Add(std::make_unique<Preview>())),
+      menu_button(Add(std::make_unique<PaletteMenuButton>(info_text(L"Menu")))),
+      texts{Add(std::make_unique<Readout>(L"Size", kDocumentSize, document_size)),
+            Add(std::make_unique<Readout>(L"Pointer", kPointer, pointer_place)),
+            Add(std::make_unique<Readout>(L"Color", kColour, colour_under_pointer)),
+            Add(std::make_unique<Readout>(L"Top Left", kTopLeft, nullptr)),
+            Add(std::make_unique<Readout>(L"Bottom Right", kBottomRight, nullptr))}
+{
+}
+
+int InfoPalette::Height()
+{
+    return theme::scaled(2 * margin + row_count * row_height);
+}
+
+MenuHandle InfoPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 53;
+    return get_palette_menu(palette_kind);
+}
+
+void InfoPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), menu = theme::scaled(menu_size);
+    const int side = std::min(height, Height()) - 2 * edge; // the last palette of a column is higher than it needs
+    preview->SetPlace({edge, edge, edge + side, edge + side});
+    const int right = width - edge - menu;
+    menu_button->SetPlace({right, edge, right + menu, edge + menu});
+    int top = edge;
+    for (PaletteItem* const text : texts) {
+        text->SetPlace({2 * edge + side, top, right - edge / 2, top + theme::scaled(row_height)});
+        top += theme::scaled(row_height);
+    }
+}
+
+void refresh_info_palette()
+{
+    const std::optional<Point> now = find_pointer();
+    if (now == pointer)
+        return;
+    pointer = now;
+    RedrawObjects(kPointer, true);
+    RedrawObjects(kColour, true);
+}
+
+InfoRgbMode info_rgb_mode()
+{
+    const auto mode = InfoRgbMode(rgb_source().GetValue());
+    return mode == InfoRgbMode::Percentages || mode == InfoRgbMode::Hexadecimal ? mode : InfoRgbMode::ActualValues;
+}
+
+void set_info_rgb_mode(InfoRgbMode mode)
+{
+    rgb_source().SetValue(int16_t(mode));
+    RedrawObjects(kColour, true);
+}

@@ -1,0 +1,45 @@
+#include "platform/toolbox/text.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/upcalls/current_tool.h"
+
+#include <initializer_list>
+#include <string>
+
+namespace
+{
+
+enum InfoObject : int16_t { kTopLeft = 359, kBottomRight = 360 };
+
+bool is_current_tool(std::initializer_list<ToolKind> kinds)
+{
+    const ToolKind current = current_tool_kind();
+    return std::ranges::find(kinds, current) != kinds.end();
+}
+
+void show_point(int16_t object, Point point, bool redraw)
+{
+    uint8_t text[256];
+    wide_to_pascal(std::to_wstring(point.h) + L", " + std::to_wstring(point.v), text);
+    SetObjectsText(object, text, redraw);
+}
+
+void show_corners(Point top_left, Point bottom_right, bool redraw)
+{
+    show_point(kTopLeft, top_left, redraw);
+    show_point(kBottomRight, bottom_right, redraw);
+}
+
+} // namespace
+
+void UpdateInfoForMarqueeTools(Point top_left, Point bottom_right, bool redraw)
+{
+    if (is_current_tool(
+            {ToolKind::RectangularSelection, ToolKind::OvalSelection, ToolKind::Crop, ToolKind::PathAdjuster}))
+        show_corners(top_left, bottom_right, redraw);
+}
+
+void UpdateInfoForMoveTools(Point top_left, Point bottom_right, bool redraw)
+{
+    if (is_current_tool({ToolKind::LayerAdjuster, ToolKind::ShapeRectangle, ToolKind::ShapeOval}))
+        show_corners(top_left, bottom_right, redraw);
+}

@@ -1,0 +1,110 @@
+#include "tavolin/palettes/layer_controls.h"
+
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/cloning/auto_painting_palette.h"
+#include "tavolin/cloning/underpainting_palette.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t opaque = 0xFFFF;
+
+Fixed as_fixed(uint16_t opacity)
+{
+    return opacity == opaque ? 0x10000 : opacity;
+}
+
+// What layouts bind to. It follows the current layer; a change that comes from there goes to the selected layers.
+class OpacitySource : public DataBinding::IDataListener
+{
+public:
+    void Show(uint16_t opacity)
+    {
+        auto* const source = DataBinding::find_source<int32_t>("layer-opacity");
+        if (!source)
+            return;
+        if (GetSource() != source)
+            source->AddListener(this, false);
+        is_showing = true;
+        source->SetValue(opacity);
+        is_showing = false;
+    }
+
+    void OnDataChanged(DataBinding::IDataSource* source) override
+    {
+        canvas* const document = current_document();
+        if (is_showing || !document || !document->current_layer)
+            return;
+        const int32_t wanted = dynamic_cast<DataBinding::TypedDataSource<int32_t>&>(*source).GetValue();
+        set_selected_layers_opacity(*document, uint16_t(std::clamp<int32_t>(wanted, 0, opaque)));
+    }
+
+private:
+    bool is_showing = false;
+};
+
+void show_opacity(uint16_t opacity)
+{
+    static OpacitySource source;
+    SetObjectsValue(kLayerOpacity, as_fixed(opacity), false);
+    source.Show(opacity);
+}
+
+} // namespace
+
+void update_layer_controls(bool notify)
+{
+    canvas* const document = current_document();
+    cruiser* const current = document ? document->current_layer : nullptr;
+    const layer* const blended = as_blended_layer(current);
+    const std::optional<layer_blend> blend = blend_of(current);
+    const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
+    for (const int16_t object : {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod})
+        EnableObjects(blended && at_rest, object, false);
+    const bool is_group = current && current->type == CruiserType::Group;
+    EnableObjects((blend || is_group) && at_rest, kLayerOpacity, false);
+    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && at_rest, kCompositeMethod, false);
+    if (blended && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
+        EnableObjects(false, kPreserveTransparency, false);
+    EnableObjects(current != nullptr, kLayerButtons, false);
+    DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
+    SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
+    SetObjectsShortValue(kCompositeMethod, blend ? blend->method : int16_t(0), false);
+    SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
+    refresh_look_controls();
+    show_opacity(blend ? blend->opacity : opaque);
+    if (notify)
+        layers_changed();
+    else
+        update_layer_position_readout(false);
+    RedrawObjects(layer_list_object, false);
+    show_text_controls();
+    refresh_underpainting_controls();
+    refresh_auto_painting_controls();
+    check_paint_target();
+}
+
+void rebuild_layers_panel()
+{
+    RedrawObjects(layer_list_object, false);
+}
+
+void refresh_layers_panel_row(cruiser&)
+{
+    RedrawObjects(layer_list_object, false);
+}

@@ -1,0 +1,230 @@
+#include "tavolin/palettes/layers_palette.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/command_button.h"
+#include "tavolin/interface/method_pop_up.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/palettes/layer_controls.h"
+#include "tavolin/palettes/layer_list.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/command_scope.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Layers Palette", key);
+}
+
+// A group shows that of its uppermost layer.
+std::optional<layer_blend> current_blend()
+{
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return {};
+    if (document->current_layer->type != CruiserType::Group)
+        return blend_of(document->current_layer);
+    const std::vector<cruiser*> members = selected_blended_layers(*document);
+    return members.empty() ? std::nullopt : blend_of(members.back());
+}
+
+class LayerMethodPopUp : public MethodPopUp
+{
+public:
+    LayerMethodPopUp() : MethodPopUp(kCompositeMethod) {}
+
+protected:
+    int16_t Method() const override
+    {
+        const std::optional<layer_blend> current = current_blend();
+        return current ? current->method : int16_t(0);
+    }
+    void Choose(int16_t method) override
+    {
+        if (current_blend())
+            set_selected_layers_method(*current_document(), method);
+    }
+    std::optional<int16_t> ReliefMethod() const override
+    {
+        const canvas* const document = current_document();
+        const layer* const relief = document ? as_relief_layer(document->current_layer) : nullptr;
+        return relief ? std::optional(relief->depth_method) : std::nullopt;
+    }
+    void ChooseRelief(int16_t method) override { set_selected_layers_depth_method(*current_document(), method); }
+};
+
+// While it moves, the picture follows; letting it go makes one step of undo.
+class OpacitySlider : public SliderItem
+{
+public:
+    OpacitySlider() : SliderItem(palette_text(L"Opacity"), kLayerOpacity) {}
+
+protected:
+    float Position() const override
+    {
+        const std::optional<layer_blend> current = current_blend();
+        return current ? float(current->opacity) / 0xFFFF : 1;
+    }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(Position() * 100)) + L"%"; }
+
+    void MoveTo(float position) override
+    {
+        canvas* const document = current_document();
+        if (before.empty())
+            for (cruiser* const object : selected_blended_layers(*document))
+                before.emplace_back(object, *blend_of(object));
+        wanted = uint16_t(std::lround(std::round(position * 100) / 100 * 0xFFFF));
+        for (const auto& [changed, old] : before) {
+            set_blend(*changed, {wanted, old.method});
+            note_layer_changed(document, changed);
+        }
+    }
+
+    void Finish() override
+    {
+        for (const auto& [changed, old] : before)
+            set_blend(*changed, old);
+        before.clear();
+        if (canvas* const document = current_document())
+            set_selected_layers_opacity(*document, wanted);
+    }
+
+private:
+    std::vector<std::pair<cruiser*, layer_blend>> before;
+    uint16_t wanted = 0xFFFF;
+};
+
+class LayerScrollBar : public ScrollBarItem
+{
+public:
+    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(layer_list_object), list(list) {}
+
+protected:
+    Range GetRange() const override
+    {
+        canvas* const document = current_document();
+        if (!document)
+            return {};
+        return {int(listed_layers(*document).size()) + 1, CFloThumbList::RowsIn(list.Place()),
+                document->first_visible_layer_row};
+    }
+
+    void MoveTo(int first_row) override
+    {
+        if (canvas* const document = current_document())
+            document->first_visible_layer_row = int16_t(first_row);
+        RedrawObjects(layer_list_object, true);
+    }
+
+private:
+    const PaletteItem& list;
+};
+
+struct LayerButton {
+    const char* icon;
+    const wchar_t* help;
+    void (*action)();
+    int16_t object;
+};
+constexpr LayerButton layer_buttons[] = {
+    {"DuplicateLayer", L"Duplicate Layer", duplicate_selected_layers, kLayerButtons},
+    {"DeleteLayer", L"Delete Layer", delete_selected_layers, kLayerButtons},
+};
+
+struct LayerToggle {
+    const char* icon;
+    const wchar_t* help;
+    bool (*is_on)();
+    void (*set)(bool on);
+    int16_t object;
+};
+constexpr LayerToggle layer_toggles[] = {
+    {"PreserveTransparency", L"Preserve Transparency", preserves_transparency, set_preserve_transparency,
+     kPreserveTransparency},
+    {"PickUpColor", L"Pick Up Color", picks_up_underlying_color, set_pick_up_underlying_color, kPickUpUnderlyingColor},
+};
+
+} // namespace
+
+LayersPalette::LayersPalette()
+{
+    method = Add(std::make_unique<LayerMethodPopUp>());
+    opacity = Add(std::make_unique<OpacitySlider>());
+    list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
+    scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
+    buttons.push_back(Add(std::make_unique<CommandButton>(
+        "NewLayer", palette_text(L"New Layer"),
+        [](const EventRecord&) {
+            if (CommandScope::Settle())
+                new_layer_command(false, true);
+        },
+        "New Floater")));
+    for (const LayerButton& button : layer_buttons)
+        buttons.push_back(Add(std::make_unique<ButtonItem>(
+            button.icon, palette_text(button.help),
+            [&button](const EventRecord&) {
+                if (CommandScope::Settle())
+                    button.action();
+            },
+            button.object)));
+    for (const LayerToggle& toggle : layer_toggles)
+        toggles.push_back(Add(std::make_unique<ButtonItem>(
+            toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
+            toggle.object)));
+    toggles.push_back(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))));
+}
+
+MenuHandle LayersPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 28;
+    return get_palette_menu(palette_kind);
+}
+
+void LayersPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
+    const int right = width - edge, middle = width / 2;
+    int top = edge;
+    const int controls_bottom = top + theme::scaled(control_height);
+    method->SetPlace({edge, controls_bottom - theme::scaled(field_height), middle - between / 2, controls_bottom});
+    opacity->SetPlace({middle + between / 2, top, right, controls_bottom});
+    top = controls_bottom + between;
+
+    const int buttons_top = height - edge / 2 - theme::scaled(button_size);
+    const int bar = theme::scaled(theme::scroll_bar_width), list_bottom = std::max(top, buttons_top - edge / 2);
+    list->SetPlace({edge, top, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, top, right, list_bottom});
+    const int size = theme::scaled(button_size);
+    int left = edge;
+    for (PaletteItem* const button : buttons) {
+        button->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
+    }
+    left = right - int(toggles.size()) * (size + edge / 2) + edge / 2;
+    for (PaletteItem* const toggle : toggles) {
+        toggle->SetPlace({left, buttons_top, left + size, buttons_top + size});
+        left += size + edge / 2;
+    }
+}

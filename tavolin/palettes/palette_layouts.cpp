@@ -1,0 +1,196 @@
+#include "tavolin/palettes/palette_layouts.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/memory.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/framework/services/menu.h"
+#include "tavolin/palettes/palettes.h"
+#include "tavolin/upcalls/command_menus.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <span>
+#include <vector>
+
+namespace
+{
+
+constexpr char menu_key[] = "MenuWindow|Arrange_Palettes";
+constexpr OSType layout_type = 'PLYT';
+
+// A record has a head with the number of its entries, and an entry for each palette. All of it is words.
+constexpr size_t head_size = 17, entry_size = 246;
+enum EntryField : size_t { kIndex = 0, kShown = 1 };
+
+struct Layout {
+    int16_t id = -1;
+    std::string name;
+};
+
+std::vector<Layout> stored_layouts()
+{
+    std::vector<Layout> layouts;
+    if (main_resource_file() == -1)
+        return layouts;
+    const ResFileScope file(main_resource_file());
+    for (int16_t i = 1; const Handle record = Get1IndResource(layout_type, i); ++i) {
+        Layout& layout = layouts.emplace_back();
+        uint8_t name[256] = {0};
+        GetResInfo(record, &layout.id, nullptr, name);
+        layout.name = pstring_to_string(name);
+    }
+    std::ranges::sort(layouts, {}, &Layout::name);
+    return layouts;
+}
+
+std::vector<int16_t> describe_palettes()
+{
+    const std::span<const ClassicPalette> palettes = classic_palettes();
+    std::vector<int16_t> record(head_size + entry_size * palettes.size());
+    record[0] = int16_t(palettes.size());
+    for (size_t i = 0; i < palettes.size(); ++i) {
+        record[head_size + i * entry_size + kIndex] = int16_t(palettes[i]);
+        record[head_size + i * entry_size + kShown] = is_palette_shown(palettes[i]);
+    }
+    return record;
+}
+
+// Palettes that the layout does not know stay as they are.
+void apply(std::span<const int16_t> record)
+{
+    if (record.size() < head_size)
+        return;
+    const size_t stored = (record.size() - head_size) / entry_size;
+    for (size_t i = 0; i < std::min(stored, size_t(std::max<int16_t>(record[0], 0))); ++i) {
+        const std::span<const int16_t> entry = record.subspan(head_size + i * entry_size, entry_size);
+        const auto palette = ClassicPalette(entry[kIndex]);
+        if (std::ranges::find(classic_palettes(), palette) != classic_palettes().end())
+            show_palette(palette, entry[kShown] != 0);
+    }
+}
+
+MenuHandle layouts_menu()
+{
+    return find_menu_item(menu_key).menu;
+}
+
+int16_t own_items = -1; // of the menu, in front of the layouts and their line
+
+class DeletionDialog : public CDialogHandler
+{
+public:
+    explicit DeletionDialog(const std::vector<Layout>& layouts)
+        : CDialogHandler({.dialog = 520}), names(names_menu(layouts)), popup(Dialog(), list_item, names, choice)
+    {
+    }
+    ~DeletionDialog() override { DisposeMenu(names); }
+
+    int16_t choice = 1;
+
+private:
+    static constexpr int16_t list_item = 3;
+
+    static MenuHandle names_menu(const std::vector<Layout>& layouts)
+    {
+        constexpr int16_t any_id = 5200;
+        const MenuHandle menu = NewMenuUnicode(any_id, {});
+        for (const Layout& layout : layouts)
+            insert_menu_item_text(menu, utf8_to_w(layout.name), int16_t(CountMenuItems(menu) + 1));
+        return menu;
+    }
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == list_item)
+            popup.TrackClick();
+        return Request::GoOn;
+    }
+
+    const MenuHandle names;
+    PopupControl popup;
+};
+
+} // namespace
+
+void save_palette_layout()
+{
+    const std::optional<std::string> name = name_entry_dialog({}, NameKind::Short);
+    if (!name || main_resource_file() == -1)
+        return;
+    const std::vector<Layout> layouts = stored_layouts();
+    const auto same = std::ranges::find(layouts, *name, &Layout::name);
+    int16_t id = same == layouts.end() ? int16_t(-1) : same->id;
+    const std::vector<int16_t> record = describe_palettes();
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(record.data());
+    write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]}, layout_type, id, *name, true);
+    build_palette_layouts_menu();
+}
+
+void delete_palette_layout()
+{
+    const std::vector<Layout> layouts = stored_layouts();
+    if (layouts.empty())
+        return;
+    DeletionDialog dialog(layouts);
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    const ResFileScope file(main_resource_file());
+    if (const Handle record = Get1Resource(layout_type, layouts[size_t(dialog.choice - 1)].id)) {
+        delete_resource(record);
+        UpdateResFile(main_resource_file());
+    }
+    build_palette_layouts_menu();
+}
+
+bool has_palette_layouts()
+{
+    return !stored_layouts().empty();
+}
+
+void show_default_palettes()
+{
+    constexpr ClassicPalette shown_at_first[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
+                                                 ClassicPalette::Colors, ClassicPalette::Layers};
+    for (const ClassicPalette palette : classic_palettes())
+        show_palette(palette, std::ranges::find(shown_at_first, palette) != std::end(shown_at_first));
+}
+
+void build_palette_layouts_menu()
+{
+    const MenuHandle menu = layouts_menu();
+    if (!menu)
+        return;
+    if (own_items < 0)
+        own_items = CountMenuItems(menu);
+    while (CountMenuItems(menu) > own_items)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+    const std::vector<Layout> layouts = stored_layouts();
+    if (!layouts.empty())
+        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);
+    for (const Layout& layout : layouts)
+        insert_menu_item_text(menu, utf8_to_w(layout.name), int16_t(CountMenuItems(menu) + 1));
+}
+
+bool choose_palette_layout(int16_t menu_id, int16_t item)
+{
+    const int first = own_items + 2;
+    if (menu_id != find_menu_item(menu_key).id || own_items < 0 || item < first)
+        return false;
+    const std::vector<Layout> layouts = stored_layouts();
+    if (size_t(item - first) >= layouts.size())
+        return false;
+    const auto bytes = read_resource_bytes(main_resource_file(), layout_type, layouts[size_t(item - first)].id);
+    if (!bytes)
+        return false;
+    std::vector<int16_t> record(bytes->size() / sizeof(int16_t));
+    std::memcpy(record.data(), bytes->data(), record.size() * sizeof record[0]);
+    apply(record);
+    return true;
+}

@@ -1,0 +1,158 @@
+#include "tavolin/palettes/perspective_grid_items.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/slider_item.h"
+
+#include "nxcore/strings/wide_string.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+enum GridObject : int16_t {
+    kVerticalPlane = 349,
+    kHorizontalPlane = 350,
+    kSize = 383,
+    kHorizontalColor = 384,
+    kVerticalColor = 385,
+    kPresets = 386,
+};
+
+std::wstring grid_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Perspective Grid", key);
+}
+
+template <class Value>
+void change_grid(Value PerspectiveGrid::*field, Value value)
+{
+    PerspectiveGrid grid = current_grid().perspective_grid;
+    grid.*field = value;
+    set_perspective_grid(grid);
+}
+
+std::unique_ptr<PaletteItem> make_plane_choice(const wchar_t* title, int16_t object_id, bool PerspectiveGrid::*plane)
+{
+    return std::make_unique<ChoiceItem>(
+        grid_text(title), std::vector<ChoiceItem::Choice>{{1, grid_text(L"Shown")}, {0, grid_text(L"Hidden")}},
+        ChoiceItem::Source{[plane] { return int16_t(current_grid().perspective_grid.*plane); },
+                           [plane](int16_t shown) { change_grid(plane, shown != 0); }},
+        object_id);
+}
+
+class SpacingSlider : public SliderItem
+{
+public:
+    SpacingSlider() : SliderItem(grid_text(L"Spacing"), kSize) {}
+
+protected:
+    float Position() const override
+    {
+        return float(std::clamp<int>(Spacing(), least, most) - least) / float(most - least);
+    }
+    std::wstring ValueText() const override { return std::to_wstring(Spacing()); }
+    void MoveTo(float position) override
+    {
+        change_grid(&PerspectiveGrid::size, int16_t(least + std::lround(position * float(most - least))));
+    }
+    void Finish() override {}
+
+private:
+    static constexpr int least = 10, most = 400;
+    static int16_t Spacing() { return current_grid().perspective_grid.size; }
+};
+
+class LineColor : public PaletteItem
+{
+public:
+    LineColor(const wchar_t* help, int16_t object_id, uint32_t PerspectiveGrid::*colour)
+        : PaletteItem(object_id), help(help), colour(colour)
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        graphics.FillRect(Place(), 0xFF000000 | current_grid().perspective_grid.*colour);
+        graphics.FrameRect(Place(), theme::border);
+    }
+    void Click(const EventRecord&) override
+    {
+        uint32_t chosen = 0;
+        if (pick_color_dialog(current_grid().perspective_grid.*colour, chosen))
+            change_grid(colour, chosen);
+    }
+    std::wstring HelpText() const override { return grid_text(help); }
+
+private:
+    const wchar_t* const help;
+    uint32_t PerspectiveGrid::*const colour;
+};
+
+// The list ends with what can be done with it; such cells have no name.
+class PresetList : public CDropDownListControl
+{
+public:
+    PresetList() : CDropDownListControl(kPresets) {}
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        return {chosen, chosen.empty() ? grid_text(L"Presets") : utf8_to_w(chosen), nullptr, nullptr};
+    }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : perspective_preset_names())
+            cells.push_back({name, utf8_to_w(name), nullptr, nullptr});
+        cells.push_back({{}, grid_text(L"Save"), nullptr, nullptr});
+        if (!chosen.empty())
+            cells.push_back({{}, grid_text(L"Delete"), nullptr, nullptr});
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& cell) override
+    {
+        if (!cell.name.empty())
+            chosen = apply_perspective_preset(cell.name) ? cell.name : std::string();
+        else if (cell.label == grid_text(L"Save"))
+            Save();
+        else if (delete_perspective_preset(chosen))
+            chosen.clear();
+    }
+
+private:
+    void Save()
+    {
+        const auto name = name_entry_dialog(chosen, NameKind::Short);
+        if (name && save_perspective_preset(*name))
+            chosen = *name;
+    }
+
+    std::string chosen;
+};
+
+} // namespace
+
+std::vector<PropertyItem> make_perspective_grid_items()
+{
+    std::vector<PropertyItem> items;
+    const auto add = [&](std::unique_ptr<PaletteItem> item, int width) {
+        items.push_back({std::move(item), width, {PropertySection::PerspectiveGrid}});
+    };
+    add(std::make_unique<PresetList>(), 150);
+    add(make_plane_choice(L"Horizontal", kHorizontalPlane, &PerspectiveGrid::horizontal_plane), 110);
+    add(std::make_unique<LineColor>(L"Horizontal Color", kHorizontalColor, &PerspectiveGrid::horizontal_color), 28);
+    add(make_plane_choice(L"Vertical", kVerticalPlane, &PerspectiveGrid::vertical_plane), 110);
+    add(std::make_unique<LineColor>(L"Vertical Color", kVerticalColor, &PerspectiveGrid::vertical_color), 28);
+    add(std::make_unique<SpacingSlider>(), 130);
+    return items;
+}

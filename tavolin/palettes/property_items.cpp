@@ -1,0 +1,352 @@
+#include "tavolin/palettes/property_items.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/fills/fill_source.h"
+#include "tavolin/fills/paint_bucket.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/materials/material_selectors.h"
+#include "tavolin/palettes/layer_controls.h"
+#include "tavolin/palettes/perspective_grid_items.h"
+#include "tavolin/palettes/property_bar.h"
+#include "tavolin/palettes/shape_items.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/path_commands.h"
+#include "tavolin/shapes/frisket_rendering.h"
+#include "tavolin/text/text_controls.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/tools/crop_tool.h"
+#include "tavolin/views/tools/transform_tool.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace
+{
+
+enum PropertyObject : int16_t {
+    kFillEdges = 91,
+    kFillFeather = 92,
+    kFillTolerance = 93,
+    kRatioLock = 124,
+    kRatioHeight = 125,
+    kRatioWidth = 126,
+    kCropWidth = 132,
+    kFillSource = 181,
+    kPathFeather = 257,
+    kSelectionEdges = 291,
+    kSelectionMode = 293,
+    kSmoothEdges = 329,
+    kContiguous = 330,
+    kFeather = 331,
+    kWandTolerance = 333,
+    kWandMode = 388,
+    kTransformMode = 488,
+};
+
+std::wstring bar_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Property Bar", key);
+}
+
+// From 0 to 255.
+class LevelSlider : public SliderItem
+{
+public:
+    using Read = int (*)();
+    using Write = void (*)(int value);
+    LevelSlider(const wchar_t* title, int16_t object_id, Read read, Write write)
+        : SliderItem(bar_text(title), object_id), read(read), write(write)
+    {
+    }
+
+protected:
+    float Position() const override { return float(read()) / greatest; }
+    std::wstring ValueText() const override { return std::to_wstring(read()); }
+    void MoveTo(float position) override { write(int(std::lround(position * greatest))); }
+    void Finish() override {}
+
+private:
+    static constexpr float greatest = 255;
+    const Read read;
+    const Write write;
+};
+
+// One side of the crop tool's ratio, in whole numbers.
+class RatioSlider : public SliderItem
+{
+public:
+    RatioSlider(const wchar_t* title, int16_t object_id, double CropRatio::*side)
+        : SliderItem(bar_text(title), object_id), side(side)
+    {
+    }
+
+protected:
+    float Position() const override { return float(crop_ratio().*side - 1) / (greatest - 1); }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(crop_ratio().*side)); }
+    void MoveTo(float position) override { crop_ratio().*side = 1 + std::round(position * (greatest - 1)); }
+    void Finish() override {}
+
+private:
+    static constexpr float greatest = 20;
+    double CropRatio::*const side;
+};
+
+// Of the picked selection paths, in pixels; they follow when the slider stands.
+class PathFeather : public SliderItem
+{
+public:
+    PathFeather() : SliderItem(bar_text(L"Feather"), kPathFeather) {}
+
+protected:
+    float Position() const override { return Radius() / greatest; }
+    std::wstring ValueText() const override { return std::to_wstring(std::lround(Radius())); }
+    void MoveTo(float position) override { dragged = std::round(position * greatest); }
+    void Finish() override
+    {
+        if (dragged)
+            set_picked_path_feather(current_document(), Fixed(*dragged) * 65536);
+        dragged.reset();
+    }
+
+private:
+    float Radius() const { return dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
+
+    static constexpr float greatest = 50;
+    std::optional<float> dragged;
+};
+
+class CropSize : public PaletteItem
+{
+public:
+    CropSize() : PaletteItem(kCropWidth) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const canvas* const document = current_document();
+        const Rect crop = document ? document->crop_rect : Rect{};
+        if (is_empty_rect(crop))
+            return;
+        const RECT& place = Place();
+        const FRect area = {float(place.left), float(place.top), float(place.right - place.left),
+                            float(place.bottom - place.top)};
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+        graphics.DrawString(std::to_wstring(rect_width(crop)) + L" \u00D7 " + std::to_wstring(rect_height(crop)), area,
+                            theme::text, {Align::Near, Align::Centre, false, false, false});
+    }
+};
+
+// The value of the objects: 2 new, 1 add, 0 subtract.
+ChoiceItem::Source mode_source(SelectionMode& (*mode)())
+{
+    return {[mode] { return int16_t(2 - int16_t(mode())); },
+            [mode](int16_t value) { mode() = SelectionMode(2 - value); }};
+}
+
+std::vector<ChoiceItem::Choice> mode_choices()
+{
+    return {{2, bar_text(L"New")}, {1, bar_text(L"Add")}, {0, bar_text(L"Subtract")}, {-1, bar_text(L"Intersect")}};
+}
+
+template <class Value>
+void change_bucket(Value BucketOptions::*option, Value value)
+{
+    BucketOptions options = bucket_options();
+    options.*option = value;
+    set_bucket_options(options);
+}
+
+std::unique_ptr<PaletteItem> make_fill_choice()
+{
+    std::vector<ChoiceItem::Choice> sources;
+    for (const auto& [source, name] : {std::pair{FillSource::Colour, L"Colour"},
+                                       {FillSource::Gradation, L"Gradient"},
+                                       {FillSource::CloneSource, L"Pattern"},
+                                       {FillSource::Weave, L"Weave"}})
+        sources.push_back({int16_t(source), bar_text(name)});
+    return std::make_unique<ChoiceItem>(
+        bar_text(L"Fill"), std::move(sources),
+        ChoiceItem::Source{[] { return int16_t(fill_source()); },
+                           [](int16_t value) { choose_fill_source(FillSource(value)); }},
+        kFillSource);
+}
+
+template <bool WandOptions::*option>
+ChoiceItem::Source wand_source()
+{
+    return {[] { return int16_t(wand_options().*option); },
+            [](int16_t value) {
+                WandOptions options = wand_options();
+                options.*option = value != 0;
+                set_wand_options(options);
+            }};
+}
+
+template <int WandOptions::*option>
+void set_wand_level(int value)
+{
+    WandOptions options = wand_options();
+    options.*option = value;
+    set_wand_options(options);
+}
+
+int16_t eraser_mode = 1; // 0 hard, 1 soft
+ChoiceItem* eraser_choice = nullptr;
+
+ChoiceItem::Source named_source(const char* name)
+{
+    return {[name] {
+                const auto* const source = DataBinding::find_source<bool>(name);
+                return int16_t(source && source->GetValue());
+            },
+            [name](int16_t value) { DataBinding::set_source_value(name, value != 0); }};
+}
+
+std::unique_ptr<PaletteItem> make_eraser_choice()
+{
+    auto made = std::make_unique<ChoiceItem>(
+        bar_text(L"Eraser"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Soft")}},
+        ChoiceItem::Source{[] { return eraser_mode; },
+                           [](int16_t value) {
+                               DataBinding::set_source_value("eraser-mode-source", value == 0);
+                               show_eraser_mode(value == 0);
+                           }});
+    eraser_choice = made.get();
+    return made;
+}
+
+std::unique_ptr<PaletteItem> make_transform_choice()
+{
+    using enum Tools::TransformMode;
+    std::vector<ChoiceItem::Choice> modes;
+    for (const auto& [mode, name] : {std::pair{Move, L"Move"},
+                                     {Scale, L"Scale"},
+                                     {Rotate, L"Rotate"},
+                                     {Skew, L"Skew"},
+                                     {Distort, L"Distort"},
+                                     {Perspective, L"Perspective"}})
+        modes.push_back({int16_t(mode), bar_text(name)});
+    return std::make_unique<ChoiceItem>(
+        bar_text(L"Transform"), std::move(modes),
+        ChoiceItem::Source{[] {
+                               const Tools::CTransformTool* const tool = Tools::current_transform_tool();
+                               return int16_t(tool ? tool->Mode() : Move);
+                           },
+                           [](int16_t value) { choose_transform_mode(Tools::TransformMode(value)); }},
+        kTransformMode);
+}
+
+} // namespace
+
+void show_eraser_mode(bool hard)
+{
+    if (eraser_mode == int16_t(!hard))
+        return;
+    eraser_mode = int16_t(!hard);
+    if (eraser_choice)
+        eraser_choice->Redraw(true);
+}
+
+bool shows_brush_controls(int16_t section)
+{
+    constexpr PropertySection without[] = {
+        PropertySection::Selection,      PropertySection::LayerAdjuster, PropertySection::PaintBucket,
+        PropertySection::MagicWand,      PropertySection::Crop,          PropertySection::PerspectiveGrid,
+        PropertySection::Transform,      PropertySection::PathAdjuster,  PropertySection::NewShape,
+        PropertySection::ShapeSelection, PropertySection::Text};
+    return std::ranges::find(without, PropertySection(section)) == std::end(without);
+}
+
+std::vector<PropertyItem> make_property_items()
+{
+    using enum PropertySection;
+    constexpr int slider = 130, short_slider = 95, choice = 130, mode_choice = 240;
+    std::vector<PropertyItem> items;
+    const auto add = [&](std::unique_ptr<PaletteItem> item, int width, std::vector<PropertySection> sections) {
+        items.push_back({std::move(item), width, std::move(sections)});
+    };
+    add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_selection_mode),
+                                     kSelectionMode),
+        mode_choice, {Selection});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+                                     ChoiceItem::Source{[] { return int16_t(selection_edges_are_smooth()); },
+                                                        [](int16_t value) { set_selection_edges_smooth(value != 0); }},
+                                     kSelectionEdges),
+        choice, {Selection});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Moves"),
+            std::vector<ChoiceItem::Choice>{{0, bar_text(L"Current Layer")}, {1, bar_text(L"Clicked Layer")}},
+            ChoiceItem::Source{[] { return int16_t(auto_select_layer()); },
+                               [](int16_t value) { set_auto_select_layer(value != 0); }},
+            kAutoSelectLayer),
+        mode_choice, {LayerAdjuster});
+    add(std::make_unique<PathFeather>(), slider, {PathAdjuster});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
+                                     kWandMode),
+        mode_choice, {MagicWand});
+    add(std::make_unique<LevelSlider>(
+            L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
+            set_wand_level<&WandOptions::tolerance>),
+        slider, {MagicWand});
+    add(std::make_unique<LevelSlider>(
+            L"Feather", kFeather, [] { return wand_options().feather; }, set_wand_level<&WandOptions::feather>),
+        slider, {MagicWand});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+                                     wand_source<&WandOptions::smooth_edges>(), kSmoothEdges),
+        choice, {MagicWand});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Reach"),
+            std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
+            wand_source<&WandOptions::contiguous>(), kContiguous),
+        choice, {MagicWand});
+    add(make_fill_choice(), 220, {PaintBucket});
+    add(make_fill_selector(), choice + 50, {PaintBucket});
+    add(std::make_unique<LevelSlider>(
+            L"Tolerance", kFillTolerance, [] { return bucket_options().tolerance; },
+            [](int value) { change_bucket(&BucketOptions::tolerance, value); }),
+        short_slider, {PaintBucket});
+    add(std::make_unique<LevelSlider>(
+            L"Feather", kFillFeather, [] { return bucket_options().feather; },
+            [](int value) { change_bucket(&BucketOptions::feather, value); }),
+        short_slider, {PaintBucket});
+    add(std::make_unique<ChoiceItem>(
+            bar_text(L"Edges"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
+            ChoiceItem::Source{[] { return int16_t(bucket_options().smooth_edges); },
+                               [](int16_t value) { change_bucket(&BucketOptions::smooth_edges, value != 0); }},
+            kFillEdges),
+        110, {PaintBucket});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Ratio"),
+                                     std::vector<ChoiceItem::Choice>{{0, bar_text(L"Free")}, {1, bar_text(L"Fixed")}},
+                                     ChoiceItem::Source{[] { return int16_t(crop_ratio().locked); },
+                                                        [](int16_t value) { crop_ratio().locked = value != 0; }},
+                                     kRatioLock),
+        choice, {Crop});
+    add(std::make_unique<RatioSlider>(L"Width", kRatioWidth, &CropRatio::width), slider, {Crop});
+    add(std::make_unique<RatioSlider>(L"Height", kRatioHeight, &CropRatio::height), slider, {Crop});
+    add(std::make_unique<CropSize>(), choice, {Crop});
+    add(make_eraser_choice(), 100, {Eraser});
+    add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},
+                                     named_source("rubber-stamp-mode-source")),
+        100, {RubberStamp});
+    add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
+        {RubberStamp, Eraser, Dodge, Burn, NewShape});
+    add(make_transform_choice(), 420, {Transform});
+    add(std::make_unique<ButtonItem>("Commit", bar_text(L"Commit"), [](const EventRecord&) { commit_transform(); }), 28,
+        {Transform});
+    add(std::make_unique<ButtonItem>("Cancel", bar_text(L"Cancel"), [](const EventRecord&) { cancel_transform(); }), 28,
+        {Transform});
+    std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
+    std::ranges::move(make_shape_items(), std::back_inserter(items));
+    std::ranges::move(make_text_items(), std::back_inserter(items));
+    return items;
+}

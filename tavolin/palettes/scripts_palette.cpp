@@ -1,0 +1,140 @@
+#include "tavolin/palettes/scripts_palette.h"
+
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/scroll_bar_item.h"
+#include "tavolin/materials/look_selector.h"
+#include "tavolin/materials/looks.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_list.h"
+#include "tavolin/scripts/script_transport.h"
+#include "tavolin/upcalls/command_menus.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t selector_object = 146;
+constexpr int margin = 8, selector_height = 36, button_size = 30, usual_height = 320, picture_side = 30;
+
+std::wstring palette_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Scripts Palette", key);
+}
+
+std::shared_ptr<const NativeBitmap> picture_of(int32_t script)
+{
+    const std::optional<ScriptThumbnail> pixels = read_script_thumbnail(script);
+    if (!pixels)
+        return nullptr;
+    NativeBitmap picture(script_thumbnail_side, script_thumbnail_side);
+    std::ranges::transform(*pixels, picture.Row(0), [](uint32_t pixel) { return pixel | 0xFF000000; });
+    return scaled_bitmap(picture, picture_side, picture_side);
+}
+
+class ScriptSelector : public CDropDownListControl
+{
+public:
+    ScriptSelector() : CDropDownListControl(selector_object) {}
+    std::wstring HelpText() const override { return palette_text(L"Script"); }
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        const std::string& name = selected_script();
+        return {name, name.empty() ? palette_text(L"Choose Script") : utf8_to_wide(name), nullptr, nullptr};
+    }
+
+    // Automatic recordings are found in the list of all scripts.
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const ScriptListItem& script : list_scripts())
+            if (!script.automatic)
+                cells.push_back({script.name, utf8_to_wide(script.name), picture_of(script.id), nullptr});
+        std::ranges::stable_sort(cells, {}, &CellInfo::name);
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& chosen) override { select_script_by_name(chosen.name); }
+};
+
+class ScriptScrollBar : public ScrollBarItem
+{
+public:
+    ScriptScrollBar() : ScrollBarItem(script_list_object) {}
+
+protected:
+    Range GetRange() const override
+    {
+        const ScriptListRange range = script_list_range();
+        return {range.rows, range.seen, range.first};
+    }
+    void MoveTo(int row) override { scroll_script_list(row); }
+};
+
+struct TransportButton {
+    int16_t object;
+    const char* icon;
+    const wchar_t* help;
+    void (*press)();
+};
+constexpr TransportButton transport_buttons[] = {
+    {kNoObjectId, "ScriptStop", L"Stop", press_stop_button}, {288, "ScriptPlay", L"Play", press_play_button},
+    {287, "ScriptPause", L"Pause", press_pause_button},      {290, "ScriptStep", L"Step", press_step_button},
+    {289, "ScriptRecord", L"Record", press_record_button},
+};
+
+} // namespace
+
+ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>()))
+{
+    for (const TransportButton& button : transport_buttons)
+        buttons.push_back(Add(std::make_unique<ButtonItem>(
+            button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));
+    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
+    list = Add(std::make_unique<PanelItem>(script_list_object, std::make_unique<ScriptItemList>()));
+    scroll_bar = Add(std::make_unique<ScriptScrollBar>());
+    look_selector = Add(make_look_selector());
+    save_look_button = Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save Look"),
+                                                        [](const EventRecord&) { save_look_command(); }));
+    show_script_transport();
+}
+
+int ScriptsPalette::Height()
+{
+    return theme::scaled(usual_height);
+}
+
+MenuHandle ScriptsPalette::Menu() const
+{
+    constexpr int16_t palette_kind = 31;
+    return get_palette_menu(palette_kind);
+}
+
+void ScriptsPalette::Layout(int width, int height)
+{
+    const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
+    const int selector_bottom = edge + theme::scaled(selector_height);
+    selector->SetPlace({edge, edge, right, selector_bottom});
+    const int top = selector_bottom + edge / 2, bottom = top + size;
+    int left = edge;
+    for (PaletteItem* const button : buttons) {
+        button->SetPlace({left, top, left + size, bottom});
+        left += size + edge / 2;
+    }
+    menu_button->SetPlace({right - size, top, right, bottom});
+    const int looks_bottom = height - edge, looks_top = looks_bottom - theme::scaled(selector_height);
+    look_selector->SetPlace({edge, looks_top, right - size - edge / 2, looks_bottom});
+    save_look_button->SetPlace({right - size, looks_top, right, looks_bottom});
+    const int bar = theme::scaled(theme::scroll_bar_width), list_top = bottom + edge / 2;
+    const int list_bottom = std::max(list_top, looks_top - edge / 2);
+    list->SetPlace({edge, list_top, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, list_top, right, list_bottom});
+}

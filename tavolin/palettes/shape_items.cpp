@@ -1,0 +1,141 @@
+#include "tavolin/palettes/shape_items.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/shapes/shape_attributes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace
+{
+
+// The same controls stand in the sections of both kinds of tools, each with an id of its own.
+struct SectionObjects {
+    PropertySection section;
+    int16_t filled, fill_colour, stroked, stroke_colour;
+};
+constexpr SectionObjects sections[] = {{PropertySection::NewShape, 372, 374, 371, 373},
+                                       {PropertySection::ShapeSelection, 368, 370, 367, 369}};
+constexpr int16_t width_object = 304;
+
+std::wstring shape_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Shapes", key);
+}
+
+std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, int16_t object_id, bool ShapeLook::*part,
+                                         ShapeAttribute which)
+{
+    return std::make_unique<ChoiceItem>(
+        shape_text(title), std::vector<ChoiceItem::Choice>{{1, shape_text(L"On")}, {0, shape_text(L"Off")}},
+        ChoiceItem::Source{[part] { return int16_t(shown_look().*part); },
+                           [part, which](int16_t on) {
+                               ShapeLook look = shown_look();
+                               look.*part = on != 0;
+                               change_shown_look(look, which);
+                           }},
+        object_id);
+}
+
+class ShapeColour : public PaletteItem
+{
+public:
+    ShapeColour(const wchar_t* help, int16_t object_id, uint32_t ShapeLook::*colour, ShapeAttribute which)
+        : PaletteItem(object_id), help(help), colour(colour), which(which)
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        graphics.FillRect(Place(), IsEnabled() ? 0xFF000000 | shown_look().*colour : theme::face);
+        graphics.FrameRect(Place(), theme::border);
+    }
+    void Click(const EventRecord&) override
+    {
+        ShapeLook look = shown_look();
+        if (!pick_color_dialog(look.*colour, look.*colour))
+            return;
+        change_shown_look(look, which);
+        Redraw(true);
+    }
+    std::wstring HelpText() const override { return shape_text(help); }
+
+private:
+    const wchar_t* const help;
+    uint32_t ShapeLook::*const colour;
+    const ShapeAttribute which;
+};
+
+// Fine for thin strokes, and up to the widest one.
+class StrokeWidth : public SliderItem
+{
+public:
+    StrokeWidth() : SliderItem(shape_text(L"Width"), width_object) {}
+
+protected:
+    float Position() const override { return std::sqrt(float(Shown().stroke_width) / 65536 / widest); }
+    std::wstring ValueText() const override
+    {
+        wchar_t text[16];
+        std::swprintf(text, std::size(text), L"%.1f", Shown().stroke_width / 65536.0);
+        return text;
+    }
+    void MoveTo(float position) override
+    {
+        canvas* const document = current_document();
+        if (!moving && !tool_changes_default_look() && document)
+            begin_look_change(*document);
+        if (!moving)
+            look = shown_look();
+        moving = true;
+        look.stroke_width = Fixed(std::lround(position * position * widest * 10) * 6553.6);
+        if (!tool_changes_default_look() && document)
+            change_look(*document, look, only(ShapeAttribute::StrokeWidth));
+    }
+    void Finish() override
+    {
+        if (!std::exchange(moving, false))
+            return;
+        if (tool_changes_default_look())
+            change_shown_look(look, ShapeAttribute::StrokeWidth);
+        else
+            record_look_change(look, only(ShapeAttribute::StrokeWidth));
+    }
+
+private:
+    static constexpr float widest = 50;
+    ShapeLook Shown() const { return moving ? look : shown_look(); }
+
+    ShapeLook look;
+    bool moving = false;
+};
+
+} // namespace
+
+std::vector<PropertyItem> make_shape_items()
+{
+    constexpr int choice = 90, colour = 28, slider = 130;
+    std::vector<PropertyItem> items;
+    for (const SectionObjects& objects : sections) {
+        const auto add = [&](std::unique_ptr<PaletteItem> item, int width) {
+            items.push_back({std::move(item), width, {objects.section}});
+        };
+        add(make_switch(L"Fill", objects.filled, &ShapeLook::filled, ShapeAttribute::Filled), choice);
+        add(std::make_unique<ShapeColour>(L"Fill Color", objects.fill_colour, &ShapeLook::fill_colour,
+                                          ShapeAttribute::FillColour),
+            colour);
+        add(make_switch(L"Stroke", objects.stroked, &ShapeLook::stroked, ShapeAttribute::Stroked), choice);
+        add(std::make_unique<ShapeColour>(L"Stroke Color", objects.stroke_colour, &ShapeLook::stroke_colour,
+                                          ShapeAttribute::StrokeColour),
+            colour);
+    }
+    items.push_back(
+        {std::make_unique<StrokeWidth>(), slider, {PropertySection::NewShape, PropertySection::ShapeSelection}});
+    return items;
+}

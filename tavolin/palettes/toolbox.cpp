@@ -1,0 +1,184 @@
+#include "tavolin/palettes/toolbox.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/palettes/tool_flyout.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/toolbox_buttons.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t toolbox_object = 147; // its value is the kind of the tool, from 0
+constexpr int button_size = 32, section_gap = 9, margin = 4, corner_size = 5;
+
+struct ToolLook {
+    ToolKind kind;
+    const char* icon; // also the key of its name
+};
+
+// Tools that belong together share a button. It shows the one that was chosen last, and the others while it is held.
+struct ToolGroup {
+    std::initializer_list<ToolLook> members;
+    bool starts_section = false;
+};
+
+const ToolGroup groups[] = {
+    {{{ToolKind::Brush, "Brush"}}},
+    {{{ToolKind::Eraser, "Eraser"}}},
+    {{{ToolKind::Dropper, "Dropper"}}},
+    {{{ToolKind::PaintBucket, "PaintBucket"}}},
+    {{{ToolKind::Cloner, "Cloner"}, {ToolKind::RubberStamp, "RubberStamp"}}},
+    {{{ToolKind::Dodge, "Dodge"}, {ToolKind::Burn, "Burn"}}},
+    {{{ToolKind::LayerAdjuster, "LayerAdjuster"}, {ToolKind::Transform, "Transform"}}, true},
+    {{{ToolKind::RectangularSelection, "RectangularSelection"},
+      {ToolKind::OvalSelection, "OvalSelection"},
+      {ToolKind::Lasso, "Lasso"},
+      {ToolKind::PolygonSelection, "PolygonSelection"},
+      {ToolKind::PathAdjuster, "PathAdjuster"}}},
+    {{{ToolKind::MagicWand, "MagicWand"}}},
+    {{{ToolKind::Crop, "Crop"}}},
+    {{{ToolKind::ShapePen, "Pen"}, {ToolKind::QuickCurve, "QuickCurve"}}, true},
+    {{{ToolKind::ShapeRectangle, "RectangularShape"}, {ToolKind::ShapeOval, "OvalShape"}}},
+    {{{ToolKind::ShapeSelection, "ShapeSelection"},
+      {ToolKind::Scissors, "Scissors"},
+      {ToolKind::AddPoint, "AddPoint"},
+      {ToolKind::RemovePoint, "RemovePoint"},
+      {ToolKind::ConvertPoint, "ConvertPoint"}}},
+    {{{ToolKind::Text, "Text"}}},
+    {{{ToolKind::DivineProportion, "DivineProportion"},
+      {ToolKind::LayoutGrid, "LayoutGrid"},
+      {ToolKind::PerspectiveGrid, "PerspectiveGrid"}},
+     true},
+    {{{ToolKind::Magnifier, "Magnifier"}}},
+    {{{ToolKind::Hand, "Hand"}, {ToolKind::RotatePage, "RotatePage"}}},
+};
+
+std::vector<ToolLook> existing_members(const ToolGroup& group)
+{
+    std::vector<ToolLook> members;
+    std::ranges::copy_if(group.members, std::back_inserter(members), has_tool, &ToolLook::kind);
+    return members;
+}
+
+std::wstring text(const char* key)
+{
+    return StringTable::Instance().Lookup(L"Tools", TNxStringUTF8(key).GetWide());
+}
+
+class ToolButton : public ButtonItem
+{
+public:
+    explicit ToolButton(std::vector<ToolLook> members)
+        : ButtonItem(members.front().icon, {}, {}, toolbox_object), members(std::move(members))
+    {
+        ShowMember(this->members.front());
+        SetShortValue(GetShortValue());
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        ButtonItem::Draw(graphics);
+        if (members.size() < 2)
+            return;
+        const auto right = float(Place().right - theme::scaled(2)), bottom = float(Place().bottom - theme::scaled(2));
+        const auto size = float(theme::scaled(corner_size));
+        graphics.FillPath(
+            Path().MoveTo(right, bottom - size).LineTo(right, bottom).LineTo(right - size, bottom).Close(),
+            GetState() ? theme::accent_text : theme::text);
+    }
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return int16_t(current_tool_kind()) - 1; }
+
+    void SetShortValue(int16_t value) override
+    {
+        const auto chosen = std::ranges::find(members, ToolKind(value + 1), &ToolLook::kind);
+        SetState(chosen != members.end());
+        if (chosen != members.end())
+            ShowMember(*chosen);
+    }
+
+protected:
+    void Perform(const EventRecord& event) override
+    {
+        const bool second_click = GetState() && event.when - last_click < GetDblTime();
+        last_click = event.when;
+        if (second_click)
+            double_click_toolbox_button(GetShortValue());
+        else
+            new_tool(shown);
+    }
+
+    bool Hold() override
+    {
+        if (members.size() < 2)
+            return false;
+        std::vector<const char*> icons;
+        std::ranges::transform(members, std::back_inserter(icons), &ToolLook::icon);
+        Point corner = {int16_t(Place().top), int16_t(Place().left)};
+        LocalToGlobal(&corner);
+        const int chosen = open_tool_flyout(icons, {corner.h, corner.v, corner.h + Place().right - Place().left,
+                                                    corner.v + Place().bottom - Place().top});
+        if (chosen >= 0)
+            new_tool(members[size_t(chosen)].kind);
+        return true;
+    }
+
+private:
+    void ShowMember(const ToolLook& member)
+    {
+        shown = member.kind;
+        SetLook(member.icon, members.size() < 2 ? text(member.icon) : text(member.icon) + L"\n" + text("Hold"));
+    }
+
+    const std::vector<ToolLook> members;
+    ToolKind shown = ToolKind::None;
+    uint32_t last_click = 0;
+};
+
+} // namespace
+
+ToolboxPalette::ToolboxPalette()
+{
+    bool section_begins = false;
+    for (const ToolGroup& group : groups) {
+        section_begins |= group.starts_section;
+        std::vector<ToolLook> members = existing_members(group);
+        if (members.empty())
+            continue;
+        entries.push_back({Add(std::make_unique<ToolButton>(std::move(members))), section_begins && !entries.empty()});
+        section_begins = false;
+    }
+}
+
+int ToolboxPalette::WidthFor(int height) const
+{
+    const auto gaps = std::ranges::count(entries, true, &Entry::starts_section);
+    const int needed = int(entries.size()) * theme::scaled(button_size) + int(gaps) * theme::scaled(section_gap);
+    const int room = std::max(theme::scaled(button_size), height - 2 * theme::scaled(margin));
+    const int columns = (needed + room - 1) / room;
+    return std::max(1, columns) * theme::scaled(button_size) + 2 * theme::scaled(margin);
+}
+
+void ToolboxPalette::Layout(int, int height)
+{
+    const int size = theme::scaled(button_size), edge = theme::scaled(margin);
+    int left = edge, top = edge;
+    for (const Entry& entry : entries) {
+        if (entry.starts_section && top > edge)
+            top += theme::scaled(section_gap);
+        if (top + size > height - edge && top > edge) {
+            left += size;
+            top = edge;
+        }
+        entry.button->SetPlace({left + 1, top + 1, left + size - 1, top + size - 1});
+        top += size;
+    }
+}

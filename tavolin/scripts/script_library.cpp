@@ -1,0 +1,566 @@
+#include "tavolin/scripts/script_library.h"
+
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/scripts/script_storage.h"
+
+#include <filesystem>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr uint32_t library_magic = 'Q4SD';
+constexpr uint32_t library_version = 1;
+constexpr size_t entry_size = 52;
+constexpr size_t entry_count = ScriptLibrary::page_size / entry_size; // with the header's slot
+constexpr off_t least_file_size = 1000;
+
+// Numbers with their high byte first, one after the other.
+class FieldWriter
+{
+public:
+    explicit FieldWriter(uint8_t* start) : at(start) {}
+    void Put(uint32_t value, int bytes)
+    {
+        for (int i = bytes - 1; i >= 0; --i, value >>= 8)
+            at[i] = uint8_t(value);
+        at += bytes;
+    }
+
+private:
+    uint8_t* at;
+};
+
+class FieldReader
+{
+public:
+    explicit FieldReader(const uint8_t* start) : at(start) {}
+    uint32_t Get(int bytes)
+    {
+        uint32_t value = 0;
+        for (int i = 0; i < bytes; ++i)
+            value = value << 8 | *at++;
+        return value;
+    }
+
+private:
+    const uint8_t* at;
+};
+
+bool write_at(int file, const void* bytes, size_t count, off_t offset)
+{
+    return pwrite(file, bytes, count, offset) == ssize_t(count);
+}
+
+bool read_at(int file, void* bytes, size_t count, off_t offset)
+{
+    return pread(file, bytes, count, offset) == ssize_t(count);
+}
+
+std::array<uint8_t, entry_size> encode(const ScriptLibrary::Entry& entry)
+{
+    std::array<uint8_t, entry_size> record{};
+    record[0] = uint8_t(entry.name.size());
+    std::copy(entry.name.begin(), entry.name.end(), record.begin() + 1);
+    FieldWriter fields(record.data() + 32);
+    fields.Put(entry.flags, 2);
+    fields.Put(entry.in_use, 2);
+    fields.Put(entry.time, 4);
+    fields.Put(entry.size, 4);
+    fields.Put(entry.first_page, 4);
+    fields.Put(entry.thumbnail_page, 4);
+    return record;
+}
+
+ScriptLibrary::Entry decode(const uint8_t* record)
+{
+    ScriptLibrary::Entry entry;
+    const size_t length = std::min<size_t>(record[0], ScriptLibrary::longest_name);
+    entry.name.assign(reinterpret_cast<const char*>(record) + 1, length);
+    FieldReader fields(record + 32);
+    entry.flags = uint16_t(fields.Get(2));
+    entry.in_use = fields.Get(2) != 0;
+    entry.time = fields.Get(4);
+    entry.size = fields.Get(4);
+    entry.first_page = fields.Get(4);
+    entry.thumbnail_page = fields.Get(4);
+    return entry;
+}
+
+std::vector<std::pair<std::wstring, std::weak_ptr<ScriptLibrary>>>& open_libraries()
+{
+    static std::vector<std::pair<std::wstring, std::weak_ptr<ScriptLibrary>>> libraries;
+    return libraries;
+}
+
+// One script of a library, read or written from its beginning.
+class LibraryScript : public ScriptStorage
+{
+public:
+    LibraryScript(std::shared_ptr<ScriptLibrary> from, int index, bool is_new)
+        : library(std::move(from)), entry(index), writing(is_new)
+    {
+        if (!writing)
+            LoadPages();
+    }
+    ~LibraryScript() override
+    {
+        if (writing)
+            LibraryScript::Finish();
+    }
+
+    // Reads on while this one writes, and not longer.
+    std::unique_ptr<LibraryScript> Reader()
+    {
+        auto reader = std::make_unique<LibraryScript>(library, entry, false);
+        reader->writer = self;
+        return reader;
+    }
+
+    bool Write(std::span<const uint8_t> bytes) override;
+    bool Overwrite(std::span<const uint8_t> bytes) override;
+    bool Read(std::span<uint8_t> out) override;
+    ScriptPosition Tell() const override { return position; }
+    bool Seek(ScriptPosition target) override;
+    bool Finish() override;
+    void Discard() override { library->Delete(entry); }
+    int32_t Id() const override { return entry; }
+
+    bool Flush(); // what gathered for the last page
+
+private:
+    struct Page {
+        uint32_t number = 0;
+        std::vector<uint8_t> bytes;
+    };
+    void LoadPages();
+    // Of the pages that are loaded; the entry may have grown since.
+    ScriptPosition Size() const
+    {
+        return pages.empty()
+                   ? 0
+                   : ScriptPosition((pages.size() - 1) * ScriptLibrary::page_room + pages.back().bytes.size());
+    }
+    bool StorePage(size_t index);
+
+    const std::shared_ptr<ScriptLibrary> library;
+    const int entry;
+    bool writing;
+    const std::shared_ptr<LibraryScript*> self = std::make_shared<LibraryScript*>(this);
+    std::weak_ptr<LibraryScript*> writer; // whom a reader follows
+    std::vector<Page> pages;
+    ScriptPosition position = 0;
+};
+
+void LibraryScript::LoadPages()
+{
+    const ScriptLibrary::Entry* const found = library->Find(entry);
+    pages.clear();
+    uint32_t next = found ? found->first_page : 0;
+    const size_t most = found ? found->size / ScriptLibrary::page_room + 1 : 0;
+    while (next != 0 && pages.size() < most) {
+        Page page = {next, {}};
+        if (!library->ReadPage(page.number, next, page.bytes))
+            break;
+        pages.push_back(std::move(page));
+    }
+}
+
+bool LibraryScript::StorePage(size_t index)
+{
+    Page& page = pages[index];
+    if (page.number != 0)
+        return library->RewritePage(page.number, index + 1 < pages.size() ? pages[index + 1].number : 0, page.bytes);
+    page.number = library->AddPage(index > 0 ? pages[index - 1].number : 0, page.bytes);
+    return page.number != 0;
+}
+
+bool LibraryScript::Flush()
+{
+    const ScriptLibrary::Entry* const found = library->Find(entry);
+    if (!found || pages.empty())
+        return found != nullptr;
+    if (!StorePage(pages.size() - 1))
+        return false;
+    ScriptLibrary::Entry updated = *found;
+    updated.first_page = pages.front().number;
+    updated.size = uint32_t((pages.size() - 1) * ScriptLibrary::page_room + pages.back().bytes.size());
+    return library->UpdateEntry(entry, updated);
+}
+
+bool LibraryScript::Write(std::span<const uint8_t> bytes)
+{
+    while (!bytes.empty()) {
+        if (pages.empty() || pages.back().bytes.size() == ScriptLibrary::page_room) {
+            if (!Flush())
+                return false;
+            pages.emplace_back();
+        }
+        std::vector<uint8_t>& page = pages.back().bytes;
+        const size_t part = std::min(bytes.size(), ScriptLibrary::page_room - page.size());
+        page.insert(page.end(), bytes.begin(), bytes.begin() + ptrdiff_t(part));
+        bytes = bytes.subspan(part);
+    }
+    return true;
+}
+
+bool LibraryScript::Overwrite(std::span<const uint8_t> bytes)
+{
+    for (const uint8_t byte : bytes) {
+        const size_t index = size_t(position) / ScriptLibrary::page_room;
+        const size_t offset = size_t(position) % ScriptLibrary::page_room;
+        if (index >= pages.size() || offset >= pages[index].bytes.size())
+            return false;
+        pages[index].bytes[offset] = byte;
+        ++position;
+        const bool page_ends = offset + 1 == ScriptLibrary::page_room;
+        if ((page_ends || &byte == &bytes.back()) && !StorePage(index))
+            return false;
+    }
+    return true;
+}
+
+bool LibraryScript::Read(std::span<uint8_t> out)
+{
+    if (Size() - position < ScriptPosition(out.size())) {
+        const std::shared_ptr<LibraryScript*> other = writer.lock();
+        if (other && (*other)->Flush())
+            LoadPages();
+    }
+    if (Size() - position < ScriptPosition(out.size())) {
+        position = Size();
+        return false;
+    }
+    while (!out.empty()) {
+        const size_t index = size_t(position) / ScriptLibrary::page_room;
+        const size_t offset = size_t(position) % ScriptLibrary::page_room;
+        if (index >= pages.size() || offset >= pages[index].bytes.size())
+            return false;
+        const size_t part = std::min(out.size(), pages[index].bytes.size() - offset);
+        std::copy_n(pages[index].bytes.begin() + ptrdiff_t(offset), part, out.begin());
+        out = out.subspan(part);
+        position += ScriptPosition(part);
+    }
+    return true;
+}
+
+bool LibraryScript::Seek(ScriptPosition target)
+{
+    if (target < 0 || target > Size())
+        return false;
+    position = target;
+    return true;
+}
+
+bool LibraryScript::Finish()
+{
+    writing = false;
+    if (!Flush())
+        return false;
+    const ScriptLibrary::Entry* const found = library->Find(entry);
+    return library->SetFlags(entry, uint16_t(found->flags & ~ScriptLibrary::EntryFlags::BeingWritten));
+}
+
+} // namespace
+
+std::shared_ptr<ScriptLibrary>& current_script_library()
+{
+    static std::shared_ptr<ScriptLibrary> library;
+    return library;
+}
+
+std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
+{
+    for (const auto& [open_path, library] : open_libraries()) {
+        std::error_code error;
+        if (!library.expired() && std::filesystem::equivalent(to_path(open_path), to_path(path), error))
+            return library.lock();
+    }
+    const int descriptor = open(wide_to_utf8(path).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (descriptor < 0)
+        return nullptr;
+    std::shared_ptr<ScriptLibrary> library(new ScriptLibrary(descriptor, path));
+    const bool is_new = lseek(descriptor, 0, SEEK_END) < least_file_size;
+    if (is_new ? !library->Create() : !library->Load())
+        return nullptr;
+    std::erase_if(open_libraries(), [](const auto& known) { return known.second.expired(); });
+    open_libraries().emplace_back(path, library);
+    return library;
+}
+
+ScriptLibrary::~ScriptLibrary()
+{
+    close(file);
+}
+
+bool ScriptLibrary::WriteHeader()
+{
+    std::array<uint8_t, entry_size> header{};
+    FieldWriter fields(header.data());
+    for (const uint32_t value : {library_magic, library_version, page_count, uint32_t(0), first_free_page})
+        fields.Put(value, 4);
+    return write_at(file, header.data(), header.size(), 0);
+}
+
+bool ScriptLibrary::Create()
+{
+    entries.assign(entry_count, {});
+    return ftruncate(file, page_size) == 0 && WriteHeader();
+}
+
+bool ScriptLibrary::Load()
+{
+    std::vector<uint8_t> directory(page_size);
+    if (!read_at(file, directory.data(), directory.size(), 0))
+        return false;
+    FieldReader header(directory.data());
+    if (header.Get(4) != library_magic || header.Get(4) != library_version)
+        return false;
+    page_count = header.Get(4);
+    header.Get(4);
+    first_free_page = header.Get(4);
+    const off_t pages_in_file = lseek(file, 0, SEEK_END) / page_size;
+    if (page_count == 0 || page_count > pages_in_file || first_free_page >= page_count)
+        return false;
+    entries.assign(entry_count, {});
+    for (size_t slot = 1; slot < entry_count; ++slot) {
+        entries[slot] = decode(&directory[slot * entry_size]);
+        // Whoever wrote it is gone.
+        entries[slot].flags &= uint16_t(~EntryFlags::BeingWritten);
+    }
+    return true;
+}
+
+std::vector<int> ScriptLibrary::Entries() const
+{
+    std::vector<int> used;
+    for (size_t slot = 1; slot < entries.size(); ++slot) {
+        if (entries[slot].in_use)
+            used.push_back(int(slot));
+    }
+    return used;
+}
+
+const ScriptLibrary::Entry* ScriptLibrary::Find(int index) const
+{
+    const bool exists = index > 0 && size_t(index) < entries.size() && entries[size_t(index)].in_use;
+    return exists ? &entries[size_t(index)] : nullptr;
+}
+
+int ScriptLibrary::FindNamed(const std::string& name) const
+{
+    const std::vector<int> used = Entries();
+    const auto found = std::find_if(used.begin(), used.end(), [&](int index) { return Find(index)->name == name; });
+    return found == used.end() ? -1 : *found;
+}
+
+bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
+{
+    const std::array<uint8_t, entry_size> record = encode(entry);
+    if (!write_at(file, record.data(), record.size(), off_t(index) * off_t(entry_size)))
+        return false;
+    entries[size_t(index)] = entry;
+    return true;
+}
+
+bool ScriptLibrary::Rename(int index, const std::string& name)
+{
+    if (!Find(index))
+        return false;
+    Entry entry = *Find(index);
+    entry.name = name.substr(0, longest_name);
+    return UpdateEntry(index, entry);
+}
+
+bool ScriptLibrary::SetFlags(int index, uint16_t flags)
+{
+    if (!Find(index))
+        return false;
+    Entry entry = *Find(index);
+    entry.flags = flags;
+    return UpdateEntry(index, entry);
+}
+
+uint32_t ScriptLibrary::TakePage()
+{
+    if (first_free_page != 0) {
+        const uint32_t page = first_free_page;
+        uint8_t next[4];
+        if (!read_at(file, next, sizeof next, off_t(page) * page_size))
+            return 0;
+        const uint32_t following = FieldReader(next).Get(4);
+        first_free_page = following < page_count ? following : 0;
+        return WriteHeader() ? page : 0;
+    }
+    if (ftruncate(file, off_t(page_count + 1) * page_size) != 0)
+        return 0;
+    ++page_count;
+    return WriteHeader() ? page_count - 1 : 0;
+}
+
+void ScriptLibrary::FreePages(uint32_t first)
+{
+    for (uint32_t visited = 0; first != 0 && first < page_count && visited < page_count; ++visited) {
+        uint8_t link[4];
+        if (!read_at(file, link, sizeof link, off_t(first) * page_size))
+            return;
+        const uint32_t next = FieldReader(link).Get(4);
+        FieldWriter(link).Put(first_free_page, 4);
+        if (!write_at(file, link, sizeof link, off_t(first) * page_size))
+            return;
+        first_free_page = first;
+        WriteHeader();
+        first = next;
+    }
+}
+
+bool ScriptLibrary::RewritePage(uint32_t page, uint32_t next, std::span<const uint8_t> bytes)
+{
+    std::vector<uint8_t> record(8 + bytes.size());
+    FieldWriter fields(record.data());
+    fields.Put(next, 4);
+    fields.Put(uint32_t(bytes.size()), 4);
+    std::copy(bytes.begin(), bytes.end(), record.begin() + 8);
+    return write_at(file, record.data(), record.size(), off_t(page) * page_size);
+}
+
+uint32_t ScriptLibrary::AddPage(uint32_t after, std::span<const uint8_t> bytes)
+{
+    const uint32_t page = TakePage();
+    if (page == 0 || !RewritePage(page, 0, bytes))
+        return 0;
+    if (after != 0) {
+        uint8_t link[4];
+        FieldWriter(link).Put(page, 4);
+        if (!write_at(file, link, sizeof link, off_t(after) * page_size))
+            return 0;
+    }
+    return page;
+}
+
+bool ScriptLibrary::ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>& bytes) const
+{
+    uint8_t head[8];
+    if (page == 0 || page >= page_count || !read_at(file, head, sizeof head, off_t(page) * page_size))
+        return false;
+    FieldReader fields(head);
+    next = fields.Get(4);
+    const uint32_t used = fields.Get(4);
+    if (used > page_room)
+        return false;
+    bytes.resize(used);
+    return read_at(file, bytes.data(), used, off_t(page) * page_size + 8);
+}
+
+bool ScriptLibrary::Delete(int index)
+{
+    const Entry* const entry = Find(index);
+    if (!entry || entry->flags & EntryFlags::BeingWritten)
+        return false;
+    const Entry deleted = *entry;
+    if (!UpdateEntry(index, {}))
+        return false;
+    FreePages(deleted.first_page);
+    FreePages(deleted.thumbnail_page);
+    return true;
+}
+
+std::vector<uint8_t> ScriptLibrary::ReadThumbnail(int index) const
+{
+    uint32_t next = 0;
+    std::vector<uint8_t> thumbnail;
+    if (!Find(index) || !ReadPage(Find(index)->thumbnail_page, next, thumbnail))
+        thumbnail.clear();
+    return thumbnail;
+}
+
+bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail)
+{
+    if (!Find(index) || thumbnail.size() > page_room)
+        return false;
+    Entry entry = *Find(index);
+    if (entry.thumbnail_page != 0)
+        return RewritePage(entry.thumbnail_page, 0, thumbnail);
+    entry.thumbnail_page = AddPage(0, thumbnail);
+    return entry.thumbnail_page != 0 && UpdateEntry(index, entry);
+}
+
+int ScriptLibrary::FreeSlot()
+{
+    for (size_t slot = 1; slot < entries.size(); ++slot) {
+        if (!entries[slot].in_use)
+            return int(slot);
+    }
+    return 0;
+}
+
+std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
+{
+    const int slot = FreeSlot();
+    Entry entry;
+    entry.name = name.substr(0, longest_name);
+    entry.flags = EntryFlags::BeingWritten;
+    entry.in_use = true;
+    entry.time = GetDateTime(nullptr);
+    if (slot == 0 || !UpdateEntry(slot, entry))
+        return nullptr;
+    return std::make_unique<LibraryScript>(shared_from_this(), slot, true);
+}
+
+std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
+{
+    if (!Find(index))
+        return nullptr;
+    return std::make_unique<LibraryScript>(shared_from_this(), index, false);
+}
+
+bool ScriptLibrary::Rewrite(int index, std::span<const uint8_t> script)
+{
+    const Entry* const entry = Find(index);
+    if (!entry || entry->flags & EntryFlags::BeingWritten)
+        return false;
+    const uint32_t old_pages = entry->first_page;
+    Entry updated = *entry;
+    updated.first_page = 0;
+    updated.size = uint32_t(script.size());
+    uint32_t last = 0;
+    for (size_t at = 0; at < script.size(); at += page_room) {
+        last = AddPage(last, script.subspan(at, std::min(script.size() - at, size_t(page_room))));
+        if (last == 0) {
+            FreePages(updated.first_page);
+            return false;
+        }
+        updated.first_page = updated.first_page ? updated.first_page : last;
+    }
+    if (!UpdateEntry(index, updated)) {
+        FreePages(updated.first_page);
+        return false;
+    }
+    FreePages(old_pages);
+    return true;
+}
+
+std::unique_ptr<ScriptStorage> new_library_script()
+{
+    const std::shared_ptr<ScriptLibrary>& library = current_script_library();
+    return library ? library->WriteNew("") : nullptr;
+}
+
+std::unique_ptr<ScriptStorage> open_library_script(int32_t entry, std::string* name)
+{
+    const std::shared_ptr<ScriptLibrary>& library = current_script_library();
+    if (!library || !library->Find(entry))
+        return nullptr;
+    if (name)
+        *name = library->Find(entry)->name;
+    return library->Read(entry);
+}
+
+std::unique_ptr<ScriptStorage> open_live_library_script(ScriptStorage& written)
+{
+    auto* const writer = dynamic_cast<LibraryScript*>(&written);
+    return writer ? writer->Reader() : nullptr;
+}

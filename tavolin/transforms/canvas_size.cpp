@@ -1,0 +1,352 @@
+#include "tavolin/transforms/canvas_size.h"
+
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_databases.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/transforms/reshaping.h"
+#include "tavolin/transforms/resize_dialog.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t canvas_size_opcode = 135, crop_opcode = 265;
+constexpr int16_t cannot_be_done = 11; // message
+
+// What is tied to the document's pixels without being one of its layers.
+class ContentShift : public UndoChange
+{
+public:
+    ContentShift(canvas& document, int dh, int dv) : m_document(document), m_dh(dh), m_dv(dv) { Move(dh, dv); }
+
+    void Swap(bool undo, Rect&) override { undo ? Move(-m_dh, -m_dv) : Move(m_dh, m_dv); }
+
+private:
+    void Move(int dh, int dv)
+    {
+        for (annotation& note : list_members<annotation>(m_document.annotations))
+            note.area = moved_rect(note.area, dh, dv);
+        m_document.op_rect = moved_rect(m_document.op_rect, dh, dv);
+        TNxPoint& centre = m_document.view_state.view_centre;
+        centre = {centre.x + dh * 65536, centre.y + dv * 65536};
+        if (m_document.view)
+            m_document.view->PictureResized();
+    }
+
+    canvas& m_document;
+    const int m_dh, m_dv;
+};
+
+void move_layers(canvas& document, int dh, int dv)
+{
+    for (cruiser& member : list_members<cruiser>(document.members)) {
+        offset_layer(&member, dh, dv);
+        undo_entry_add_layer_offset(&member, to_short(dh), to_short(dv));
+    }
+}
+
+void move_paths(ListLink& paths, int dh, int dv)
+{
+    transform_quad moved = quad_from_rect({0, 0, 1, 1});
+    for (quad_point& corner : moved.corners)
+        corner = corner + quad_point{double(dh), double(dv)};
+    reshape_outlines(paths, moved);
+}
+
+// The step keeps all paths as they were.
+void remove_paths_outside(canvas& document)
+{
+    const auto pixel = [](int32_t place) { return int((int64_t(place) + 0x8000) >> 16); };
+    for (frisket& path : list_members<frisket>(document.friskets))
+        if (const TNxRect& bounds = path.bounds; pixel(bounds.right) <= 0 || pixel(bounds.bottom) <= 0 ||
+                                                 pixel(bounds.left) >= document.width ||
+                                                 pixel(bounds.top) >= document.height) {
+            list_remove(&path);
+            frisket_dispose(&path);
+        }
+}
+
+void remove_layers_outside(canvas& document)
+{
+    const Rect whole = document.Whole();
+    std::vector<cruiser*> outside;
+    for (cruiser& member : list_members<cruiser>(document.members))
+        if (const Rect bounds = get_layer_bounds(member);
+            !is_empty_rect(bounds) && is_empty_rect(common_rect(bounds, whole)))
+            outside.push_back(&member);
+    for (cruiser* member : outside)
+        remove_layer(&document, member, false);
+}
+
+// A selection that was cut off would let nobody paint.
+void keep_selection_inside(canvas& document)
+{
+    trace_marquee(document);
+    if (is_empty_rect(document.mask_bounds)) {
+        const ScriptRecordingPause pause;
+        clear_selection(&document);
+    } else if (document.selection_is_rect) {
+        document.op_rect = document.mask_bounds;
+    }
+}
+
+// Top, left, bottom, right: what is added, or for a cropped canvas what is cut off.
+void record_canvas_area(const std::array<int, 4>& added, bool grows)
+{
+    record_script_header({grows ? canvas_size_opcode : crop_opcode, 0, 16});
+    for (const int margin : added)
+        record_script_short(to_short(grows ? margin : -margin));
+}
+
+} // namespace
+
+bool set_canvas_area(canvas* document, const Rect& area)
+{
+    if (document->frame_of)
+        return false;
+    const int height = rect_height(area), width = rect_width(area);
+    if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side) {
+        show_alert_message(cannot_be_done);
+        return false;
+    }
+    const int above = -area.top, left = -area.left;
+    const int below = area.bottom - document->height, right = area.right - document->width;
+    const bool grows = std::max({above, left, below, right}) > 0;
+    const busy_cursor busy;
+    if (!prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true))
+        return false;
+    undo_entry_save_selection(document);
+    if (!undo_entry_replace_canvas(document, area)) {
+        undo_last(true);
+        return false;
+    }
+    move_paths(document->friskets, left, above);
+    undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
+    reshape_mosaic(*document, [=](TNxPoint place) {
+        return TNxPoint{place.x + left * 65536, place.y + above * 65536};
+    });
+    move_layers(*document, left, above);
+    if (!grows) {
+        remove_layers_outside(*document);
+        remove_paths_outside(*document);
+    }
+    keep_selection_inside(*document);
+    document->ResizeDivineProportion(above, left, below, right);
+    document->ResizeLayoutGrid(above, left, below, right);
+    finish_undo_step();
+
+    document->clone_document_stale = true;
+    mark_document_modified(document, true);
+    update_layer_controls(true);
+    update_last_effect_items();
+    document->UpdateView();
+    record_canvas_area({above, left, below, right}, grows);
+    return true;
+}
+
+// --- Layers
+
+namespace
+{
+
+bool has_pixels(const cruiser& item)
+{
+    return item.type == CruiserType::Image || item.type == CruiserType::WaterColor ||
+           item.type == CruiserType::LiquidInk;
+}
+
+Rect area_with_margins(const Rect& area, const canvas_margins& margins)
+{
+    return {to_short(area.top - margins.top), to_short(area.left - margins.left),
+            to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
+}
+
+std::vector<layer*> layers_with_pixels(cruiser& item)
+{
+    std::vector<layer*> found;
+    if (has_pixels(item))
+        found.push_back(&static_cast<layer&>(item));
+    else if (item.type == CruiserType::Group)
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            std::ranges::copy(layers_with_pixels(member), std::back_inserter(found));
+    return found;
+}
+
+void update_bounds_of_groups(cruiser& item)
+{
+    if (item.type != CruiserType::Group)
+        return;
+    auto& group = static_cast<cruiser_group&>(item);
+    for (cruiser& member : list_members<cruiser>(group.members))
+        update_bounds_of_groups(member);
+    update_group_bounds(group);
+}
+
+bool resize_current_layer(canvas& document, const canvas_margins& margins)
+{
+    constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
+    cruiser& target = *document.current_layer;
+    if (target.type == CruiserType::PlugIn ||
+        (target.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(target)))) {
+        show_alert_message(fixed_by_plug_in);
+        return false;
+    }
+    const std::vector<layer*> layers = layers_with_pixels(target);
+    const auto fits = [&](const layer* object) {
+        const Rect area = area_with_margins(object->bounds, margins);
+        return !is_empty_rect(area) && std::max(rect_height(area), rect_width(area)) <= max_picture_side;
+    };
+    if (layers.empty())
+        return false;
+    if (!std::ranges::all_of(layers, fits)) {
+        show_alert_message(cannot_be_done);
+        return false;
+    }
+    const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;
+    const busy_cursor busy;
+    const UndoMarker before = undo_marker();
+    if (!prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false)) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    if (target.type == CruiserType::Group)
+        undo_entry_add_group_refresh(static_cast<cruiser_group*>(&target));
+    note_layer_changed(&document, &target);
+    const bool done = std::ranges::all_of(
+        layers, [&](layer* object) { return set_layer_area(*object, area_with_margins(object->bounds, margins)); });
+    finish_undo_step();
+    if (!done) {
+        undo_rollback_to(before);
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    update_bounds_of_groups(target);
+    note_layer_changed(&document, &target);
+    document.clone_document_stale = true;
+    mark_document_modified(&document, true);
+    update_layer_position_readout(true);
+    update_last_effect_items();
+    record_canvas_area({margins.top, margins.left, margins.bottom, margins.right}, grows);
+    return true;
+}
+
+} // namespace
+
+bool apply_canvas_size(canvas& document, const canvas_margins& margins)
+{
+    constexpr int16_t size_readout = 356;
+    const bool done = document.current_layer ? resize_current_layer(document, margins)
+                                             : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
+    RedrawObjects(size_readout, true);
+    return done;
+}
+
+void canvas_size_command()
+{
+    canvas* const document = current_document();
+    canvas_margins margins;
+    if (document && ask_canvas_margins(*document, margins))
+        apply_canvas_size(*document, margins);
+}
+
+// --- In scripts
+
+namespace
+{
+
+struct CanvasCommand {
+    uint16_t opcode;
+    const char* keyword;
+    std::array<const char*, 4> names;
+    int16_t least;
+    int sign; // of what is added
+};
+constexpr CanvasCommand canvas_size_record = {
+    canvas_size_opcode, "canvas_size", {"add_top", "add_left", "add_bottom", "add_right"}, -32767, 1};
+constexpr CanvasCommand crop_record = {crop_opcode, "crop", {"cut_top", "cut_left", "cut_bottom", "cut_right"}, 0, -1};
+
+using Margins = std::array<int16_t, 4>;
+
+bool parse_margins(const ScriptCall& call, const CanvasCommand& command)
+{
+    Margins margins = {};
+    for (size_t side = 0; side < margins.size(); ++side)
+        if (!call.text->ReadShort(command.names[side], margins[side], command.least, 32767))
+            return false;
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {command.opcode, 0, 16});
+    for (const int16_t margin : margins)
+        session_put_short(*call.session, margin);
+    return true;
+}
+
+bool print_margins(const CanvasCommand& command, const Margins& margins)
+{
+    std::string line = command.keyword;
+    for (size_t side = 0; side < margins.size(); ++side)
+        line += std::string(" ") + command.names[side] + " " + std::to_string(margins[side]);
+    return script_print_line(line);
+}
+
+bool play_margins(const CanvasCommand& command, const Margins& margins)
+{
+    canvas* const document = current_document();
+    const auto added = [&](int side) { return command.sign * margins[size_t(side)]; };
+    return document && apply_canvas_size(*document, {added(0), added(1), added(2), added(3)});
+}
+
+bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, ScriptCommandProc proc)
+{
+    if (call.mode == ScriptMode::Register) {
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, ScriptNeeds::Picture);
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        return parse_margins(call, command);
+    if (call.mode == ScriptMode::Describe)
+        return session_skip_record(*call.session, call.header);
+    Margins margins = {};
+    for (int16_t& margin : margins)
+        if (!session_get_short(*call.session, margin))
+            return false;
+    return call.mode == ScriptMode::PrintText ? print_margins(command, margins) : play_margins(command, margins);
+}
+
+bool canvas_size_command(const ScriptCall& call)
+{
+    return run_canvas_command(call, canvas_size_record, canvas_size_command);
+}
+
+bool crop_command(const ScriptCall& call)
+{
+    return run_canvas_command(call, crop_record, crop_command);
+}
+
+const ScriptCommands commands = {canvas_size_command, crop_command};
+
+} // namespace

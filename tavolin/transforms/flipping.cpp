@@ -1,0 +1,304 @@
+#include "tavolin/transforms/flipping.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/commands/last_effects.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/masks/mask_values.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr BareScriptCommand vertical_record = {"flip_vertical", 45, ScriptNeeds::Picture};
+constexpr BareScriptCommand horizontal_record = {"flip_horizontal", 46, ScriptNeeds::Picture};
+constexpr BareScriptCommand canvas_horizontal_record = {"flip_canvas_horizontal", 337, ScriptNeeds::Picture};
+constexpr BareScriptCommand canvas_vertical_record = {"flip_canvas_vertical", 338, ScriptNeeds::Picture};
+
+constexpr int16_t cannot_be_undone = 249;
+constexpr int16_t across_title = 48, down_title = 49;
+
+int16_t title_of(bool horizontal)
+{
+    return horizontal ? across_title : down_title;
+}
+
+// --- A rectangle, in place
+
+using Row = std::vector<uint32_t>;
+
+template <class Read, class Write>
+void mirror_rows(const Rect& area, bool horizontal, const Read& read, const Write& write)
+{
+    auto upper = read(area.top);
+    if (horizontal) {
+        for (int v = area.top; v < area.bottom; ++v) {
+            upper = read(v);
+            std::ranges::reverse(upper);
+            write(v, upper);
+        }
+        return;
+    }
+    for (int top = area.top, bottom = area.bottom - 1; top < bottom; ++top, --bottom) {
+        upper = read(top);
+        write(top, read(bottom));
+        write(bottom, upper);
+    }
+}
+
+void mirror_database(const picture_database& database, const Rect& area, bool horizontal, bool keeps_top_bytes)
+{
+    if (!database_ref_is_valid(database))
+        return;
+    const int count = rect_width(area);
+    mirror_rows(
+        area, horizontal,
+        [&](int v) {
+            Row row(static_cast<size_t>(count));
+            database->pb_get(v, area.left, count, row.data());
+            return row;
+        },
+        [&](int v, const Row& row) {
+            if (keeps_top_bytes)
+                database->pb_put_nomask(v, area.left, count, row.data());
+            else
+                database->pb_put(v, area.left, count, row.data());
+        });
+}
+
+void flip_mask(canvas& document, const MaskValues& mask, const Rect& wanted, bool horizontal, int16_t name)
+{
+    const Rect area = common_rect(wanted, mask.Place());
+    if (is_empty_rect(area))
+        return;
+    prepare_undo_of_mask(document, area, name);
+    const int count = rect_width(area);
+    mirror_rows(
+        area, horizontal,
+        [&](int v) {
+            std::vector<uint8_t> row(static_cast<size_t>(count));
+            mask.Read(v, area.left, count, row.data());
+            return row;
+        },
+        [&](int v, const std::vector<uint8_t>& row) { mask.Write(v, area.left, count, row.data()); });
+}
+
+void mirror_channel(const mask_channel& channel, const Rect& whole, bool horizontal)
+{
+    const int count = rect_width(whole);
+    mirror_rows(
+        whole, horizontal,
+        [&](int v) {
+            std::vector<uint8_t> row(static_cast<size_t>(count));
+            channel_get_mask_packed(&channel, v, 0, count, row.data());
+            return row;
+        },
+        [&](int v, const std::vector<uint8_t>& row) { channel.database->pb_put_mask_packed(v, 0, count, row.data()); });
+}
+
+// The document's own colours, while what is selected stays selected. Its channels are mirrored as a whole, selection
+// paths about the same middle.
+bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int16_t name)
+{
+    if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false) || !undo_entry_save_geometry(&document))
+        return false;
+    mirror_database(document.pixels, area, horizontal, true);
+    mirror_database(document.depth_plane, area, horizontal, false);
+    mirror_database(document.digital_wet_plane, area, horizontal, false);
+    if (document.digital_wet)
+        document.digital_wet->SetWetRect(&document);
+    for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        mirror_channel(channel, document.Whole(), horizontal);
+    if (!list_is_empty(&document.friskets)) {
+        reshape_outlines(document.friskets, mirrored_quad(area, horizontal));
+        rebuild_selection_from_friskets(&document);
+    }
+    return true;
+}
+
+// --- Layers, and the whole document
+
+transform_quad mirrored_in(const Rect& whole, const Rect& bounds, bool horizontal)
+{
+    return quad_of_rect(mirrored_quad(whole, horizontal), bounds);
+}
+
+bool flip_layers(canvas& document, bool horizontal, int16_t name)
+{
+    std::vector<cruiser*> flipped;
+    for_each_selected_layer_in(
+        document, [&](cruiser& item) { flipped.push_back(&item); }, false);
+    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
+    // Several shapes are turned over as one.
+    Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());
+    for (cruiser* const item : flipped)
+        all = united_rects(all, get_layer_bounds(*item));
+    const bool together = std::ranges::all_of(flipped, [](const cruiser* item) { return holds_only_shapes(*item); });
+    const auto shape = [&](const Rect& bounds) {
+        return together ? mirrored_in(all, bounds, horizontal) : mirrored_quad(bounds, horizontal);
+    };
+    return reshape_layers(document, flipped, shape, progress.Options());
+}
+
+bool flip_document(canvas& document, bool horizontal, int16_t name)
+{
+    if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false))
+        return false;
+    std::vector<cruiser*> layers;
+    for (cruiser& item : list_members<cruiser>(document.members))
+        layers.push_back(&item);
+    const Rect whole = document.Whole();
+    ReshapingProgress progress(title_of(horizontal), 1 + int(layers.size()));
+    undo_entry_save_selection(&document);
+    if (!reshape_canvas(document, mirrored_quad(whole, horizontal), whole, progress.Options()) ||
+        !reshape_layers(
+            document, layers, [&](const Rect& bounds) { return mirrored_in(whole, bounds, horizontal); },
+            progress.Options()))
+        return false;
+    if (document.selection_is_rect)
+        document.op_rect = quad_bounds(mirrored_in(whole, document.op_rect, horizontal));
+    document.FlipDivineProportion(horizontal);
+    document.FlipLayoutGrid(horizontal);
+    return true;
+}
+
+void show_flipped(canvas& document)
+{
+    finish_undo_step();
+    trace_marquee(document);
+    document.clone_document_stale = true;
+    mark_document_modified(&document, true);
+    invalidate_picture_rect(&document, nullptr);
+    refresh_channels_palette();
+    update_last_effect_items();
+}
+
+bool is_dynamic(const cruiser& item)
+{
+    return item.type != CruiserType::Group && !is_reshaped_as_it_is(item) &&
+           (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item)));
+}
+
+// False: nothing was changed.
+bool flip_target(canvas& document, bool horizontal, int16_t name)
+{
+    const MaskValues mask(document);
+    const operation_target target = get_operation_target(&document, true);
+    if (mask.Exist()) {
+        flip_mask(document, mask, document.op_rect, horizontal, name);
+        return true;
+    }
+    if (document.current_layer && is_dynamic(*document.current_layer) &&
+        !confirm_commit_dynamic_layer(document.current_layer))
+        return false;
+    if (!target.layer_target && target.rect_only)
+        return flip_document_rect(document, document.op_rect, horizontal, name);
+    if (!target.layer_target && !float_selection_to_layer(&document, &document, {.switch_tool = true}))
+        return false;
+    return flip_layers(document, horizontal, name);
+}
+
+void flip(bool horizontal, const BareScriptCommand& record, const char* key)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    const busy_cursor busy;
+    {
+        const ScriptRecordingPause pause;
+        const UndoMarker before = undo_marker();
+        if (!flip_target(*document, horizontal, int16_t(record.opcode))) {
+            undo_rollback_to(before);
+            return;
+        }
+        show_flipped(*document);
+    }
+    store_last_effect(key);
+    record_script_opcode(record.opcode);
+}
+
+void flip_canvas(bool horizontal, const BareScriptCommand& record)
+{
+    canvas* const document = current_document();
+    if (!document || !commit_dynamic_layers(*document))
+        return;
+    const busy_cursor busy;
+    {
+        const ScriptRecordingPause pause;
+        const UndoMarker before = undo_marker();
+        if (!flip_document(*document, horizontal, int16_t(record.opcode))) {
+            undo_rollback_to(before);
+            return;
+        }
+        show_flipped(*document);
+    }
+    record_script_opcode(record.opcode);
+}
+
+bool horizontal_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, horizontal_record, horizontal_command, flip_horizontal);
+}
+bool vertical_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, vertical_record, vertical_command, flip_vertical);
+}
+bool canvas_horizontal_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, canvas_horizontal_record, canvas_horizontal_command, flip_canvas_horizontal);
+}
+bool canvas_vertical_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, canvas_vertical_record, canvas_vertical_command, flip_canvas_vertical);
+}
+
+const ScriptCommands commands = {horizontal_command, vertical_command, canvas_horizontal_command,
+                                 canvas_vertical_command};
+
+} // namespace
+
+void flip_horizontal()
+{
+    flip(true, horizontal_record, "MenuOrientation|Flip_Horizontal");
+}
+
+void flip_vertical()
+{
+    flip(false, vertical_record, "MenuOrientation|Flip_Vertical");
+}
+
+void flip_canvas_horizontal()
+{
+    flip_canvas(true, canvas_horizontal_record);
+}
+
+void flip_canvas_vertical()
+{
+    flip_canvas(false, canvas_vertical_record);
+}

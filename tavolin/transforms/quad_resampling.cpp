@@ -1,0 +1,325 @@
+#include "tavolin/transforms/quad_resampling.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/transforms/quad_mapping.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <vector>
+
+namespace
+{
+
+// Words are taken apart into values that can be averaged.
+using Values = std::array<float, 4>;
+
+template <int shift>
+float byte_of(uint32_t word)
+{
+    return float(word >> shift & 0xFF);
+}
+
+uint32_t word_of(const Values& bytes)
+{
+    uint32_t word = 0;
+    for (size_t i = 0; i < 4; ++i)
+        word |= uint32_t(bytes[i] + 0.5f) << 8 * i;
+    return word;
+}
+
+struct LayerWords {
+    static Values Apart(uint32_t word)
+    {
+        const float opacity = 255 - byte_of<24>(word), weight = opacity / 255;
+        return {byte_of<0>(word) * weight, byte_of<8>(word) * weight, byte_of<16>(word) * weight, opacity};
+    }
+    static uint32_t Together(const Values& values)
+    {
+        constexpr uint32_t clear = 0xFF000000;
+        const float opacity = values[3];
+        if (opacity < 0.5f)
+            return clear;
+        const float back = 255 / opacity;
+        const auto colour = [back](float value) { return std::min(value * back, 255.0f); };
+        return word_of({colour(values[0]), colour(values[1]), colour(values[2]), 255 - opacity});
+    }
+};
+
+struct DocumentWords {
+    static Values Apart(uint32_t word)
+    {
+        return {byte_of<0>(word), byte_of<8>(word), byte_of<16>(word), byte_of<24>(word)};
+    }
+    static uint32_t Together(const Values& values) { return word_of(values); }
+};
+
+struct ReliefWords {
+    static Values Apart(uint32_t word) { return {float(word & 0xFFFF), float(word >> 16), 0, 0}; }
+    static uint32_t Together(const Values& values)
+    {
+        return uint32_t(values[0] + 0.5f) | uint32_t(values[1] + 0.5f) << 16;
+    }
+};
+
+// Wet paint thins out as dark colours do on white.
+struct WetPaintWords {
+    static constexpr uint32_t white = 0xFFFFFFFF;
+
+    static Values Apart(uint32_t word) { return DocumentWords::Apart(word == 0 ? white : word); }
+    static uint32_t Together(const Values& values)
+    {
+        const uint32_t word = word_of(values);
+        return word == white ? 0 : word;
+    }
+};
+
+void add(Values& sum, const Values& values, float weight)
+{
+    for (size_t i = 0; i < 4; ++i)
+        sum[i] += weight * values[i];
+}
+
+// The part of a database that a few pixels need.
+struct SourcePixels {
+    Rect area = {}; // of the quad's starting rectangle, from its corner
+    std::vector<uint32_t> words;
+
+    void Read(const quad_plane& plane)
+    {
+        words.assign(size_t(rect_width(area)) * size_t(rect_height(area)), plane.from->GetConstValue());
+        const Rect in_database = moved_rect(area, plane.from_corner.h, plane.from_corner.v);
+        plane.from->pb_get_rect(&in_database, words.data());
+    }
+
+    uint32_t WordAt(quad_point place) const
+    {
+        const int column = std::clamp<int>(int(place.x), area.left, area.right - 1) - area.left;
+        const int row = std::clamp<int>(int(place.y), area.top, area.bottom - 1) - area.top;
+        return words[size_t(row) * size_t(rect_width(area)) + size_t(column)];
+    }
+
+    // Between the centres of four pixels; the outermost reach to the edges.
+    template <class Words>
+    void AddAt(quad_point place, float weight, Values& sum) const
+    {
+        const double x = std::clamp(place.x - 0.5, double(area.left), area.right - 1.0) - area.left;
+        const double y = std::clamp(place.y - 0.5, double(area.top), area.bottom - 1.0) - area.top;
+        const int column = int(x), row = int(y), width = rect_width(area);
+        const float right = float(x - column), lower = float(y - row);
+        const uint32_t* const words_here = &words[size_t(row) * size_t(width) + size_t(column)];
+        const int next = column + 1 < width, below = row + 1 < rect_height(area) ? width : 0;
+        constexpr float negligible = 1e-5f;
+        const auto take = [&](int at, float share) {
+            if (share > negligible)
+                add(sum, Words::Apart(words_here[at]), weight * share);
+        };
+        take(0, (1 - right) * (1 - lower));
+        take(next, right * (1 - lower));
+        take(below, (1 - right) * lower);
+        take(next + below, right * lower);
+    }
+};
+
+template <class Words>
+class QuadResampler
+{
+public:
+    QuadResampler(const transform_quad& quad, const quad_plane& plane, const quad_resampling_options& options)
+        : m_mapping(quad),
+          m_plane(plane),
+          m_whole{0, 0, to_short(rect_height(quad.start)), to_short(rect_width(quad.start))},
+          m_step(options.step),
+          m_smooth(options.smooth),
+          m_outside(Words::Apart(plane.outside))
+    {
+    }
+
+    void Fill(const Rect& area) const
+    {
+        if (m_mapping.Misses(area, m_step)) {
+            if (!m_plane.is_new)
+                Write(area, std::vector(size_t(rect_width(area)) * size_t(rect_height(area)), m_plane.outside));
+            return;
+        }
+        const int columns = (rect_width(area) + m_step - 1) / m_step, rows = (rect_height(area) + m_step - 1) / m_step;
+        std::vector<QuadMapping::Source> sources(size_t(columns) * size_t(rows));
+        if (const std::optional<QuadMapping::Source> first = m_mapping.FindInside(area, m_step))
+            GoOnFrom(*first, columns, sources);
+        else
+            for (int row = 0; row < rows; ++row)
+                for (int column = 0; column < columns; ++column)
+                    sources[size_t(row * columns + column)] = m_mapping.Find(
+                        {area.left + (column + 0.5) * m_step, area.top + (row + 0.5) * m_step}, double(m_step));
+        SourcePixels pixels;
+        pixels.area = AreaOf(sources);
+        if (rect_width(pixels.area) * int64_t(rect_height(pixels.area)) > most_pixels && std::min(columns, rows) > 1) {
+            FillQuarters(area);
+            return;
+        }
+        if (!is_empty_rect(pixels.area))
+            pixels.Read(m_plane);
+        std::vector<uint32_t> words(size_t(rect_width(area)) * size_t(rect_height(area)));
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                Put(WordOf(sources[size_t(row * columns + column)], pixels), row * m_step, column * m_step, area,
+                    words);
+        Write(area, words);
+    }
+
+private:
+    static constexpr int64_t most_pixels = 1 << 21; // read at a time
+    static constexpr double longest_reach = 512;    // of what one pixel averages
+
+    void Write(const Rect& area, const std::vector<uint32_t>& words) const
+    {
+        const Rect in_database = moved_rect(area, -m_plane.to_origin.h, -m_plane.to_origin.v);
+        m_plane.to->pb_put_rect(&in_database, words.data());
+    }
+
+    void GoOnFrom(const QuadMapping::Source& first, int columns, std::vector<QuadMapping::Source>& sources) const
+    {
+        const quad_point across = double(m_step) * first.across, down = double(m_step) * first.down;
+        for (size_t i = 0; i < sources.size(); ++i) {
+            const int row = int(i) / columns, column = int(i) % columns;
+            sources[i] = first;
+            sources[i].place = first.place + column * across + row * down;
+        }
+    }
+
+    // Half the sides of what a pixel shows.
+    quad_point ReachOf(const QuadMapping::Source& source) const
+    {
+        const auto reach = [this](double across, double down) {
+            return std::min((std::abs(across) + std::abs(down)) * m_step / 2, longest_reach);
+        };
+        return {reach(source.across.x, source.down.x), reach(source.across.y, source.down.y)};
+    }
+
+    Rect AreaOf(const std::vector<QuadMapping::Source>& sources) const
+    {
+        double left = m_whole.right, top = m_whole.bottom, right = 0, bottom = 0;
+        for (const QuadMapping::Source& source : sources) {
+            if (source.coverage == 0)
+                continue;
+            const quad_point reach = ReachOf(source);
+            left = std::min(left, source.place.x - reach.x);
+            right = std::max(right, source.place.x + reach.x);
+            top = std::min(top, source.place.y - reach.y);
+            bottom = std::max(bottom, source.place.y + reach.y);
+        }
+        return common_rect(
+            {to_short(int(top) - 1), to_short(int(left) - 1), to_short(int(bottom) + 2), to_short(int(right) + 2)},
+            m_whole);
+    }
+
+    void FillQuarters(const Rect& area) const
+    {
+        const auto middle = [this](int from, int to) { return to_short(from + (to - from) / m_step / 2 * m_step); };
+        const int16_t v = middle(area.top, area.bottom + m_step - 1), h = middle(area.left, area.right + m_step - 1);
+        for (const Rect& quarter : {Rect{area.top, area.left, v, h}, Rect{area.top, h, v, area.right},
+                                    Rect{v, area.left, area.bottom, h}, Rect{v, h, area.bottom, area.right}})
+            if (!is_empty_rect(quarter))
+                Fill(quarter);
+    }
+
+    uint32_t WordOf(const QuadMapping::Source& source, const SourcePixels& pixels) const
+    {
+        if (source.coverage == 0)
+            return m_plane.outside;
+        if (!m_smooth)
+            return source.coverage < 0.5f ? m_plane.outside : pixels.WordAt(source.place);
+        const auto samples = [this](quad_point along) {
+            constexpr double enough = 1.05; // pixels that are hardly reduced stay sharp
+            const double squared = (along.x * along.x + along.y * along.y) * m_step * m_step;
+            return squared < enough * enough ? 1 : int(std::ceil(std::min(std::sqrt(squared), 2 * longest_reach)));
+        };
+        // A quick look needs no more than a few.
+        const int most = m_step > 1 ? 2 : int(2 * longest_reach);
+        const int across = std::min(samples(source.across), most), down = std::min(samples(source.down), most);
+        const float weight = source.coverage / float(across * down);
+        Values sum = {};
+        for (int v = 0; v < down; ++v)
+            for (int h = 0; h < across; ++h)
+                pixels.AddAt<Words>(source.place + ((h + 0.5) / across - 0.5) * m_step * source.across +
+                                        ((v + 0.5) / down - 0.5) * m_step * source.down,
+                                    weight, sum);
+        if (source.coverage < 1)
+            add(sum, m_outside, 1 - source.coverage);
+        return Words::Together(sum);
+    }
+
+    void Put(uint32_t word, int top, int left, const Rect& area, std::vector<uint32_t>& words) const
+    {
+        const int width = rect_width(area);
+        const int bottom = std::min(top + m_step, rect_height(area)), right = std::min(left + m_step, width);
+        for (int v = top; v < bottom; ++v)
+            std::fill(&words[size_t(v * width + left)], &words[size_t(v * width)] + right, word);
+    }
+
+    const QuadMapping m_mapping;
+    const quad_plane& m_plane;
+    const Rect m_whole;
+    const int m_step;
+    const bool m_smooth;
+    const Values m_outside;
+};
+
+// Cut along the tiles of the database, which lies at `origin`: each is for one thread.
+std::vector<Rect> tiles_of(const Rect& area, Point origin)
+{
+    std::vector<Rect> tiles;
+    const auto next = [](int from, int start) { return start + ((from - start) / tile_size + 1) * tile_size; };
+    for (int top = area.top; top < area.bottom; top = next(top, origin.v))
+        for (int left = area.left; left < area.right; left = next(left, origin.h))
+            tiles.push_back({int16_t(top), int16_t(left), int16_t(std::min<int>(next(top, origin.v), area.bottom)),
+                             int16_t(std::min<int>(next(left, origin.h), area.right))});
+    return tiles;
+}
+
+template <class Words>
+bool resample(const transform_quad& quad, const quad_plane& plane, const std::vector<Rect>& tiles,
+              const quad_resampling_options& options)
+{
+    constexpr size_t tiles_at_once = 64;
+    constexpr int block = tile_size / 4; // its pixels need neighbouring ones
+    const QuadResampler<Words> resampler(quad, plane, options);
+    for (size_t first = 0; first < tiles.size(); first += tiles_at_once) {
+        const size_t end = std::min(first + tiles_at_once, tiles.size());
+#pragma omp parallel for schedule(dynamic)
+        for (size_t i = first; i < end; ++i)
+            for (int top = tiles[i].top; top < tiles[i].bottom; top += block)
+                for (int left = tiles[i].left; left < tiles[i].right; left += block)
+                    resampler.Fill({int16_t(top), int16_t(left), int16_t(std::min<int>(top + block, tiles[i].bottom)),
+                                    int16_t(std::min<int>(left + block, tiles[i].right))});
+        if (options.progress && options.progress(float(end) / float(tiles.size())))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+bool resample_quad(const transform_quad& quad, const quad_plane& plane, const Rect& wanted,
+                   const quad_resampling_options& options)
+{
+    const Rect database = {0, 0, to_short(plane.to->GetYTiles() * tile_size),
+                           to_short(plane.to->GetXTiles() * tile_size)};
+    const Rect area = common_rect(wanted, moved_rect(database, plane.to_origin.h, plane.to_origin.v));
+    if (is_empty_rect(area) || is_empty_rect(quad.start))
+        return true;
+    const std::vector<Rect> tiles = tiles_of(area, plane.to_origin);
+    switch (plane.kind) {
+    case PlaneKind::Layer:
+        return resample<LayerWords>(quad, plane, tiles, options);
+    case PlaneKind::Document:
+        return resample<DocumentWords>(quad, plane, tiles, options);
+    case PlaneKind::Relief:
+        return resample<ReliefWords>(quad, plane, tiles, options);
+    case PlaneKind::WetPaint:
+        return resample<WetPaintWords>(quad, plane, tiles, options);
+    }
+    return false;
+}

@@ -1,0 +1,423 @@
+#include "tavolin/transforms/reference_layers.h"
+
+#include "platform/toolbox/events.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/picture_queries.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/transforms/image_pyramid.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t free_transform_name = 347, set_transform_name = 183;
+constexpr uint16_t free_transform_opcode = 184, commit_opcode = 185, place_opcode = 179;
+constexpr int16_t out_of_memory = 11;
+
+// The first owner of a picture may not have counted itself.
+picture* shared(picture* object)
+{
+    object->use_count = int16_t(std::max<int>(object->use_count, 1) + 1);
+    return object;
+}
+
+transform_quad frame_of(const picture& source, const layer_transform& t)
+{
+    transform_quad quad = quad_from_rect(source.bounds);
+    constexpr double one = 65536;
+    for (quad_point& corner : quad.corners) {
+        const double dx = corner.x - t.source_x / one, dy = corner.y - t.source_y / one;
+        corner = {(dx * t.forwards_xx + dy * t.forwards_xy + t.dest_x) / one,
+                  (dx * t.forwards_yx + dy * t.forwards_yy + t.dest_y) / one};
+    }
+    return quad;
+}
+
+bool has_possible_size(const transform_quad& quad)
+{
+    constexpr double farthest = 32000;
+    const Rect bounds = quad_bounds(quad);
+    return !is_empty_rect(bounds) && rect_width(bounds) <= max_picture_side &&
+           rect_height(bounds) <= max_picture_side && std::ranges::all_of(quad.corners, [](quad_point corner) {
+               return std::abs(corner.x) <= farthest && std::abs(corner.y) <= farthest;
+           });
+}
+
+// Draws the source into an area of the document, as the layer's transform says.
+void render_reference_layer(const layer& object, const transform_quad& frame, const layer& to, const Rect& area,
+                            int step)
+{
+    const picture& source = *source_of_reference(object);
+    const quad_resampling_options options = {.step = step, .smooth = object.interpolation != 0, .progress = {}};
+    const Point to_origin = {to.origin_v, to.origin_h};
+    const Point from_corner = {int16_t(source.bounds.top - source.origin_v),
+                               int16_t(source.bounds.left - source.origin_h)};
+    if (object.reference_kind == ReferenceKind::Pyramid) {
+        transform_quad reduced = frame;
+        const picture& level = pyramid_level_for(*object.reference_pyramid, object.transform);
+        reduced.start = level.Whole();
+        const bool is_source = &level == &source;
+        resample_quad(
+            is_source ? frame : reduced,
+            {PlaneKind::Layer, level.pixels, is_source ? from_corner : Point{}, to.pixels, to_origin, clear_pixel},
+            area, options);
+        return;
+    }
+    resample_quad(frame, {PlaneKind::Layer, source.pixels, from_corner, to.pixels, to_origin, clear_pixel}, area,
+                  options);
+    if (database_ref_is_valid(source.depth_plane) && database_ref_is_valid(to.depth_plane))
+        resample_quad(frame,
+                      {PlaneKind::Relief, source.depth_plane, from_corner, to.depth_plane, to_origin,
+                       source.depth_plane->GetConstValue()},
+                      area, options);
+}
+
+void exchange_pixels(layer& a, layer& b)
+{
+    for (picture_database picture_record::*const plane : {&picture_record::pixels, &picture_record::depth_plane}) {
+        std::swap(a.*plane, b.*plane);
+        for (layer* const owner : {&a, &b}) {
+            (owner->*plane).owner = owner;
+            if (database_ref_is_valid(owner->*plane))
+                rebind_database_tiles(owner->*plane);
+        }
+    }
+    std::swap(a.height, b.height);
+    std::swap(a.width, b.width);
+    std::swap(a.origin_h, b.origin_h);
+    std::swap(a.origin_v, b.origin_v);
+    std::swap(a.content_h, b.content_h);
+    std::swap(a.content_v, b.content_v);
+}
+
+// A path around the source, or what is selected there.
+void update_reference_outline(layer& object, const transform_quad& frame)
+{
+    clear_picture_friskets(&object);
+    const picture& source = *source_of_reference(object);
+    if (object.retain_mask && object.reference_kind == ReferenceKind::Picture) {
+        frisket_list_copy(object.friskets, source.friskets);
+    } else {
+        auto* const path = new frisket;
+        path->flags = frisket_flag::picked | frisket_flag::active;
+        const Rect& around = source.bounds;
+        for (const auto& [h, v] : {std::pair{around.left, around.top},
+                                   {around.right, around.top},
+                                   {around.right, around.bottom},
+                                   {around.left, around.bottom},
+                                   {around.left, around.top}})
+            path->points.push_back({h * 65536, v * 65536});
+        list_append(&object.friskets, path);
+    }
+    reshape_outlines(object.friskets, frame);
+    offset_selected_friskets(object.friskets, -object.origin_h * 65536, -object.origin_v * 65536);
+}
+
+// Not yet in the document; null: no memory, or it would be too large.
+layer* new_reference_layer(canvas& document, picture* source, const placement& where)
+{
+    owned_cruiser<layer> made(new_layer_for_rect(&document, {0, 0, 1, 1}, clear_pixel));
+    if (!made)
+        return nullptr;
+    made->masking_on = true;
+    made->opacity = 0xFFFF;
+    made->transform = where.transform;
+    made->retain_mask = where.retain_mask;
+    made->reference_flags = 1;
+    made->reference_kind = where.pyramid ? ReferenceKind::Pyramid : ReferenceKind::Picture;
+    if (where.pyramid)
+        made->reference_pyramid = build_image_pyramid(shared(source));
+    else
+        made->reference_source = shared(source);
+    const bool is_complete = source_of_reference(*made) && rerender_reference_layer(*made);
+    return is_complete ? made.release() : nullptr;
+}
+
+// Undone and redone by drawing the layer again.
+class ReferenceChange : public UndoChange
+{
+public:
+    explicit ReferenceChange(layer& changed) : m_layer(changed), m_kept(settings_of_reference(changed)) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        const reference_settings now = settings_of_reference(m_layer);
+        const Rect before = m_layer.bounds;
+        Use(m_kept);
+        rerender_reference_layer(m_layer);
+        m_kept = now;
+        MacUnionRect(&before, &m_layer.bounds, &changed);
+    }
+
+private:
+    void Use(const reference_settings& settings)
+    {
+        m_layer.transform = settings.transform;
+        m_layer.retain_mask = settings.retain_mask;
+        m_layer.interpolation = settings.interpolation;
+    }
+
+    layer& m_layer;
+    reference_settings m_kept;
+};
+
+void show_new_layer(canvas& document, layer& made)
+{
+    note_layer_changed(&document, &made);
+    mark_document_modified(&document, true);
+    layers_changed();
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+}
+
+// What the document looks like. It is clear where its layers are, if its own pixels are hidden.
+layer* look_of_document(canvas& document)
+{
+    if (document.IsHidden()) {
+        std::vector<cruiser*> shown;
+        for (cruiser& item : list_members<cruiser>(document.members))
+            if (!item.IsHidden())
+                shown.push_back(&item);
+        if (layer* const made = flatten_to_layer(document, shown)) {
+            made->bounds = document.bounds;
+            return made;
+        }
+    }
+    layer* const made = new_layer(document.height, document.width, clear_pixel);
+    if (!made)
+        return nullptr;
+    made->bounds = document.Whole();
+    std::vector<uint32_t> row(static_cast<size_t>(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        set_transparency_bytes(row.data(), 0, document.width);
+        made->pixels->pb_put(v, 0, document.width, row.data());
+    }
+    return made;
+}
+
+// Takes away what a channel does not select.
+void mask_by_channel(const mask_channel& mask, const layer& look)
+{
+    const int width = rect_width(look.bounds);
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    std::vector<uint8_t> values(row.size());
+    for (int v = 0; v < rect_height(look.bounds); ++v) {
+        channel_get_mask_packed(&mask, v, 0, width, values.data());
+        look.pixels->pb_get(v - look.origin_v, -look.origin_h, width, row.data());
+        for (size_t i = 0; i < row.size(); ++i) {
+            const uint32_t unselected = mask.view_masked ? values[i] : 255 - values[i];
+            row[i] = (row[i] & 0xFFFFFF) | std::max(row[i] >> 24, unselected) << 24;
+        }
+        look.pixels->pb_put(v - look.origin_v, -look.origin_h, width, row.data());
+    }
+}
+
+} // namespace
+
+std::optional<transform_quad> reference_frame(const cruiser& object)
+{
+    if (object.type != CruiserType::Image || !is_reference_layer(static_cast<const layer&>(object)))
+        return {};
+    const auto& reference = static_cast<const layer&>(object);
+    const picture* const source = source_of_reference(reference);
+    return source ? std::optional(frame_of(*source, reference.transform)) : std::nullopt;
+}
+
+reference_settings settings_of_reference(const layer& object)
+{
+    return {object.transform, object.retain_mask, object.interpolation};
+}
+
+bool rerender_reference_layer(layer& object)
+{
+    canvas* const document = current_document();
+    const picture* const source = source_of_reference(object);
+    if (!document || !source)
+        return false;
+    const transform_quad frame = frame_of(*source, object.transform);
+    const Rect bounds = quad_bounds(frame);
+    owned_cruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(document, bounds, clear_pixel) : nullptr);
+    if (!fresh || (database_ref_is_valid(source->depth_plane) && !ensure_impasto_depth_database(fresh.get()))) {
+        SysBeep(1);
+        return false;
+    }
+    const busy_cursor busy;
+    render_reference_layer(object, frame, *fresh, bounds, 1);
+    exchange_pixels(object, *fresh);
+    object.bounds = bounds;
+    object.extendable = true;
+    update_reference_outline(object, frame);
+    drop_masked_copy(object);
+    sync_layer_mask_geometry(&object, document->bounds, false);
+    return true;
+}
+
+void preview_reference_layer(canvas& document, layer& object, const layer_transform& transform)
+{
+    const picture& source = *source_of_reference(object);
+    const transform_quad frame = frame_of(source, transform);
+    const Rect before = common_rect(object.bounds, document.bounds);
+    const Rect after = common_rect(quad_bounds(frame), document.bounds);
+    object.transform = transform;
+    object.bounds = is_empty_rect(after) ? Rect{} : after;
+    const Rect changed = is_empty_rect(after) ? before : is_empty_rect(before) ? after : united_rects(before, after);
+    if (is_empty_rect(changed))
+        return;
+    render_reference_layer(object, frame, object, changed, view_zoom_out_factor(document.view));
+    canvas_render_rect(&document, &changed);
+}
+
+void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name)
+{
+    const reference_settings before = settings_of_reference(object);
+    prepare_undo_layers(undo_name, &document);
+    undo_entry_add_change(std::make_unique<ReferenceChange>(object));
+    note_layer_changed(&document, &object);
+    const auto use = [&object](const reference_settings& wanted) {
+        object.transform = wanted.transform;
+        object.retain_mask = wanted.retain_mask;
+        object.interpolation = wanted.interpolation;
+    };
+    use(settings);
+    if (!rerender_reference_layer(object))
+        use(before);
+    object.masking_on = true;
+    finish_undo_step();
+    note_layer_changed(&document, &object);
+    mark_document_modified(&document, true);
+    record_set_transform(settings);
+}
+
+void apply_transform_to_current_layer(const reference_settings& settings)
+{
+    canvas* const document = current_document();
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (current && reference_frame(*current))
+        set_reference(*document, static_cast<layer&>(*current), settings, set_transform_name);
+}
+
+void free_transform_current_layer()
+{
+    canvas* const document = current_document();
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (!current || !is_plain_image(*current) || !list_is_empty(&static_cast<layer*>(current)->members))
+        return;
+    auto& source = static_cast<layer&>(*current);
+    dry_wet_paint(*document, source);
+    layer_content_bounds(&source, false);
+    const TNxPoint corner = {source.bounds.left * 65536, source.bounds.top * 65536};
+    layer* const made = new_reference_layer(*document, &source, {transform_at(corner, corner), source.masking_on});
+    if (!made) {
+        show_alert_message(out_of_memory);
+        return;
+    }
+    made->name = source.name;
+    made->composite_method = source.composite_method;
+    made->depth_method = source.depth_method;
+    made->opacity = source.opacity;
+    copy_layer_mask(&source, made, document->bounds);
+    {
+        const ScriptRecordingPause pause;
+        prepare_undo_layers(free_transform_name, document);
+        put_in_place_of(*document, source, *made);
+        finish_undo_step();
+        new_tool(ToolKind::LayerAdjuster);
+    }
+    show_new_layer(*document, *made);
+    record_script_opcode(free_transform_opcode);
+}
+
+void commit_reference_layer(cruiser* object)
+{
+    if (!object || !reference_frame(*object))
+        return;
+    bool done = false;
+    {
+        const ScriptRecordingPause pause;
+        done = commit_dynamic_layer(object);
+    }
+    if (done)
+        record_script_opcode(commit_opcode);
+}
+
+bool place_image_reference(canvas* source, const placement& where, const TNxStringUTF8& path)
+{
+    constexpr int longest_name = 32;
+    canvas* const document = current_document();
+    TNxStringUTF8 name = source->file_name;
+    const busy_cursor busy;
+    owned_cruiser<layer> pixels(look_of_document(*source));
+    if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
+        mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
+    release_cruiser(source);
+    layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
+    if (!made) {
+        show_alert_message(out_of_memory);
+        return false;
+    }
+    if (name.Length() > longest_name)
+        name.SetLength(longest_name);
+    made->name = name;
+    {
+        const ScriptRecordingPause pause;
+        clear_current_layer(document, false);
+        prepare_undo_layers(int16_t(place_opcode), document);
+        list_append(&document->members, made);
+        undo_entry_add_object(made);
+        select_layer(document, made, true, false, false);
+        finish_undo_step();
+        new_tool(ToolKind::LayerAdjuster);
+    }
+    show_new_layer(*document, *made);
+    record_place(path, where);
+    return true;
+}
+
+void place_file_by_path(const TNxStringUTF8& path, const placement& where)
+{
+    document_opening request;
+    request.path = path;
+    request.place = true;
+    request.report = false;
+    request.add_recent = false;
+    if (canvas* const source = open_document_dialog(request))
+        place_image_reference(source, where, path);
+}

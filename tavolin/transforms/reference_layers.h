@@ -1,0 +1,48 @@
+#pragma once
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/transforms/transform_quad.h"
+
+#include <optional>
+
+struct canvas;
+
+// Reference layers show another picture through a transform. However often they are pulled, they lose nothing: they
+// keep that picture.
+
+// Where the corners of the source lie in the document; none: the layer shows no other picture.
+std::optional<transform_quad> reference_frame(const cruiser& object);
+
+// Of the current layer: turns it into one, and back into plain pixels.
+void free_transform_current_layer();
+void commit_reference_layer(cruiser* object);
+
+struct reference_settings {
+    layer_transform transform = {};
+    bool retain_mask = false;   // the outline follows what is selected in the source
+    uint16_t interpolation = 1; // 0 shows whole pixels of the source
+};
+reference_settings settings_of_reference(const layer& object);
+
+// Brings a layer in line with its settings; false: it would be too large, or there is no memory, and it stays as it
+// was.
+bool rerender_reference_layer(layer& object);
+
+// While the painter pulls at it: only what shows, and roughly.
+void preview_reference_layer(canvas& document, layer& object, const layer_transform& transform);
+
+// One undo step, recorded in scripts.
+void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name);
+void apply_transform_to_current_layer(const reference_settings& settings);
+
+// Puts the look of an opened document on top of the current one, and releases it. `path` is for scripts.
+struct placement {
+    layer_transform transform = {};
+    bool retain_mask = false; // its first channel makes it transparent
+    bool pyramid = false;     // keeps reduced copies, for pictures that are shown much smaller
+};
+bool place_image_reference(canvas* source, const placement& where, const TNxStringUTF8& path);
+void place_file_by_path(const TNxStringUTF8& path, const placement& where);
+void record_place(const TNxStringUTF8& path, const placement& where);
+void record_set_transform(const reference_settings& settings);

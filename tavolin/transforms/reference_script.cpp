@@ -1,0 +1,331 @@
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/reference_layers.h"
+
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+
+// Reference layers in scripts. Their long records span three lines of text.
+
+namespace
+{
+
+constexpr BareScriptCommand free_transform_record = {"free_transform", 184, ScriptNeeds::Picture};
+constexpr BareScriptCommand commit_record = {"commit_transform", 185, ScriptNeeds::Picture};
+constexpr uint16_t set_transform_opcode = 183, place_opcode = 179, duplicate_opcode = 228;
+constexpr int32_t transform_length = 60, duplicate_length = 64;
+
+// In the order of records and texts.
+struct TransformValue {
+    const char* name;
+    Fixed layer_transform::*value;
+};
+constexpr std::array<TransformValue, 12> transform_values = {{
+    {"source_x", &layer_transform::source_x},
+    {"source_y", &layer_transform::source_y},
+    {"forwards_xx", &layer_transform::forwards_xx},
+    {"forwards_xy", &layer_transform::forwards_xy},
+    {"forwards_yx", &layer_transform::forwards_yx},
+    {"forwards_yy", &layer_transform::forwards_yy},
+    {"backwards_xx", &layer_transform::backwards_xx},
+    {"backwards_xy", &layer_transform::backwards_xy},
+    {"backwards_yx", &layer_transform::backwards_yx},
+    {"backwards_yy", &layer_transform::backwards_yy},
+    {"dest_x", &layer_transform::dest_x},
+    {"dest_y", &layer_transform::dest_y},
+}};
+constexpr size_t values_per_line = 4;
+
+// `line_name` with 2 and 3 begins the lines that go on.
+bool parse_transform(ScriptTextCursor& text, const std::string& line_name, layer_transform& transform)
+{
+    for (size_t i = 0; i < transform_values.size(); ++i) {
+        const size_t line = i / values_per_line + 1;
+        if (i > 0 && i % values_per_line == 0 &&
+            (!text.ExpectEnd() || !text.NextLineExpecting(line_name + std::to_string(line))))
+            return false;
+        if (!text.ReadFixed(transform_values[i].name, transform.*transform_values[i].value))
+            return false;
+    }
+    return text.ExpectEnd();
+}
+
+bool print_transform(std::string line, const std::string& line_name, const layer_transform& transform)
+{
+    for (size_t i = 0; i < transform_values.size(); ++i) {
+        if (i > 0 && i % values_per_line == 0) {
+            script_print_line(line);
+            line = line_name + std::to_string(i / values_per_line + 1);
+        }
+        char value[60];
+        std::snprintf(value, sizeof value, " %s %8.5f", transform_values[i].name,
+                      transform.*transform_values[i].value / 65536.0);
+        line += value;
+    }
+    return script_print_line(line);
+}
+
+bool get_transform(ScriptSession& session, layer_transform& transform)
+{
+    return std::ranges::all_of(
+        transform_values, [&](const TransformValue& one) { return session_get_long(session, transform.*one.value); });
+}
+
+void put_transform(ScriptSession& session, const layer_transform& transform)
+{
+    for (const TransformValue& one : transform_values)
+        session_put_long(session, transform.*one.value);
+}
+
+void record_transform_values(const layer_transform& transform)
+{
+    for (const TransformValue& one : transform_values)
+        record_script_long(transform.*one.value);
+}
+
+// --- set_transform
+
+bool parse_set_transform(const ScriptCall& call)
+{
+    int16_t retain_mask = 0, interpolation = 0;
+    layer_transform transform = {};
+    if (!call.text->ReadShort("retain_mask", retain_mask, 0, 1) ||
+        !call.text->ReadShort("interpolation", interpolation) ||
+        !parse_transform(*call.text, "settransform", transform))
+        return false;
+    session_put_header(*call.session, {set_transform_opcode, 0, transform_length});
+    session_put_short(*call.session, retain_mask);
+    session_put_short(*call.session, interpolation);
+    put_transform(*call.session, transform);
+    return true;
+}
+
+// The record does not know where the source lies: the layer that is changed does.
+void play_set_transform(reference_settings settings)
+{
+    const canvas* const document = current_document();
+    const cruiser* const current = document ? document->current_layer : nullptr;
+    if (!current || !reference_frame(*current))
+        return;
+    const layer_transform& now = static_cast<const layer&>(*current).transform;
+    settings.transform.source_x = now.source_x;
+    settings.transform.source_y = now.source_y;
+    transform_invert(settings.transform);
+    apply_transform_to_current_layer(settings);
+}
+
+bool set_transform_command(const ScriptCall& call)
+{
+    int16_t retain_mask = 0, interpolation = 0;
+    layer_transform transform = {};
+    const auto read = [&] {
+        return session_get_short(*call.session, retain_mask) && session_get_short(*call.session, interpolation) &&
+               get_transform(*call.session, transform);
+    };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("set_transform", set_transform_command);
+        register_script_opcode(set_transform_opcode, set_transform_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_set_transform(call);
+    case ScriptMode::PrintText:
+        return read() && print_transform("set_transform retain_mask " + std::to_string(retain_mask) +
+                                             " interpolation " + std::to_string(interpolation),
+                                         "settransform", transform);
+    case ScriptMode::PlayBack:
+        if (!read())
+            return false;
+        play_set_transform({transform, retain_mask != 0, uint16_t(interpolation != 0)});
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- place
+
+bool parse_place(const ScriptCall& call)
+{
+    std::string path;
+    int16_t retain_mask = 0, pyramid = 0;
+    layer_transform transform = {};
+    if (!call.text->ReadName(path) || !call.text->ReadShort("retain_mask", retain_mask, 0, 1) ||
+        !call.text->ReadShort("pyramid", pyramid) || !parse_transform(*call.text, "place", transform))
+        return false;
+    session_put_header(*call.session, {place_opcode, 0, transform_length + pstring_size(path)});
+    session_put_short(*call.session, retain_mask);
+    session_put_short(*call.session, pyramid);
+    put_transform(*call.session, transform);
+    session_put_text(*call.session, path);
+    return true;
+}
+
+bool place_command(const ScriptCall& call)
+{
+    std::string path;
+    int16_t retain_mask = 0, pyramid = 0;
+    layer_transform transform = {};
+    const auto read = [&] {
+        return call.header.length > transform_length && session_get_short(*call.session, retain_mask) &&
+               session_get_short(*call.session, pyramid) && get_transform(*call.session, transform) &&
+               session_get_text(*call.session, path);
+    };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("place", place_command);
+        register_script_opcode(place_opcode, place_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_place(call);
+    case ScriptMode::PrintText:
+        return read() && print_transform("place " + script_quoted(path) + " retain_mask " +
+                                             std::to_string(retain_mask) + " pyramid " + std::to_string(pyramid),
+                                         "place", transform);
+    case ScriptMode::PlayBack:
+        if (!read())
+            return false;
+        transform_invert(transform);
+        place_file_by_path(path, {transform, retain_mask != 0, pyramid != 0});
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- set_duplicate_transform
+
+struct DuplicateRecord {
+    double h_offset = 0, v_offset = 0;
+    Fixed h_scale = 0x10000, v_scale = 0x10000;
+    double slant = 0, angle = 0; // degrees
+};
+
+bool get_duplicate(ScriptSession& session, DuplicateRecord& record)
+{
+    return session_get_double(session, record.h_offset) && session_get_double(session, record.v_offset) &&
+           session_get_long(session, record.h_scale) && session_get_long(session, record.v_scale) &&
+           session_get_double(session, record.slant) && session_get_double(session, record.angle) &&
+           std::isfinite(record.h_offset + record.v_offset + record.slant + record.angle);
+}
+
+bool parse_duplicate(const ScriptCall& call)
+{
+    constexpr double least_scale = 0.01, most_scale = 10;
+    ScriptTextCursor& text = *call.text;
+    DuplicateRecord record;
+    if (!text.ReadDouble("h_offset", record.h_offset) || !text.ReadDouble("v_offset", record.v_offset) ||
+        !text.ReadFixed("h_scale", record.h_scale, least_scale, most_scale) ||
+        !text.ReadFixed("v_scale", record.v_scale, least_scale, most_scale) ||
+        !text.ReadDouble("slant", record.slant, -90, 90) || !text.ReadDouble("angle", record.angle, -360, 360) ||
+        !text.ExpectEnd())
+        return false;
+    ScriptSession& session = *call.session;
+    session_put_header(session, {duplicate_opcode, 0, duplicate_length});
+    session_put_double(session, record.h_offset);
+    session_put_double(session, record.v_offset);
+    session_put_long(session, record.h_scale);
+    session_put_long(session, record.v_scale);
+    session_put_double(session, record.slant);
+    session_put_double(session, record.angle);
+    return true;
+}
+
+bool print_duplicate(const DuplicateRecord& record)
+{
+    char line[200];
+    std::snprintf(line, sizeof line,
+                  "set_duplicate_transform h_offset %4.2f v_offset %4.2f h_scale %8.3f v_scale %8.3f slant %4.2f "
+                  "angle %4.2f",
+                  record.h_offset, record.v_offset, record.h_scale / 65536.0, record.v_scale / 65536.0, record.slant,
+                  record.angle);
+    return script_print_line(line);
+}
+
+bool duplicate_command(const ScriptCall& call)
+{
+    DuplicateRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("set_duplicate_transform", duplicate_command);
+        register_script_opcode(duplicate_opcode, duplicate_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_duplicate(call);
+    case ScriptMode::PrintText:
+        return get_duplicate(*call.session, record) && print_duplicate(record);
+    case ScriptMode::PlayBack:
+        if (!get_duplicate(*call.session, record))
+            return false;
+        set_duplicate_transform({record.h_offset, record.v_offset, record.h_scale / 65536.0, record.v_scale / 65536.0,
+                                 record.slant, record.angle});
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- Without values
+
+bool free_transform_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, free_transform_record, free_transform_command, free_transform_current_layer);
+}
+
+bool commit_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, commit_record, commit_command, [] {
+        if (const canvas* const document = current_document())
+            commit_reference_layer(document->current_layer);
+    });
+}
+
+const ScriptCommands commands = {free_transform_command, commit_command, set_transform_command, place_command,
+                                 duplicate_command};
+
+} // namespace
+
+void record_set_transform(const reference_settings& settings)
+{
+    layer_transform transform = settings.transform;
+    transform.source_x = transform.source_y = 0;
+    record_script_header({set_transform_opcode, 0, transform_length});
+    record_script_short(settings.retain_mask);
+    record_script_short(int16_t(settings.interpolation));
+    record_transform_values(transform);
+}
+
+void record_place(const TNxStringUTF8& path, const placement& where)
+{
+    const std::string text = path.GetUTF8();
+    record_script_header({place_opcode, 0, transform_length + pstring_size(text)});
+    record_script_short(where.retain_mask);
+    record_script_short(where.pyramid);
+    record_transform_values(where.transform);
+    record_script_text(text);
+}
+
+void set_duplicate_transform(const duplicate_settings& settings)
+{
+    const auto fixed = [](double value) { return Fixed(value * 65536 + 0.5); };
+    const auto radians = [&](double degrees) { return fixed(degrees * std::numbers::pi / 180); };
+    layer_transform& transform = duplicate_transform();
+    transform.dest_x = fixed(settings.h_offset);
+    transform.dest_y = fixed(settings.v_offset);
+    transform_from_parameters(
+        {fixed(settings.h_scale), fixed(settings.v_scale), radians(settings.angle), radians(settings.slant)},
+        transform);
+    record_script_header({duplicate_opcode, 0, duplicate_length});
+    record_script_double(settings.h_offset);
+    record_script_double(settings.v_offset);
+    record_script_long(fixed(settings.h_scale));
+    record_script_long(fixed(settings.v_scale));
+    record_script_double(settings.slant);
+    record_script_double(settings.angle);
+}

@@ -1,0 +1,471 @@
+#include "tavolin/transforms/reshaping.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/base/toolbox/user_abort.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/shapes/outline_state.h"
+#include "tavolin/shapes/shape_edit.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/undo/undo_recorders.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+namespace
+{
+
+Rect extent_of(const picture& object)
+{
+    return moved_rect(object.Whole(), object.origin_h, object.origin_v);
+}
+
+// --- Values of masks, which are packed: they travel as words
+
+using ReadValues = std::function<void(int v, int h, int count, uint8_t* values)>;
+using WriteValues = std::function<void(int v, int h, int count, const uint8_t* values)>;
+
+// Rows and columns are those of the document.
+bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValues& read, const Rect& to,
+                    const WriteValues& write)
+{
+    const Rect& from = quad.start;
+    const uint32_t outside_word = uint32_t(outside) << 24;
+    picture_database before, after;
+    const bool made = new_database_ref(before, nullptr, rect_width(from), rect_height(from), outside_word) &&
+                      new_database_ref(after, nullptr, rect_width(to), rect_height(to), outside_word);
+    if (made) {
+        std::vector<uint8_t> values(size_t(std::max(rect_width(from), rect_width(to))));
+        std::vector<uint32_t> words(values.size());
+        for (int v = from.top; v < from.bottom; ++v) {
+            read(v, from.left, rect_width(from), values.data());
+            std::ranges::transform(values, words.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
+            before->pb_put(v - from.top, 0, rect_width(from), words.data());
+        }
+        resample_quad(quad, {PlaneKind::Document, before, {}, after, {to.top, to.left}, outside_word}, to);
+        for (int v = to.top; v < to.bottom; ++v) {
+            after->pb_get(v - to.top, 0, rect_width(to), words.data());
+            std::ranges::transform(words, values.begin(), [](uint32_t word) { return uint8_t(word >> 24); });
+            write(v, to.left, rect_width(to), values.data());
+        }
+    }
+    dispose_database_ref(before);
+    dispose_database_ref(after);
+    return made;
+}
+
+// Of a mask beside the content only what moves along with it is known.
+bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, layer& to)
+{
+    const Rect covered = mask_channel_get_bounds(mask);
+    const transform_quad pulled = has_parallel_sides(quad) ? quad_of_rect(quad, covered) : quad;
+    const Rect area = within_picture_size(quad_bounds(pulled));
+    free_layer_mask(&to);
+    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
+        return false;
+    layer_mask_channel& made = *to.layer_mask;
+    made.stored_flag = mask.stored_flag;
+    made.mask_enabled = mask.mask_enabled;
+    const Rect place = mask_channel_get_bounds(made);
+    return reshape_values(
+        pulled, mask.outside_value,
+        [&mask](int v, int h, int count, uint8_t* values) {
+            read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
+        },
+        place,
+        [&](int v, int h, int count, const uint8_t* values) {
+            made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
+        });
+}
+
+// Channels lie over the databases of their picture. What is new in them is not selected.
+bool reshape_channel_values(const picture_database& from, Point from_origin, const transform_quad& quad,
+                            bool stores_protection, const picture_database& to, const Rect& to_area)
+{
+    return reshape_values(
+        quad, stores_protection ? 255 : 0,
+        [&](int v, int h, int count, uint8_t* values) {
+            from->pb_get_mask_packed(v - from_origin.v, h - from_origin.h, count, values, false);
+        },
+        to_area,
+        [&](int v, int h, int count, const uint8_t* values) {
+            to->pb_put_mask_packed(v - to_area.top, h - to_area.left, count, values);
+        });
+}
+
+bool reshape_channels(const layer& source, const transform_quad& quad, layer& made)
+{
+    for (const mask_channel& channel : list_members<mask_channel>(source.mask_channels)) {
+        auto copy = std::make_unique<mask_channel>(channel);
+        copy->next = copy->prev = nullptr;
+        copy->database = {};
+        const uint32_t unselected = channel.view_masked ? 0xFFFFFFFF : 0;
+        if (!new_database_ref(copy->database, &made, (made.width + 3) / 4, made.height, unselected) ||
+            !reshape_channel_values(channel.database, {source.origin_v, source.origin_h}, quad, channel.view_masked,
+                                    copy->database, extent_of(made)))
+            return false;
+        list_append(&made.mask_channels, copy.release());
+    }
+    return true;
+}
+
+// --- Outlines
+
+class OutlineReshaping
+{
+public:
+    OutlineReshaping(const transform_quad& quad, Point from_origin, Point to_origin)
+        : m_mapping(quad), m_from(from_origin), m_to(to_origin)
+    {
+    }
+
+    void Apply(ListLink& friskets) const
+    {
+        for (frisket& path : list_members<frisket>(friskets)) {
+            for (TNxPoint& point : path.points)
+                Move(point);
+            for (frisket_control_point& point : path.control_points) {
+                Move(point.anchor);
+                Move(point.c1);
+                Move(point.c2);
+            }
+            Apply(path.children);
+            frisket_compute_bounds(path);
+        }
+    }
+
+private:
+    void Move(TNxPoint& point) const
+    {
+        const quad_point moved = m_mapping.Map({point.x / 65536.0 + m_from.h, point.y / 65536.0 + m_from.v});
+        const auto fixed = [](double place) { return Fixed(std::clamp(std::round(place * 65536), -2e9, 2e9)); };
+        point = {fixed(moved.x - m_to.h), fixed(moved.y - m_to.v)};
+    }
+
+    const QuadMapping m_mapping;
+    const Point m_from, m_to;
+};
+
+// What floats on a layer comes along.
+bool reshape_floaters(canvas& document, const layer& source, const transform_quad& quad, layer& made)
+{
+    for (cruiser& floater : list_members<cruiser>(source.members)) {
+        if (floater.type != CruiserType::Image || !has_parallel_sides(quad))
+            return false;
+        layer* const copy = reshaped_layer(document, static_cast<layer&>(floater), quad_of_rect(quad, floater.bounds));
+        if (!copy)
+            return false;
+        copy->selected = floater.selected;
+        list_append(&made.members, copy);
+    }
+    return true;
+}
+
+int place_in(const layer& holder, const cruiser* floater)
+{
+    int place = 0;
+    for (const cruiser& member : list_members<cruiser>(holder.members)) {
+        if (&member == floater)
+            return place;
+        ++place;
+    }
+    return -1;
+}
+
+cruiser* floater_at(const layer& holder, int place)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members))
+        if (place-- == 0)
+            return &member;
+    return nullptr;
+}
+
+bool reshape_layer(canvas& document, layer& old, const QuadOfBounds& shape, const quad_resampling_options& options)
+{
+    layer* const made = reshaped_layer(document, old, shape(old.bounds), options);
+    if (!made)
+        return false;
+    const int current_floater = place_in(old, document.current_layer);
+    put_in_place_of(document, old, *made);
+    if (current_floater >= 0)
+        set_current_layer(&document, floater_at(*made, current_floater));
+    return true;
+}
+
+// Outlines move with the pixels that they would have.
+void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad)
+{
+    auto& drawn = static_cast<shape&>(item);
+    const Rect& from = quad.start;
+    const QuadMapping mapping(quad);
+    const auto place = [&](TNxPoint point) {
+        if (quad.projected) {
+            const quad_point moved = mapping.Map({point.x / 65536.0, point.y / 65536.0});
+            return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+        }
+        const double across = (point.x / 65536.0 - from.left) / std::max(1, rect_width(from));
+        const double down = (point.y / 65536.0 - from.top) / std::max(1, rect_height(from));
+        const quad_point top = quad_point_lerp(quad.corners[0], quad.corners[1], across);
+        const quad_point bottom = quad_point_lerp(quad.corners[3], quad.corners[2], across);
+        const quad_point moved = quad_point_lerp(top, bottom, down);
+        return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+    };
+    undo_entry_save_shape_outline(drawn);
+    redraw_shape(document, drawn);
+    change_shape_points(drawn, place);
+    redraw_shape(document, drawn);
+}
+
+struct Plane {
+    picture_database picture_record::*database;
+    PlaneKind kind;
+};
+constexpr Plane extra_planes[] = {{&picture_record::depth_plane, PlaneKind::Relief},
+                                  {&picture_record::digital_wet_plane, PlaneKind::WetPaint}};
+
+} // namespace
+
+bool has_parallel_sides(const transform_quad& quad)
+{
+    const quad_point twist = quad.corners[0] + quad.corners[2] - quad.corners[1] - quad.corners[3];
+    return std::hypot(twist.x, twist.y) < 0.001;
+}
+
+transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
+{
+    const quad_point corner = quad.corners[0];
+    const quad_point across = 1.0 / rect_width(quad.start) * (quad.corners[1] - corner);
+    const quad_point down = 1.0 / rect_height(quad.start) * (quad.corners[3] - corner);
+    transform_quad moved = quad_from_rect(rect);
+    for (quad_point& place : moved.corners)
+        place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
+    return moved;
+}
+
+void reshape_outlines(ListLink& friskets, const transform_quad& quad)
+{
+    OutlineReshaping(quad, {}, {}).Apply(friskets);
+}
+
+// Moved by less than a pixel, so that quarter turns of any size meet the pixels.
+transform_quad turned_quad(const Rect& rect, double angle, quad_point centre)
+{
+    transform_quad quad = quad_from_rect(rect);
+    for (quad_point& corner : quad.corners)
+        corner = quad_point_turned(corner, centre, angle);
+    const auto [left, right] = std::ranges::minmax(quad.corners, {}, &quad_point::x);
+    const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &quad_point::y);
+    const auto to_pixel = [](double from, double to) {
+        const double length = std::round(to - from), middle = (from + to) / 2;
+        return std::floor(middle - length / 2 + 0.5) + length / 2 - middle;
+    };
+    const quad_point by = {to_pixel(left.x, right.x), to_pixel(top.y, bottom.y)};
+    for (quad_point& corner : quad.corners)
+        corner = corner + by;
+    return quad;
+}
+
+transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical, quad_point centre)
+{
+    const auto scaled = [](double from, int length, double factor, double middle) {
+        const double size = std::max(1.0, std::floor(length * factor + 0.5));
+        const double moved_middle = middle + (from + length / 2.0 - middle) * factor;
+        return std::pair(std::floor(moved_middle - size / 2 + 0.5), size);
+    };
+    const auto [left, width] = scaled(rect.left, rect_width(rect), horizontal, centre.x);
+    const auto [top, height] = scaled(rect.top, rect_height(rect), vertical, centre.y);
+    transform_quad quad = quad_from_rect(rect);
+    quad.corners = {{{left, top}, {left + width, top}, {left + width, top + height}, {left, top + height}}};
+    return quad;
+}
+
+transform_quad mirrored_quad(const Rect& rect, bool horizontal)
+{
+    transform_quad quad = quad_from_rect(rect);
+    auto& [top_left, top_right, bottom_right, bottom_left] = quad.corners;
+    std::swap(top_left, horizontal ? top_right : bottom_left);
+    std::swap(bottom_right, horizontal ? bottom_left : top_right);
+    return quad;
+}
+
+Rect within_picture_size(const Rect& bounds)
+{
+    const auto limit = [](int16_t& from, int16_t& to) {
+        const int excess = to - from - max_picture_side;
+        if (excess <= 0)
+            return;
+        from = int16_t(from + excess / 2);
+        to = int16_t(from + max_picture_side);
+    };
+    Rect limited = bounds;
+    limit(limited.top, limited.bottom);
+    limit(limited.left, limited.right);
+    return limited;
+}
+
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
+                      const quad_resampling_options& options)
+{
+    return reshaped_layer(document, source, quad, within_picture_size(quad_bounds(quad)), options);
+}
+
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
+                      const quad_resampling_options& options)
+{
+    owned_cruiser<layer> made(static_cast<layer*>(copy_layer_to_new_layer(&source, &bounds)));
+    if (!made)
+        return nullptr;
+    made->bounds = bounds;
+    made->flags = source.flags;
+    const Point from_corner = {int16_t(quad.start.top - source.origin_v), int16_t(quad.start.left - source.origin_h)};
+    const Point to_origin = {made->origin_v, made->origin_h};
+    const auto reshape = [&](const picture_database& from, const picture_database& to, PlaneKind kind,
+                             const quad_resampling_options& how) {
+        to->free_database(); // of what was copied
+        return resample_quad(quad, {kind, from, from_corner, to, to_origin, to->GetConstValue(), true}, bounds, how);
+    };
+    if (!reshape(source.pixels, made->pixels, PlaneKind::Layer, options))
+        return nullptr;
+    for (const Plane& plane : extra_planes)
+        if (database_ref_is_valid(source.*plane.database) && database_ref_is_valid((*made).*plane.database))
+            reshape(source.*plane.database, (*made).*plane.database, plane.kind, {});
+    if (made->digital_wet)
+        made->digital_wet->SetWetRect(made.get());
+    if ((source.layer_mask && !reshape_layer_mask(document, *source.layer_mask, quad, *made)) ||
+        !reshape_channels(source, quad, *made) || !reshape_floaters(document, source, quad, *made))
+        return nullptr;
+    frisket_list_dispose(made->friskets);
+    frisket_list_copy(made->friskets, source.friskets);
+    OutlineReshaping(quad, {source.origin_v, source.origin_h}, to_origin).Apply(made->friskets);
+    layer_content_bounds(made.get(), false);
+    return made.release();
+}
+
+bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
+                    const quad_resampling_options& options)
+{
+    for (cruiser* const item : layers) {
+        if (item->type == CruiserType::Group) {
+            auto& group = static_cast<cruiser_group&>(*item);
+            std::vector<cruiser*> members;
+            for (cruiser& member : list_members<cruiser>(group.members))
+                members.push_back(&member);
+            undo_entry_add_group_refresh(&group);
+            const bool done = reshape_layers(document, members, shape, options);
+            update_group_bounds(group);
+            if (!done)
+                return false;
+        } else if (is_reshaped_as_it_is(*item)) {
+            reshape_outline(document, *item, shape(item->bounds));
+        } else if (item->type == CruiserType::Image &&
+                   !reshape_layer(document, static_cast<layer&>(*item), shape, options))
+            return false;
+    }
+    return true;
+}
+
+bool is_reshaped_as_it_is(const cruiser& item)
+{
+    return item.type == CruiserType::Shape && !item.layer_mask;
+}
+
+bool commit_dynamic_layers(canvas& document)
+{
+    std::vector<cruiser*> dynamic;
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (!is_reshaped_as_it_is(item) &&
+            (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item))))
+            dynamic.push_back(&item);
+    });
+    return dynamic.empty() || (confirm_commit_dynamic_layer(dynamic.back()) &&
+                               std::all_of(dynamic.begin(), dynamic.end() - 1, commit_dynamic_layer));
+}
+
+bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
+                    const quad_resampling_options& options)
+{
+    // The step takes the databases that are read here.
+    const picture_database pixels = document.pixels;
+    std::vector<picture_database> extra, channels;
+    for (const Plane& plane : extra_planes)
+        extra.push_back(document.*plane.database);
+    for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        channels.push_back(channel.database);
+    if (!undo_entry_replace_canvas(&document, area))
+        return false;
+
+    const Rect covered = moved_rect(document.bounds, area.left, area.top);
+    const Point to_origin = {area.top, area.left};
+    const uint32_t paper = 0xFF000000 | document.paper_color;
+    if (!resample_quad(quad, {PlaneKind::Document, pixels, {}, document.pixels, to_origin, paper}, covered, options))
+        return false;
+    for (size_t i = 0; i < extra.size(); ++i)
+        if (database_ref_is_valid(extra[i]) && database_ref_is_valid(document.*extra_planes[i].database))
+            resample_quad(quad,
+                          {extra_planes[i].kind,
+                           extra[i],
+                           {},
+                           document.*extra_planes[i].database,
+                           to_origin,
+                           extra[i]->GetConstValue()},
+                          covered);
+    if (document.digital_wet)
+        document.digital_wet->SetWetRect(&document);
+    for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        if (!reshape_channel_values(channels[i++], {}, quad, channel.view_masked, channel.database, covered))
+            return false;
+    OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
+    reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {
+        constexpr double one = 65536;
+        const quad_point moved = mapping.Map({place.x / one, place.y / one});
+        return TNxPoint{int32_t(std::lround((moved.x - area.left) * one)),
+                        int32_t(std::lround((moved.y - area.top) * one))};
+    });
+    return true;
+}
+
+ReshapingProgress::ReshapingProgress(int16_t title_item, int pictures) : m_pictures(std::max(pictures, 1))
+{
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, 1, title_item);
+    clear_user_abort();
+    progress_begin(title.GetUTF8());
+}
+
+ReshapingProgress::~ReshapingProgress()
+{
+    progress_end();
+    clear_user_abort();
+}
+
+// A share that falls back belongs to the next picture.
+quad_resampling_options ReshapingProgress::Options()
+{
+    return {.step = 1, .progress = [this](float share) {
+                if (share <= m_last)
+                    m_begun = std::min(m_begun + 1, m_pictures - 1);
+                m_last = share;
+                m_stopped = m_stopped || progress_update((float(m_begun) + share) / float(m_pictures), true);
+                return m_stopped;
+            }};
+}

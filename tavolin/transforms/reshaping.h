@@ -1,0 +1,72 @@
+#pragma once
+
+#include "tavolin/transforms/quad_resampling.h"
+
+#include <vector>
+
+struct ListLink;
+struct canvas;
+struct cruiser;
+struct layer;
+
+// Giving pictures another shape with everything that belongs to them: relief, wet paint, masks, channels and outlines.
+
+// How another rectangle moves with that of a quad whose opposite sides are parallel.
+transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect);
+bool has_parallel_sides(const transform_quad& quad);
+
+// Turned or scaled about a point; the corners lie on whole pixels.
+transform_quad turned_quad(const Rect& rect, double angle, quad_point centre);
+transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical, quad_point centre);
+transform_quad mirrored_quad(const Rect& rect, bool horizontal);
+
+// Once a picture has its largest size, it ends there, around the same middle.
+Rect within_picture_size(const Rect& bounds);
+
+// A copy of an image layer whose content, which the quad starts from, has the quad's shape, with room for `bounds`. It
+// is in no list yet; null: no memory, or stopped.
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad, const Rect& bounds,
+                      const quad_resampling_options& options = {});
+layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
+                      const quad_resampling_options& options = {});
+
+// Outlines in pixels of a document.
+void reshape_outlines(ListLink& friskets, const transform_quad& quad);
+
+// The shape that a picture with these bounds gets.
+using QuadOfBounds = std::function<transform_quad(const Rect& bounds)>;
+
+// Puts reshaped copies in the place of image layers, also of those inside of groups, within the newest undo step.
+// False: no memory, or stopped; the caller undoes the step.
+bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const QuadOfBounds& shape,
+                    const quad_resampling_options& options = {});
+
+// Shapes without a mask: their outlines are reshaped, and they stay what they are.
+bool is_reshaped_as_it_is(const cruiser& item);
+
+// Layers that can still be edited as texts and the like become pixels before their document changes; the
+// painter is asked once, and may refuse: false.
+bool commit_dynamic_layers(canvas& document);
+
+// The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
+// step keeps the old ones. False: no memory, or stopped; the caller undoes it.
+bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
+                    const quad_resampling_options& options = {});
+
+// A progress dialog for a few pictures, one after the other. The painter may stop the work.
+class ReshapingProgress
+{
+public:
+    ReshapingProgress(int16_t title_item, int pictures);
+    ~ReshapingProgress();
+    ReshapingProgress(const ReshapingProgress&) = delete;
+
+    quad_resampling_options Options(); // for all of them
+    bool WasStopped() const { return m_stopped; }
+
+private:
+    const int m_pictures;
+    float m_last = 1;
+    int m_begun = -1;
+    bool m_stopped = false;
+};

@@ -1,0 +1,505 @@
+#include "tavolin/transforms/resize_image.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/pixels/resampling.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_databases.h"
+#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/shapes/outline_state.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/undo/pixel_snapshot.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <memory>
+#include <vector>
+
+namespace
+{
+
+constexpr uint16_t resize_opcode = 79;
+constexpr int16_t no_memory = 11, too_large = 21; // messages
+constexpr double least_factor = 0.01, most_factor = 100;
+
+int scaled_side(int side, double factor)
+{
+    return std::max(1, int(side * factor + 0.5));
+}
+
+int scaled_place(int place, double factor)
+{
+    return int(std::floor(place * factor + 0.5));
+}
+
+// --- Pixels
+
+class Resizing
+{
+public:
+    explicit Resizing(double factor) : m_factor(factor) {}
+
+    bool Plane(int plane, const picture_database& from, Point from_size, const picture_database& to,
+               Point to_size) const
+    {
+        constexpr int first_wet_paint = 3;
+        if (from->GetType() == tile_data_integers)
+            return Words(PlaneKind::Relief, from, from_size, to, to_size);
+        if (plane >= first_wet_paint && from->GetType() == tile_data_colour)
+            return Words(PlaneKind::WetPaint, from, from_size, to, to_size);
+        return Rows(from, from_size, to, to_size, !m_water_color || plane == 0);
+    }
+
+    static bool Channel(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
+    {
+        database_row_cursor source = CursorOver(from, from_size), made = CursorOver(to, to_size);
+        resample_job job = JobBetween(from_size, to_size);
+        job.format = RowFormat::Mask;
+        return resample_rows(
+                   job, [&](uint32_t* row) { read_mask_row(source, row); },
+                   [&](const uint32_t* row) { return write_mask_row(made, row), true; }) == ResampleResult::Done;
+    }
+
+    bool Layer(layer& object)
+    {
+        m_water_color = object.type == CruiserType::WaterColor;
+        const Point before = {object.height, object.width};
+        const Point after = {to_short(scaled_side(before.v, m_factor)), to_short(scaled_side(before.h, m_factor))};
+        const Rect bounds = object.bounds;
+        layer_databases wanted = {
+            after.v,
+            after.h,
+            {to_short(scaled_place(object.origin_v, m_factor)), to_short(scaled_place(object.origin_h, m_factor))},
+            {},
+            {}};
+        wanted.fill_plane = [&](int plane, const picture_database& from, const picture_database& to) {
+            return Plane(plane, from, before, to, after);
+        };
+        wanted.fill_channel = [&](const picture_database& from, const picture_database& to) {
+            return Channel(from, before, to, after);
+        };
+        const bool done = replace_layer_databases(object, wanted);
+        m_water_color = false;
+        if (!done)
+            return false;
+        object.bounds = Scaled(bounds);
+        object.content_h = int16_t(object.bounds.left - object.origin_h);
+        object.content_v = int16_t(object.bounds.top - object.origin_v);
+        Outlines(object);
+        if (object.digital_wet)
+            object.digital_wet->SetWetRect(&object);
+        return !object.layer_mask || Mask(*object.layer_mask);
+    }
+
+    bool Mask(layer_mask_channel& mask) const
+    {
+        const IPictureDatabase* const before = database_ref_get(mask.database);
+        scale_layer_mask(mask, m_factor, m_factor);
+        return database_ref_get(mask.database) != before;
+    }
+
+    void Outlines(picture& object) const
+    {
+        for (frisket& path : list_members<frisket>(object.friskets))
+            Outline(path);
+        for (annotation& note : list_members<annotation>(object.annotations))
+            note.area = Scaled(note.area);
+    }
+
+    Rect Scaled(const Rect& area) const
+    {
+        const auto place = [this](int16_t value) { return to_short(scaled_place(value, m_factor)); };
+        return {place(area.top), place(area.left), place(area.bottom), place(area.right)};
+    }
+    TNxPoint Scaled(TNxPoint point) const
+    {
+        const auto place = [this](int32_t value) {
+            return int32_t(std::clamp(std::round(value * m_factor), -2147483648.0, 2147483647.0));
+        };
+        return {place(point.x), place(point.y)};
+    }
+
+private:
+    static database_row_cursor CursorOver(const picture_database& database, Point size)
+    {
+        database_row_cursor cursor;
+        cursor.database = database;
+        cursor.height = size.v;
+        cursor.width = size.h;
+        return cursor;
+    }
+
+    static resample_job JobBetween(Point from, Point to)
+    {
+        resample_job job;
+        job.source_height = from.v;
+        job.source_width = from.h;
+        job.height = to.v;
+        job.width = to.h;
+        job.cubic = true;
+        return job;
+    }
+
+    // Two numbers in one, or none where it is dry.
+    static bool Words(PlaneKind kind, const picture_database& from, Point from_size, const picture_database& to,
+                      Point to_size)
+    {
+        const Rect area = {0, 0, to_size.v, to_size.h};
+        transform_quad quad = quad_from_rect(area);
+        quad.start = {0, 0, from_size.v, from_size.h};
+        return resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()}, area);
+    }
+
+    static bool Rows(const picture_database& from, Point from_size, const picture_database& to, Point to_size,
+                     bool cubic)
+    {
+        database_row_cursor source = CursorOver(from, from_size), made = CursorOver(to, to_size);
+        resample_job job = JobBetween(from_size, to_size);
+        job.format = RowFormat(from->GetType());
+        job.minimum = from->GetMinVal();
+        job.maximum = from->GetMaxVal();
+        job.cubic = cubic;
+        return resample_rows(
+                   job, [&](uint32_t* row) { read_database_row(source, row); },
+                   [&](const uint32_t* row) { return write_database_row(made, row), true; }) == ResampleResult::Done;
+    }
+
+    void Outline(frisket& path) const
+    {
+        for (TNxPoint& point : path.points)
+            point = Scaled(point);
+        for (frisket_control_point& point : path.control_points)
+            for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
+                *place = Scaled(*place);
+        for (frisket& child : list_members<frisket>(path.children))
+            Outline(child);
+        frisket_compute_bounds(path);
+    }
+
+    const double m_factor;
+    bool m_water_color = false; // whose values must not swing beyond those around them
+};
+
+// --- What has no pixels of its own
+
+// The view shows the same part of the picture, also when the size goes back. The notes come along.
+class DocumentScale : public UndoChange
+{
+public:
+    DocumentScale(canvas& document, double factor) : m_document(document), m_factor(factor)
+    {
+        for (const annotation& note : list_members<annotation>(document.annotations))
+            m_notes.push_back(note.area);
+        Show(factor);
+    }
+
+    void Swap(bool undo, Rect&) override
+    {
+        for (size_t i = 0; annotation & note : list_members<annotation>(m_document.annotations))
+            if (i < m_notes.size())
+                std::swap(note.area, m_notes[i++]);
+        Show(undo ? 1 / m_factor : m_factor);
+    }
+
+private:
+    void Show(double factor) const
+    {
+        m_document.view_state.view_centre = Resizing(factor).Scaled(m_document.view_state.view_centre);
+        if (m_document.view)
+            m_document.view->PictureResized();
+    }
+
+    canvas& m_document;
+    const double m_factor;
+    std::vector<Rect> m_notes;
+};
+
+void scale_shape_outline(shape& object, const Resizing& resizing)
+{
+    for (shape_point& point : object.points)
+        for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
+            *place = resizing.Scaled(*place);
+    for (shape& child : list_members<shape>(object.children))
+        scale_shape_outline(child, resizing);
+    shape_compute_bounds(object);
+}
+
+bool resize_item(cruiser& item, double factor);
+
+bool resize_members(cruiser_group& holder, double factor)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members))
+        if (!resize_item(member, factor))
+            return false;
+    return true;
+}
+
+// The mask of a shape or text; those of layers go with their databases.
+bool resize_mask_alone(cruiser& item, const Resizing& resizing)
+{
+    if (!item.layer_mask)
+        return true;
+    layer_mask_channel* const before = duplicate_layer_mask(*item.layer_mask);
+    if (!before)
+        return false;
+    undo_entry_take_layer_mask(&item);
+    item.layer_mask = before;
+    undo_entry_add_layer_mask(&item);
+    return resizing.Mask(*before);
+}
+
+bool resize_item(cruiser& item, double factor)
+{
+    Resizing resizing(factor);
+    switch (item.type) {
+    case CruiserType::Group:
+        undo_entry_add_group_refresh(static_cast<cruiser_group*>(&item));
+        if (!resize_members(static_cast<cruiser_group&>(item), factor))
+            return false;
+        update_group_bounds(static_cast<cruiser_group&>(item));
+        return true;
+    case CruiserType::Shape:
+        undo_entry_save_shape_outline(static_cast<shape&>(item));
+        scale_shape_outline(static_cast<shape&>(item), resizing);
+        drop_masked_copy(item);
+        return resize_mask_alone(item, resizing);
+    case CruiserType::Text:
+        scale_text_layer(static_cast<text_cruiser&>(item), factor);
+        drop_masked_copy(item);
+        return resize_mask_alone(item, resizing);
+    default:
+        break;
+    }
+    auto& object = static_cast<layer&>(item);
+    if (!resizing.Layer(object) || !resize_members(object, factor))
+        return false;
+    if (object.type == CruiserType::LiquidInk)
+        static_cast<liquid_ink_layer&>(object).RenderRect(nullptr);
+    if (object.type == CruiserType::WaterColor)
+        static_cast<water_color_layer&>(object).FindWetArea();
+    layer_content_bounds(&object, true);
+    return true;
+}
+
+// --- The document
+
+bool resize_canvas_pixels(canvas& document, double factor)
+{
+    const Point before = {document.height, document.width};
+    const Point after = {to_short(scaled_side(before.v, factor)), to_short(scaled_side(before.h, factor))};
+    // The step takes the databases that are read here.
+    std::vector<picture_database> planes, channels;
+    for (int plane = 0; plane < picture_plane_count; ++plane)
+        planes.push_back(picture_plane(document, plane));
+    for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        channels.push_back(channel.database);
+    if (!undo_entry_replace_canvas(&document, {0, 0, after.v, after.h}))
+        return false;
+
+    const Resizing resizing(factor);
+    for (int plane = 0; plane < picture_plane_count; ++plane)
+        if (const picture_database& to = picture_plane(document, plane); database_ref_is_valid(to))
+            if (!resizing.Plane(plane, planes[size_t(plane)], before, to, after))
+                return false;
+    for (size_t i = 0; const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        if (!Resizing::Channel(channels[i++], before, channel.database, after))
+            return false;
+    undo_entry_add_change(std::make_unique<DocumentScale>(document, factor));
+    reshape_mosaic(
+        document, [&](TNxPoint place) { return resizing.Scaled(place); }, factor);
+    resizing.Outlines(document);
+    document.op_rect = common_rect(resizing.Scaled(document.op_rect), document.bounds);
+    document.mask_bounds = common_rect(resizing.Scaled(document.mask_bounds), document.bounds);
+    if (document.digital_wet)
+        document.digital_wet->SetWetRect(&document);
+    fill_picture_margins(&document);
+    return true;
+}
+
+bool has_room(canvas& document, double factor)
+{
+    const auto fits = [factor](const picture& object, int most) {
+        return std::max(object.height, object.width) * factor + 0.5 < most + 1;
+    };
+    bool fit = fits(document, max_picture_side);
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (item.type != CruiserType::Shape && item.type != CruiserType::Text && item.type != CruiserType::Group)
+            fit = fit && fits(static_cast<const layer&>(item), INT16_MAX);
+    });
+    return fit;
+}
+
+bool commit_dynamic_members(canvas& document)
+{
+    std::vector<cruiser*> dynamic;
+    for (cruiser& item : list_members<cruiser>(document.members))
+        if (item.type == CruiserType::PlugIn ||
+            (item.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(item))))
+            dynamic.push_back(&item);
+    return std::ranges::all_of(dynamic, confirm_commit_dynamic_layer);
+}
+
+struct ResizingProgress {
+    ResizingProgress()
+    {
+        constexpr int16_t title_item = 156;
+        TNxStringUTF8 title;
+        get_ind_string_utf8(title, 1, title_item);
+        progress_begin(title.GetUTF8());
+    }
+    ~ResizingProgress() { progress_end(); }
+    ResizingProgress(const ResizingProgress&) = delete;
+};
+
+void show_resized(canvas& document)
+{
+    document.clone_document_stale = true;
+    mark_document_modified(&document, true);
+    recompute_selection_marquee(nullptr);
+    document.UpdateView();
+    update_layer_controls(true);
+    refresh_channels_palette();
+    update_last_effect_items();
+}
+
+bool resize_within_step(canvas& document, double factor, float resolution)
+{
+    const ResizingProgress progress;
+    undo_entry_save_selection(&document);
+    clear_selection(&document);
+    if (resolution > 0) {
+        undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
+        document.resolution = resolution;
+    }
+    if (!resize_canvas_pixels(document, factor) || !resize_members(document, factor))
+        return false;
+    if (resolution > 0)
+        relayout_text_layers(document);
+    return true;
+}
+
+} // namespace
+
+bool resize_document(canvas& document, double factor, float resolution)
+{
+    if (!(factor >= least_factor / 100 && factor <= most_factor * 100) || !has_room(document, factor)) {
+        show_alert_message(too_large);
+        return false;
+    }
+    if (!commit_dynamic_members(document))
+        return false;
+    const busy_cursor busy;
+    const ScriptRecordingPause pause;
+    clear_current_layer(&document, true);
+    const UndoMarker before = undo_marker();
+    if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false)) {
+        show_alert_message(no_memory);
+        return false;
+    }
+    const bool done = resize_within_step(document, factor, resolution);
+    finish_undo_step();
+    if (!done) {
+        undo_rollback_to(before);
+        show_alert_message(no_memory);
+        return false;
+    }
+    show_resized(document);
+    return true;
+}
+
+bool set_document_resolution(canvas& document, float resolution)
+{
+    if (document.resolution == resolution)
+        return true;
+    if (!prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false)) {
+        show_alert_message(no_memory);
+        return false;
+    }
+    undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
+    document.resolution = resolution;
+    relayout_text_layers(document);
+    finish_undo_step();
+    mark_document_modified(&document, true);
+    document.UpdateView();
+    update_last_effect_items();
+    return true;
+}
+
+// --- In scripts
+
+void record_resize_image(double factor)
+{
+    record_script_header({resize_opcode, 0, 20});
+    record_script_double(factor);
+}
+
+namespace
+{
+
+bool resize_command(const ScriptCall& call)
+{
+    double factor = 1;
+    char line[60];
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("resize_image", resize_command);
+        register_script_opcode(resize_opcode, resize_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadDouble("scale", factor, least_factor, most_factor) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {resize_opcode, 0, 20});
+        session_put_double(*call.session, factor);
+        return true;
+    case ScriptMode::PrintText:
+        if (!session_get_double(*call.session, factor))
+            return false;
+        std::snprintf(line, sizeof line, "resize_image scale %8.5f", factor);
+        return script_print_line(line);
+    case ScriptMode::PlayBack: {
+        canvas* const document = current_document();
+        if (!session_get_double(*call.session, factor) || !document || document->frame_of ||
+            !resize_document(*document, factor))
+            return false;
+        record_resize_image(factor);
+        return true;
+    }
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {resize_command};
+
+} // namespace

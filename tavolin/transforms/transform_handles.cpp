@@ -1,0 +1,254 @@
+#include "tavolin/transforms/transform_handles.h"
+
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/fixed.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/text/text_drags.h"
+#include "tavolin/text/text_undo.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/reference_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/views/edit_area.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+// By their numbers. Even ones are corners.
+enum Handle8 : int {
+    kBottomLeft = 0,
+    kLeft = 1,
+    kTopLeft = 2,
+    kTop = 3,
+    kTopRight = 4,
+    kRight = 5,
+    kBottomRight = 6,
+    kBottom = 7,
+};
+
+bool is_side(int handle)
+{
+    return handle % 2 != 0;
+}
+
+// The first one under a place of the window, or -1.
+int handle_at(const canvas& document, const transform_quad& frame, Point place)
+{
+    struct Spot {
+        int handle;
+        bool is_corner;
+        size_t index; // in the frame
+    };
+    constexpr Spot in_order[] = {{kTopLeft, true, 0},     {kTopRight, true, 1}, {kBottomLeft, true, 3},
+                                 {kBottomRight, true, 2}, {kTop, false, 0},     {kLeft, false, 3},
+                                 {kRight, false, 1},      {kBottom, false, 2}};
+    const quad_handles handles = quad_to_window(frame, document);
+    for (const Spot& spot : in_order) {
+        const quad_point centre = spot.is_corner ? handles.corners[spot.index] : handles.sides[spot.index];
+        const int h = int(std::floor(centre.x)), v = int(std::floor(centre.y));
+        const Rect square = {to_short(v - 3), to_short(h - 3), to_short(v + 4), to_short(h + 4)};
+        if (MacPtInRect(place, &square))
+            return spot.handle;
+    }
+    return -1;
+}
+
+// --- What a drag makes of a transform. Places are those of the document, 16.16.
+
+struct HandleDrag {
+    layer_transform before;
+    Rect source = {}; // bounds of the picture that is shown
+    int handle = 0;
+    TNxPoint start, now;
+    bool constrained = false;
+};
+
+// The corner or side opposite stays.
+layer_transform scaled(const HandleDrag& drag)
+{
+    const Rect& source = drag.source;
+    const bool from_left = drag.handle >= kTopRight && drag.handle <= kBottomRight;
+    const bool from_top = drag.handle == kBottomLeft || drag.handle == kBottomRight || drag.handle == kBottom;
+    const bool across = drag.handle != kTop && drag.handle != kBottom;
+    const bool down = drag.handle != kLeft && drag.handle != kRight;
+    const TNxPoint anchor = {(from_left ? source.left : source.right) * 65536,
+                             (from_top ? source.top : source.bottom) * 65536};
+    const TNxPoint from = transform_unmap_point(drag.before, drag.start);
+    const TNxPoint to = transform_unmap_point(drag.before, drag.now);
+    const auto factor = [](Fixed before, Fixed after, bool scales) {
+        return scales && before != 0 ? FixDiv(after, before) : Fixed(0x10000);
+    };
+    Fixed x = factor(from.x - anchor.x, to.x - anchor.x, across), y = factor(from.y - anchor.y, to.y - anchor.y, down);
+    if (x == 0 || y == 0)
+        return drag.before;
+    if (across && down && drag.constrained) {
+        const auto as_large_as = [](Fixed size, Fixed sign) { return sign < 0 ? -std::abs(size) : std::abs(size); };
+        if (rect_height(source) < rect_width(source))
+            y = as_large_as(x, y);
+        else
+            x = as_large_as(y, x);
+    }
+    layer_transform after = drag.before;
+    const TNxPoint origin = {anchor.x + FixMul(drag.before.source_x - anchor.x, x),
+                             anchor.y + FixMul(drag.before.source_y - anchor.y, y)};
+    const TNxPoint place = transform_map_point(drag.before, origin);
+    after.dest_x = place.x;
+    after.dest_y = place.y;
+    after.forwards_xx = FixMul(after.forwards_xx, x);
+    after.forwards_yx = FixMul(after.forwards_yx, x);
+    after.forwards_xy = FixMul(after.forwards_xy, y);
+    after.forwards_yy = FixMul(after.forwards_yy, y);
+    return after;
+}
+
+// About the middle of the source.
+layer_transform turned(const HandleDrag& drag)
+{
+    const TNxPoint centre = transform_map_point(drag.before, {(drag.source.left + drag.source.right) * 0x8000,
+                                                              (drag.source.top + drag.source.bottom) * 0x8000});
+    const auto angle_to = [centre](TNxPoint place) { return FixATan2(place.x - centre.x, place.y - centre.y); };
+    const Fixed angle = angle_to(drag.now) - angle_to(drag.start);
+    const Fract cosine = FracCos(angle), sine = FracSin(angle);
+    const auto turn = [&](Fixed& x, Fixed& y) {
+        const Fixed old_x = x, old_y = y;
+        x = FracMul(old_x, cosine) - FracMul(old_y, sine);
+        y = FracMul(old_x, sine) + FracMul(old_y, cosine);
+    };
+    layer_transform after = drag.before;
+    Fixed dx = after.dest_x - centre.x, dy = after.dest_y - centre.y;
+    turn(dx, dy);
+    after.dest_x = centre.x + dx;
+    after.dest_y = centre.y + dy;
+    turn(after.forwards_xx, after.forwards_yx);
+    turn(after.forwards_xy, after.forwards_yy);
+    return after;
+}
+
+// The grabbed side follows the pointer.
+layer_transform slanted(const HandleDrag& drag)
+{
+    const bool is_upright = drag.handle == kLeft || drag.handle == kRight;
+    const bool is_first = drag.handle == kLeft || drag.handle == kTop;
+    const int length = std::max(is_upright ? rect_width(drag.source) : rect_height(drag.source), 1);
+    const TNxPoint by = {drag.now.x - drag.start.x, drag.now.y - drag.start.y};
+    layer_transform after = drag.before;
+    const int sign = is_first ? -1 : 1;
+    (is_upright ? after.forwards_xx : after.forwards_xy) += sign * by.x / length;
+    (is_upright ? after.forwards_yx : after.forwards_yy) += sign * by.y / length;
+    // The opposite side stays, wherever the origin lies.
+    const TNxPoint fixed = {(drag.handle == kLeft ? drag.source.right : drag.source.left) * 65536,
+                            (drag.handle == kTop ? drag.source.bottom : drag.source.top) * 65536};
+    const TNxPoint wanted = transform_map_point(drag.before, fixed), found = transform_map_point(after, fixed);
+    after.dest_x += wanted.x - found.x;
+    after.dest_y += wanted.y - found.y;
+    return after;
+}
+
+struct DragKind {
+    layer_transform (*change)(const HandleDrag&);
+    int16_t undo_name;
+    int16_t cursor;
+};
+
+DragKind kind_of_drag(int handle, bool command)
+{
+    constexpr int16_t size_cursors[] = {120, 118, 117, 119, 116, 118, 121, 119};
+    constexpr int16_t turn_cursor = 217, upright_side = 123, level_side = 122;
+    if (!command)
+        return {scaled, 180, size_cursors[handle]};
+    if (!is_side(handle))
+        return {turned, 181, turn_cursor};
+    return {slanted, 182, handle == kLeft || handle == kRight ? upright_side : level_side};
+}
+
+void drag_reference_layer(canvas& document, layer& object, int handle, const EventRecord& press)
+{
+    auto* const area = dynamic_cast<DbryEditArea*>(document.view);
+    const DragKind kind = kind_of_drag(handle, press.modifiers & cmdKey);
+    const auto place_of = [&document](Point window_point) {
+        return document.WindowToPictureFixed(snap_point_to_guides(&document, window_point));
+    };
+    Point pointer = press.where;
+    GlobalToLocal(&pointer);
+    HandleDrag drag;
+    drag.before = object.transform;
+    drag.source = source_of_reference(object)->bounds;
+    drag.handle = handle;
+    drag.start = place_of(pointer);
+    set_cursor(kind.cursor, true);
+    layer_transform changed = drag.before;
+    while (wait_click_or_drag(pointer) == MouseWait::Moved) {
+        drag.now = place_of(pointer);
+        drag.constrained = current_key_modifiers() & shiftKey;
+        layer_transform next = kind.change(drag);
+        if (next == changed || transform_is_singular(next))
+            continue;
+        transform_invert(next);
+        changed = next;
+        preview_reference_layer(document, object, changed);
+        if (area) {
+            area->RefreshLayerMarks();
+            UpdateWindow(area->GetWindow()->native);
+        }
+    }
+    if (changed == drag.before)
+        return;
+    object.transform = drag.before; // for undo
+    reference_settings settings = settings_of_reference(object);
+    settings.transform = changed;
+    set_reference(document, object, settings, kind.undo_name);
+}
+
+// Under a step of its own, unless nothing comes of it.
+void drag_text(canvas& document, text_cruiser& object, int handle, const EventRecord& press)
+{
+    constexpr int16_t text_name = 314;
+    const uint64_t before = document.last_change;
+    prepare_undo_layers(text_name, &document);
+    undo_entry_save_text_style(object);
+    undo_entry_save_text_content(object); // its curve turns with it
+    if (!(press.modifiers & cmdKey))
+        scale_text_drag(object, press, handle);
+    else if (is_side(handle))
+        skew_text_drag(object, press, handle);
+    else
+        rotate_text_drag(object, press);
+    finish_undo_step();
+    if (document.last_change == before)
+        undo_last(true);
+}
+
+} // namespace
+
+bool transform_handle_mouse_down(const EventRecord& press)
+{
+    canvas* const document = current_document();
+    cruiser* const current = document ? document->current_layer : nullptr;
+    if (!current || current->IsHidden() || current->flags & cruiser_flag::locked)
+        return false;
+    const bool is_text = current->type == CruiserType::Text;
+    const std::optional<transform_quad> frame =
+        is_text ? std::optional(quad_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
+    Point place = press.where;
+    GlobalToLocal(&place);
+    const int handle = frame ? handle_at(*document, *frame, place) : -1;
+    if (handle < 0)
+        return false;
+    if (is_text)
+        drag_text(*document, static_cast<text_cruiser&>(*current), handle, press);
+    else
+        drag_reference_layer(*document, static_cast<layer&>(*current), handle, press);
+    return true;
+}

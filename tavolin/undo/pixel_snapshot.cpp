@@ -1,0 +1,198 @@
+#include "tavolin/undo/pixel_snapshot.h"
+
+#include "bristlon/host/channel.h"
+#include "riplib/rip.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture.h"
+
+namespace
+{
+
+constexpr Rect nothing = {32767, 32767, -32767, -32767};
+
+bool is_empty(const Rect& area)
+{
+    return area.top >= area.bottom || area.left >= area.right;
+}
+
+void add_rect(Rect& sum, const Rect& part)
+{
+    if (is_empty(part))
+        return;
+    if (is_empty(sum))
+        sum = part;
+    else
+        MacUnionRect(&sum, &part, &sum);
+}
+
+} // namespace
+
+picture_database& picture_plane(picture_record& owner, int plane)
+{
+    static constexpr picture_database picture_record::*planes[picture_plane_count] = {
+        &picture_record::pixels,
+        &picture_record::wet_plane,
+        &picture_record::depth_plane,
+        &picture_record::digital_wet_plane,
+        &picture_record::digital_wet_plane2,
+    };
+    return owner.*planes[plane];
+}
+
+PlaneSet valid_planes(const picture_record& owner)
+{
+    PlaneSet planes;
+    for (int plane = 0; plane < picture_plane_count; ++plane)
+        planes[size_t(plane)] = database_ref_is_valid(picture_plane(const_cast<picture_record&>(owner), plane));
+    return planes;
+}
+
+PixelSnapshot::Extent PixelSnapshot::ExtentOf(const picture& owner)
+{
+    return {owner.height, owner.width, owner.origin_h, owner.origin_v, owner.content_h, owner.content_v, owner.bounds};
+}
+
+void PixelSnapshot::SetExtent(picture& owner, const Extent& extent)
+{
+    owner.height = extent.height;
+    owner.width = extent.width;
+    owner.origin_h = extent.origin_h;
+    owner.origin_v = extent.origin_v;
+    owner.content_h = extent.content_h;
+    owner.content_v = extent.content_v;
+    owner.bounds = extent.bounds;
+}
+
+PixelSnapshot::PixelSnapshot(picture& picture_to_keep, const channel_item* mask_to_keep)
+    : target(picture_to_keep), extent(ExtentOf(picture_to_keep)), aliasing(ITileManager::instance().GetTempFileOpen())
+{
+    if (mask_to_keep) {
+        mask = mask_to_keep->channel;
+        is_layer_mask = mask_to_keep->kind == ChannelKind::LayerMask;
+    }
+}
+
+Point PixelSnapshot::Origin() const
+{
+    if (!is_layer_mask)
+        return {target.origin_v, target.origin_h};
+    const Rect bounds = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*mask));
+    return {bounds.top, bounds.left};
+}
+
+PixelSnapshot::~PixelSnapshot()
+{
+    Release();
+}
+
+picture_database& PixelSnapshot::Current(int plane)
+{
+    return mask ? mask->database : picture_plane(target, plane);
+}
+
+std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneSet& planes, const channel_item* mask)
+{
+    std::unique_ptr<PixelSnapshot> snapshot(new PixelSnapshot(target, mask));
+    for (int plane = 0; plane < picture_plane_count; ++plane) {
+        if (mask ? plane != 0 : !planes[size_t(plane)])
+            continue;
+        const IPictureDatabase* model = database_ref_get(snapshot->Current(plane));
+        if (!model || !model->IsValid())
+            continue;
+        IPictureDatabase* twin = RIP_instance().CreatePictureDatabase(model->GetXTiles() * tile_size,
+                                                                      model->GetYTiles() * tile_size, *model);
+        if (!twin || !adopt_database(snapshot->twins[size_t(plane)], &target, twin, 1))
+            return nullptr;
+    }
+    return snapshot;
+}
+
+bool PixelSnapshot::Alias(const Rect& area)
+{
+    const int tile_width = mask ? tile_mask_width : tile_size;
+    const Point origin = Origin();
+    const int dv = target.origin_v - origin.v;
+    const int dh = target.origin_h - origin.h;
+    const int first_row = std::max(area.top + dv, 0);
+    const int first_column = std::max(area.left + dh, 0);
+    const int last_row = area.bottom + dv - 1;
+    const int last_column = area.right + dh - 1;
+    if (first_row > last_row || first_column > last_column)
+        return true;
+    bool complete = true;
+    for (int plane = 0; plane < picture_plane_count; ++plane) {
+        IPictureDatabase* twin = database_ref_get(twins[size_t(plane)]);
+        if (!twin)
+            continue;
+        const int bottom = std::min(last_row / tile_size, twin->GetYTiles() - 1);
+        const int right = std::min(last_column / tile_width, twin->GetXTiles() - 1);
+        if (first_row / tile_size <= bottom && first_column / tile_width <= right)
+            complete &= Current(plane)->alias_db(aliasing, twin, first_row / tile_size, first_column / tile_width,
+                                                 bottom, right);
+    }
+    return complete;
+}
+
+int32_t PixelSnapshot::Release()
+{
+    int32_t failures = 0;
+    if (std::exchange(aliasing, false)) {
+        for (const picture_database& twin : twins) {
+            if (IPictureDatabase* database = database_ref_get(twin))
+                failures += database->cleanup_aliased_pdb();
+        }
+    }
+    return failures;
+}
+
+void PixelSnapshot::ExchangeDatabases()
+{
+    for (int plane = 0; plane < picture_plane_count; ++plane) {
+        picture_database& twin = twins[size_t(plane)];
+        if (!database_ref_is_valid(twin))
+            continue;
+        std::swap(Current(plane), twin);
+        Current(plane)->database_new_picture();
+        twin->database_new_picture();
+    }
+}
+
+void PixelSnapshot::Swap(Rect& changed)
+{
+    forget_thumbnails(mask ? static_cast<const void*>(mask) : &target);
+    const Extent now = ExtentOf(target);
+    const bool same_size = now.height == extent.height && now.width == extent.width;
+    if (tiles_only || same_size || mask) {
+        Rect exchanged = nothing;
+        for (int plane = 0; plane < picture_plane_count; ++plane) {
+            IPictureDatabase* twin = database_ref_get(twins[size_t(plane)]);
+            IPictureDatabase* current = database_ref_get(Current(plane));
+            if (twin && current && current->IsValid())
+                current->SwapTileArrays(twin, mask != nullptr, exchanged);
+        }
+        const Point origin = Origin();
+        if (!is_empty(exchanged))
+            MacOffsetRect(&exchanged, origin.h, origin.v);
+        add_rect(changed, exchanged);
+    } else {
+        ExchangeDatabases();
+        add_rect(changed, now.bounds);
+        add_rect(changed, extent.bounds);
+    }
+    if (!tiles_only && !mask) {
+        SetExtent(target, extent);
+        extent = now;
+    }
+}
+
+bool PixelSnapshot::HasSizeOfPicture() const
+{
+    return extent.height == target.height && extent.width == target.width;
+}
+
+UndoTwins PixelSnapshot::Twins() const
+{
+    return {database_ref_get(twins[0]), database_ref_get(twins[1]), database_ref_get(twins[2]),
+            database_ref_get(twins[3]), database_ref_get(twins[4])};
+}

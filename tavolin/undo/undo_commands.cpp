@@ -1,0 +1,98 @@
+#include "tavolin/undo/undo_commands.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_steps.h"
+
+namespace
+{
+
+constexpr BareScriptCommand undo_record = {"undo", 35, ScriptNeeds::Picture | ScriptNeeds::SomethingToUndo};
+constexpr BareScriptCommand redo_record = {"redo", 154, ScriptNeeds::Picture};
+
+constexpr UndoMarker empty_history = 0;
+
+void history_changed()
+{
+    publish_undo_state();
+}
+
+bool undo_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, undo_record, undo_command, [] { undo_last(false); });
+}
+
+bool redo_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, redo_record, redo_command, redo_last);
+}
+
+const ScriptCommands commands = {undo_command, redo_command};
+
+} // namespace
+
+void undo_last(bool discard)
+{
+    canvas* document = current_document();
+    if (!document)
+        return;
+    finish_undo_step();
+    UndoHistory& history = document->history;
+    if (history.undo.empty())
+        return;
+    // Out of the queue while it swaps: memory that runs short must not take it away.
+    std::unique_ptr<base_undo_stack_entry> step = std::move(history.undo.front());
+    history.undo.pop_front();
+    step->Undo();
+    if (!discard) {
+        record_script_opcode(undo_record.opcode);
+        history.redo.push_front(std::move(step));
+    }
+    document->clone_document_stale = true;
+    history_changed();
+}
+
+void redo_last()
+{
+    canvas* document = current_document();
+    if (!document || document->history.redo.empty())
+        return;
+    finish_undo_step();
+    UndoHistory& history = document->history;
+    std::unique_ptr<base_undo_stack_entry> step = std::move(history.redo.front());
+    history.redo.pop_front();
+    step->Redo();
+    record_script_opcode(redo_record.opcode);
+    history.undo.push_front(std::move(step));
+    document->clone_document_stale = true;
+    history_changed();
+}
+
+UndoMarker undo_marker()
+{
+    const canvas* document = current_document();
+    return document && !document->history.undo.empty() ? document->history.undo.front()->serial : empty_history;
+}
+
+bool undo_rollback_to(UndoMarker marker)
+{
+    canvas* document = current_document();
+    if (!document || document->history.undo.empty() || document->history.undo.front()->serial == marker)
+        return false;
+    UndoQueue& steps = document->history.undo;
+    const auto is_marked = [marker](const auto& step) { return step->serial == marker; };
+    if (marker != empty_history && std::none_of(steps.begin(), steps.end(), is_marked))
+        return false;
+    finish_undo_step();
+    while (!steps.empty() && steps.front()->serial != marker) {
+        const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
+        steps.pop_front();
+        step->Swap();
+    }
+    document->clone_document_stale = true;
+    invalidate_picture_rect(document, nullptr);
+    history_changed();
+    return true;
+}

@@ -1,0 +1,194 @@
+#include "tavolin/undo/undo_recorders.h"
+
+#include "bristlon/wet/digital_wet.h"
+#include "riplib/rip.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/undo/pixel_snapshot.h"
+#include "tavolin/undo/undo_stack_entry.h"
+
+namespace
+{
+
+constexpr int16_t kNoUndoStep = 249;
+constexpr int depth_plane = 2;
+constexpr int digital_wet_plane2 = 4;
+
+// A database with the same pixels; false when there is no memory for it.
+bool copy_database(const picture_database& source, picture_database& copy)
+{
+    const IPictureDatabase* original = database_ref_get(source);
+    const int width = original->GetXTiles() * tile_size;
+    const int height = original->GetYTiles() * tile_size;
+    IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, *original);
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        return false;
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < height; ++v) {
+        original->pb_get(v, 0, width, row.data());
+        made->pb_put(v, 0, width, row.data());
+    }
+    return true;
+}
+
+// One for another canvas, which covers `area` of the document. What the old canvas lacks gets the value `beyond`.
+bool copy_for_canvas(const picture_database& source, picture_database& copy, const canvas& document, const Rect& area,
+                     uint32_t beyond)
+{
+    const IPictureDatabase* original = database_ref_get(source);
+    IPictureDatabase* made = RIP_instance().CreatePictureDatabase(
+        rect_width(area), rect_height(area), beyond, original->GetType(), original->GetMinVal(), original->GetMaxVal());
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        return false;
+    const Rect kept = common_rect(area, document.Whole());
+    std::vector<uint32_t> row(size_t(std::max(rect_width(kept), 0)));
+    for (int v = kept.top; v < kept.bottom; ++v) {
+        original->pb_get(v, kept.left, rect_width(kept), row.data());
+        made->pb_put(v - area.top, kept.left - area.left, rect_width(kept), row.data());
+    }
+    return true;
+}
+
+bool copy_channel_for_canvas(const picture_database& source, picture_database& copy, const canvas& document,
+                             const Rect& area)
+{
+    const IPictureDatabase* original = database_ref_get(source);
+    IPictureDatabase* made =
+        RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        return false;
+    const Rect kept = common_rect(area, document.Whole());
+    std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
+    for (int v = kept.top; v < kept.bottom; ++v) {
+        original->pb_get_mask_packed(v, kept.left, rect_width(kept), row.data(), false);
+        made->pb_put_mask_packed(v - area.top, kept.left - area.left, rect_width(kept), row.data());
+    }
+    return true;
+}
+
+// Everything of a document that turns, flips or grows with its canvas.
+class GeometryChange : public UndoChange
+{
+public:
+    // The document goes on with a canvas that covers `area` of it. False: no memory, and it is as it was.
+    bool TakeFrom(canvas& owner, const Rect& area);
+    ~GeometryChange() override { frisket_list_dispose(friskets); }
+
+    void Swap(bool, Rect& changed) override;
+
+private:
+    struct Channel {
+        mask_channel* channel;
+        picture_database database;
+    };
+
+    void ExchangeDatabases();
+
+    canvas* document = nullptr;
+    int16_t height = 0;
+    int16_t width = 0;
+    Rect bounds = {};
+    std::array<picture_database, picture_plane_count> planes;
+    std::vector<Channel> channels;
+    std::unique_ptr<DigitalWet> digital_wet;
+    ListHead friskets;
+    GoldenGridParam divine_proportion;
+    LayoutGridParam layout_grid;
+};
+
+bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
+{
+    document = &owner;
+    const bool same_canvas = area == owner.Whole();
+    for (const int plane : {0, 1, depth_plane, 3}) {
+        const picture_database& current = picture_plane(owner, plane);
+        if (!database_ref_is_valid(current))
+            continue;
+        const uint32_t beyond = plane == 0 ? 0xFF000000 | owner.paper_color : current->GetConstValue();
+        if (same_canvas ? !copy_database(current, planes[size_t(plane)])
+                        : !copy_for_canvas(current, planes[size_t(plane)], owner, area, beyond))
+            return false;
+    }
+    for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
+        channels.push_back({&channel, {}});
+        if (same_canvas ? !copy_database(channel.database, channels.back().database)
+                        : !copy_channel_for_canvas(channel.database, channels.back().database, owner, area))
+            return false;
+    }
+    height = owner.height;
+    width = owner.width;
+    bounds = owner.bounds;
+    if (owner.digital_wet)
+        digital_wet = std::make_unique<DigitalWet>(*owner.digital_wet);
+    frisket_list_copy(friskets, owner.friskets);
+    divine_proportion = owner.divine_proportion;
+    layout_grid = owner.layout_grid;
+
+    // The step keeps the originals.
+    ExchangeDatabases();
+    dispose_database_ref(picture_plane(owner, digital_wet_plane2));
+    owner.height = int16_t(rect_height(area));
+    owner.width = int16_t(rect_width(area));
+    owner.bounds = owner.Whole();
+    return true;
+}
+
+void GeometryChange::ExchangeDatabases()
+{
+    // One that came later, for relief or wet paint, goes with the size that it was made for.
+    for (int plane = 0; plane < picture_plane_count; ++plane)
+        std::swap(picture_plane(*document, plane), planes[size_t(plane)]);
+    for (Channel& kept : channels)
+        std::swap(kept.channel->database, kept.database);
+}
+
+void GeometryChange::Swap(bool, Rect& changed)
+{
+    ExchangeDatabases();
+    std::swap(document->height, height);
+    std::swap(document->width, width);
+    std::swap(document->bounds, bounds);
+    if (document->digital_wet && digital_wet)
+        std::swap(*document->digital_wet, *digital_wet);
+    std::swap(document->divine_proportion, divine_proportion);
+    std::swap(document->layout_grid, layout_grid);
+
+    ListHead current;
+    frisket_list_copy(current, document->friskets);
+    frisket_list_dispose(document->friskets);
+    frisket_list_copy(document->friskets, friskets);
+    frisket_list_dispose(friskets);
+    frisket_list_copy(friskets, current);
+    frisket_list_dispose(current);
+
+    trace_marquee(*document);
+    document->UpdateView();
+    if (document->view && (document->height != height || document->width != width))
+        document->view->PictureResized();
+    changed = {0, 0, std::max(document->height, height), std::max(document->width, width)};
+}
+
+} // namespace
+
+bool undo_entry_save_geometry(canvas* document)
+{
+    return undo_entry_replace_canvas(document, document->Whole());
+}
+
+bool undo_entry_replace_canvas(canvas* document, const Rect& area)
+{
+    if (!open_undo_step())
+        return false;
+    const busy_cursor cursor;
+    auto change = std::make_unique<GeometryChange>();
+    if (!change->TakeFrom(*document, area)) {
+        show_alert_message(kNoUndoStep);
+        return false;
+    }
+    undo_entry_add_change(std::move(change));
+    return true;
+}

@@ -1,0 +1,325 @@
+#include "tavolin/undo/undo_recorders.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/undo_stack_entry.h"
+
+namespace
+{
+
+void add_bounds(Rect& changed, const Rect& part)
+{
+    if (changed == Rect{})
+        changed = part;
+    else
+        MacUnionRect(&changed, &part, &changed);
+}
+
+// A member of an intrusive list that comes and goes. Its place is remembered by the link before it.
+class Presence : public UndoChange
+{
+public:
+    Presence(ListLink* link, bool is_present) : member(link), before(link->prev), present(is_present) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        if (present) {
+            before = member->prev;
+            list_remove(member);
+        } else {
+            list_insert_after(before, member);
+        }
+        present = !present;
+        Show(changed);
+    }
+
+protected:
+    virtual void Show(Rect& changed) = 0;
+
+    ListLink* const member;
+    ListLink* before;
+    bool present;
+};
+
+class LayerPresence : public Presence
+{
+public:
+    LayerPresence(cruiser* which, bool is_present) : Presence(which, is_present), object(which) {}
+    ~LayerPresence() override
+    {
+        if (!present)
+            release_cruiser(object);
+    }
+
+private:
+    void Show(Rect& changed) override
+    {
+        add_bounds(changed, object->bounds);
+        layers_changed();
+    }
+
+    cruiser* const object;
+};
+
+class ChannelPresence : public Presence
+{
+public:
+    ChannelPresence(mask_channel* which, bool is_present) : Presence(which, is_present), channel(which) {}
+    ~ChannelPresence() override
+    {
+        if (!present)
+            dispose_mask_channel(channel);
+    }
+
+private:
+    void Show(Rect&) override { refresh_channels_palette(); }
+
+    mask_channel* const channel;
+};
+
+class LayerMove : public UndoChange
+{
+public:
+    explicit LayerMove(cruiser* which) : object(which), before(which->prev) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        ListLink* const place = std::exchange(before, object->prev);
+        list_remove(object);
+        list_insert_after(place, object);
+        add_bounds(changed, object->bounds);
+        layers_changed();
+    }
+
+private:
+    cruiser* const object;
+    ListLink* before;
+};
+
+class LayerOffset : public UndoChange
+{
+public:
+    LayerOffset(cruiser* which, int16_t dh, int16_t dv) : object(which), h(dh), v(dv) {}
+
+    void Swap(bool undo, Rect& changed) override
+    {
+        add_bounds(changed, object->bounds);
+        offset_layer(object, undo ? -h : h, undo ? -v : v);
+        add_bounds(changed, object->bounds);
+    }
+
+private:
+    cruiser* const object;
+    const int16_t h, v;
+};
+
+class GroupRefresh : public UndoChange
+{
+public:
+    explicit GroupRefresh(cruiser_group* which) : group(which) {}
+    void Swap(bool, Rect&) override { update_group_bounds(*group); }
+
+private:
+    cruiser_group* const group;
+};
+
+class LayerMaskChange : public UndoChange
+{
+public:
+    LayerMaskChange(cruiser* layer_with_mask, layer_mask_channel* taken) : owner(layer_with_mask), held(taken) {}
+    ~LayerMaskChange() override
+    {
+        if (held)
+            dispose_detached_layer_mask(held);
+    }
+
+    void Swap(bool, Rect& changed) override
+    {
+        std::swap(owner->layer_mask, held);
+        drop_masked_copy(*owner);
+        refresh_channels_palette();
+        add_bounds(changed, owner->bounds);
+    }
+
+private:
+    cruiser* const owner;
+    layer_mask_channel* held;
+};
+
+class PixelChange : public UndoChange
+{
+public:
+    explicit PixelChange(std::unique_ptr<PixelSnapshot> kept) : snapshot(std::move(kept)) {}
+    void Swap(bool, Rect& changed) override { snapshot->Swap(changed); }
+    int32_t ReleaseSnapshots() override { return snapshot->Release(); }
+
+private:
+    std::unique_ptr<PixelSnapshot> snapshot;
+};
+
+class LayerState : public UndoChange
+{
+public:
+    explicit LayerState(cruiser* which) : object(which), kept(StateOf(*which)) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        add_bounds(changed, object->bounds);
+        const State now = StateOf(*object);
+        object->flags = kept.flags;
+        object->carried_value = kept.carried_value;
+        object->origin_h = kept.origin_h;
+        object->origin_v = kept.origin_v;
+        object->bounds = kept.bounds;
+        kept = now;
+        add_bounds(changed, object->bounds);
+    }
+
+private:
+    struct State {
+        uint32_t flags, carried_value;
+        int16_t origin_h, origin_v;
+        Rect bounds;
+    };
+    static State StateOf(const cruiser& from)
+    {
+        return {from.flags, from.carried_value, from.origin_h, from.origin_v, from.bounds};
+    }
+
+    cruiser* const object;
+    State kept;
+};
+
+class ShapeAttributes : public UndoChange
+{
+public:
+    explicit ShapeAttributes(shape* which) : object(which), kept(AttributesOf(*which)) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        add_bounds(changed, object->bounds);
+        const Attributes now = AttributesOf(*object);
+        object->flags =
+            (object->flags & ~(shape_flag::all | cruiser_flag::prints_as_pixels)) | (kept.flags & shape_flag::all);
+        object->cap_and_join = kept.cap_and_join;
+        object->fill_color = kept.fill_color;
+        object->stroke_color = kept.stroke_color;
+        object->stroke_width = kept.stroke_width;
+        object->miter_limit = kept.miter_limit;
+        object->flatness = kept.flatness;
+        object->fill_opacity = kept.fill_opacity;
+        object->stroke_opacity = kept.stroke_opacity;
+        object->name = kept.name;
+        kept = now;
+        refresh_shape(*object);
+        add_bounds(changed, object->bounds);
+    }
+
+private:
+    struct Attributes {
+        uint32_t flags;
+        uint8_t cap_and_join;
+        uint32_t fill_color, stroke_color;
+        Fixed stroke_width, miter_limit;
+        int16_t flatness;
+        uint16_t fill_opacity, stroke_opacity;
+        TNxStringUTF8 name;
+    };
+    static Attributes AttributesOf(const shape& from)
+    {
+        return {from.flags,       from.cap_and_join, from.fill_color,   from.stroke_color,   from.stroke_width,
+                from.miter_limit, from.flatness,     from.fill_opacity, from.stroke_opacity, from.name};
+    }
+
+    shape* const object;
+    Attributes kept;
+};
+
+} // namespace
+
+void undo_entry_add_object(cruiser* object)
+{
+    undo_entry_add_change(std::make_unique<LayerPresence>(object, true));
+}
+
+void undo_entry_add_removed_layer(cruiser* object)
+{
+    if (!open_undo_step()) {
+        list_remove(object);
+        release_cruiser(object);
+        return;
+    }
+    auto change = std::make_unique<LayerPresence>(object, false);
+    list_remove(object);
+    undo_entry_add_change(std::move(change));
+}
+
+void undo_entry_add_layer_move(cruiser* object)
+{
+    undo_entry_add_change(std::make_unique<LayerMove>(object));
+}
+
+void undo_entry_add_layer_offset(cruiser* object, int16_t h, int16_t v)
+{
+    undo_entry_add_change(std::make_unique<LayerOffset>(object, h, v));
+}
+
+void undo_entry_add_group_refresh(cruiser_group* group)
+{
+    undo_entry_add_change(std::make_unique<GroupRefresh>(group));
+}
+
+void undo_entry_add_layer_mask(cruiser* owner)
+{
+    undo_entry_add_change(std::make_unique<LayerMaskChange>(owner, nullptr));
+}
+
+void undo_entry_take_layer_mask(cruiser* owner)
+{
+    layer_mask_channel* const taken = std::exchange(owner->layer_mask, nullptr);
+    undo_entry_add_change(std::make_unique<LayerMaskChange>(owner, taken));
+}
+
+void undo_entry_add_channel(mask_channel* channel)
+{
+    undo_entry_add_change(std::make_unique<ChannelPresence>(channel, true));
+}
+
+void undo_entry_take_channel(mask_channel* channel)
+{
+    auto change = std::make_unique<ChannelPresence>(channel, false);
+    list_remove(channel);
+    undo_entry_add_change(std::move(change));
+}
+
+bool undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
+{
+    const Rect whole = what.target->Whole();
+    Rect area;
+    if (!SectRect(&what.rect, &whole, &area))
+        return true;
+    PlaneSet planes = valid_planes(*what.target);
+    planes = {planes[0] && what.pixels, false, planes[2] && what.depth, planes[3] && what.digital_wet, false};
+    std::unique_ptr<PixelSnapshot> snapshot = PixelSnapshot::Make(*what.target, planes, nullptr);
+    if (!snapshot)
+        return false;
+    if (what.alias_now && !snapshot->Alias(area))
+        return false;
+    undo_entry_add_change(std::make_unique<PixelChange>(std::move(snapshot)));
+    return true;
+}
+
+void undo_entry_save_layer_state(cruiser* object)
+{
+    undo_entry_add_change(std::make_unique<LayerState>(object));
+}
+
+void undo_entry_save_shape_attributes(shape* object)
+{
+    undo_entry_add_change(std::make_unique<ShapeAttributes>(object));
+}

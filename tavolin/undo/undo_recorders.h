@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+#include "tavolin/undo/undo_changes.h"
+
+struct canvas;
+struct cruiser;
+struct cruiser_group;
+struct mask_channel;
+struct picture;
+struct shape;
+
+// What an action adds to the newest step of the current document, beside the tiles that it paints. Nothing is
+// recorded when its preparation made no step. For a single variable there is undo_entry_remember.
+
+// Before the selection of a document changes; the step keeps its pixels, too.
+void undo_entry_save_selection(canvas* document);
+
+// --- Layers, groups and shapes. While an object is out of the document, the step owns it.
+void undo_entry_add_object(cruiser* object);                             // it was just inserted
+void undo_entry_add_removed_layer(cruiser* object);                      // takes it out of its list
+void undo_entry_add_layer_move(cruiser* object);                         // it is about to change places
+void undo_entry_add_layer_offset(cruiser* object, int16_t h, int16_t v); // it was moved so far
+void undo_entry_add_group_refresh(cruiser_group* group);                 // its members' bounds change
+
+// --- Layer masks and channels. The step owns what it takes.
+void undo_entry_add_layer_mask(cruiser* owner);  // it was just made
+void undo_entry_take_layer_mask(cruiser* owner); // leaves the layer without one
+void undo_entry_add_channel(mask_channel* channel);
+void undo_entry_take_channel(mask_channel* channel);
+
+// --- Pixels and attributes that are about to change
+struct LayerPixelsToSave {
+    picture* target = nullptr;
+    Rect rect = {};         // of the picture
+    bool alias_now = false; // keep the tiles at once, not when they are first written
+    bool pixels = false;
+    bool depth = false;
+    bool digital_wet = false;
+};
+bool undo_entry_save_layer_pixels(const LayerPixelsToSave& what); // false: no memory
+void undo_entry_save_layer_state(cruiser* object);                // flags, place and bounds
+void undo_entry_save_shape_attributes(shape* object);
+
+// Before the whole document changes its size or orientation: the step keeps the databases, the document goes on
+// with copies. False: nothing was kept, and the command must give up.
+bool undo_entry_save_geometry(canvas* document);
+
+// The same for a canvas of another size, which covers `area` in pixels of the old one. What stands on the document
+// keeps its numbers: the caller moves it.
+bool undo_entry_replace_canvas(canvas* document, const Rect& area);

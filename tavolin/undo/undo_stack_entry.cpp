@@ -1,0 +1,133 @@
+#include "tavolin/undo/undo_stack_entry.h"
+
+#include "platform/toolbox/events.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/undo/selection_change.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
+
+undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, UndoKind step_kind, int16_t name)
+    : kind(step_kind), document(owner), target(changed_picture), created_ticks(TickCount())
+{
+    name_id = name;
+}
+
+undo_stack_entry::~undo_stack_entry()
+{
+    // A change may hold a layer whose tiles an earlier one keeps.
+    while (!changes.empty())
+        changes.pop_back();
+}
+
+void undo_stack_entry::Swap()
+{
+    in_use = true;
+    undone = !undone;
+    changed = {};
+    cruiser* const current_layer = document->current_layer;
+    if (pixels)
+        pixels->Swap(changed);
+    SwapChanges();
+    if (selection_changes)
+        retrace_selection(*document);
+    if (other_current_layer)
+        ExchangeCurrentLayer(current_layer);
+    in_use = false;
+}
+
+void undo_stack_entry::SwapChanges()
+{
+    if (undone) {
+        for (size_t i = changes.size(); i-- > 0;)
+            changes[i]->Swap(true, changed);
+    } else {
+        for (const auto& change : changes)
+            change->Swap(false, changed);
+    }
+}
+
+void undo_stack_entry::ExchangeCurrentLayer(cruiser* now)
+{
+    cruiser* const next = std::exchange(*other_current_layer, now);
+    unselect_all_layers(document);
+    // The tool may refuse, but a layer that has left the document cannot stay current.
+    if (!set_current_layer(document, next))
+        document->current_layer = next;
+    refresh_channels_palette();
+    update_layer_controls(false);
+}
+
+void undo_stack_entry::Undo()
+{
+    Swap();
+    ShowChange();
+}
+
+void undo_stack_entry::Redo()
+{
+    Swap();
+    ShowChange();
+}
+
+void undo_stack_entry::ShowChange()
+{
+    if (target != document) {
+        if (auto* changed_layer = dynamic_cast<layer*>(target))
+            layer_content_bounds(changed_layer, false);
+    }
+    update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
+    invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
+    mark_document_modified(document, true);
+    invalidate_marquee_bitmap();
+    update_last_effect_items();
+}
+
+void undo_stack_entry::ReleaseSnapshots()
+{
+    int32_t failures = pixels ? pixels->Release() : 0;
+    for (const auto& change : changes)
+        failures += change->ReleaseSnapshots();
+    count_tiles_without_undo_copy(failures);
+    in_use = false;
+}
+
+void group_undo_stack_entry::Swap()
+{
+    undone = !undone;
+    if (undone) {
+        for (const auto& member : members)
+            member->Swap();
+    } else {
+        for (auto member = members.rbegin(); member != members.rend(); ++member)
+            (*member)->Swap();
+    }
+}
+
+void group_undo_stack_entry::Undo()
+{
+    undone = true;
+    for (const auto& member : members)
+        member->Undo();
+}
+
+void group_undo_stack_entry::Redo()
+{
+    undone = false;
+    for (auto member = members.rbegin(); member != members.rend(); ++member)
+        (*member)->Redo();
+}
+
+void group_undo_stack_entry::ReleaseSnapshots()
+{
+    for (const auto& member : members)
+        member->ReleaseSnapshots();
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "tavolin/undo/pixel_snapshot.h"
+#include "tavolin/undo/undo_changes.h"
+#include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_steps.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+struct canvas;
+struct cruiser;
+struct picture;
+
+// One step of one picture: the tiles that it changed, and whatever else its action recorded, in order.
+struct undo_stack_entry : base_undo_stack_entry {
+    undo_stack_entry(canvas* document, picture* target, UndoKind kind, int16_t name_id);
+    ~undo_stack_entry() override;
+
+    void Undo() override;
+    void Redo() override;
+    void ReleaseSnapshots() override;
+    void Swap() override;
+
+    void Add(std::unique_ptr<UndoChange> change) { changes.push_back(std::move(change)); }
+
+    const UndoKind kind;
+    canvas* const document;
+    picture* const target; // the document, or a layer of it
+    const uint32_t created_ticks;
+
+    std::unique_ptr<PixelSnapshot> pixels;
+    bool selection_changes = false;              // the selection's state stands among the changes
+    std::optional<cruiser*> other_current_layer; // the one to make current with the next swap; null: the document
+    bool in_use = true;                          // being filled or swapped: not to be given up for memory
+
+private:
+    void SwapChanges();
+    void ExchangeCurrentLayer(cruiser* now);
+    void ShowChange();
+
+    std::vector<std::unique_ptr<UndoChange>> changes;
+    bool undone = false;
+    Rect changed = {}; // by the last swap, in document coordinates
+};
+
+struct group_undo_stack_entry : base_undo_stack_entry {
+    void Undo() override;
+    void Redo() override;
+    void ReleaseSnapshots() override;
+    void Swap() override;
+
+    UndoQueue members;
+
+private:
+    bool undone = false;
+};
+
+// The newest step, as an action fills it; null when the last preparation made none. Members of groups count.
+undo_stack_entry* open_undo_step();

@@ -1,0 +1,220 @@
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "riplib/picture_database.h"
+
+#include <functional>
+
+namespace
+{
+
+class Floaters : public DocumentTest
+{
+protected:
+    ~Floaters() override { set_current_document(nullptr); }
+
+    void Select(const Rect& area, uint8_t coverage = 255) const
+    {
+        select_covered(
+            document.get(), area, [=](int, int, int count, uint8_t* to) { std::fill_n(to, count, coverage); },
+            SelectionMode::Replace);
+    }
+
+    // What the document looks like.
+    std::vector<uint32_t> Look() const
+    {
+        std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
+        for (int v = 0; v < document->height; ++v)
+            composite_row(document.get(), v, 0, document->width, &pixels[size_t(v) * size_t(document->width)]);
+        for (uint32_t& pixel : pixels)
+            pixel &= 0xFFFFFF;
+        return pixels;
+    }
+
+    uint32_t ColourAt(int h, int v) const { return document->pixels->GetPixel(v, h) & 0xFFFFFF; }
+
+    layer* Current() const { return static_cast<layer*>(document->current_layer); }
+};
+
+void make_current(canvas& document, cruiser* wanted)
+{
+    if (!set_current_layer(&document, wanted))
+        document.current_layer = wanted;
+}
+
+} // namespace
+
+TEST_F(Floaters, AreCutOutOfTheDocumentAndDroppedBackWithoutATrace)
+{
+    fill(*document, {50, 50, 150, 150}, 0x00FF0000);
+    const std::vector<uint32_t> before = Look();
+    Select({20, 20, 100, 100});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), document.get(), {.rectangular = true}));
+    clear_selection(document.get());
+    EXPECT_EQ(ColourAt(60, 60), 0xFFFFFFu);
+    EXPECT_EQ(ColourAt(120, 120), 0xFF0000u);
+    EXPECT_EQ(Look(), before);
+
+    drop_selected_layers(document.get(), true);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_EQ(ColourAt(60, 60), 0xFF0000u);
+    EXPECT_EQ(Look(), before);
+
+    undo_last(false);
+    EXPECT_EQ(Current()->bounds.right, 100);
+    EXPECT_EQ(ColourAt(60, 60), 0xFFFFFFu);
+    undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_EQ(ColourAt(60, 60), 0xFF0000u);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(Floaters, ChangeTheThumbnailOfWhatTheyLeave)
+{
+    const auto is_out_of_date = [&] {
+        constexpr int16_t size = 32;
+        const bool missing = thumbnail_is_missing(*document->thumbnails, document.get(), size);
+        EXPECT_TRUE(get_layer_thumbnail(*document, *document, size));
+        return missing;
+    };
+    is_out_of_date();
+    Select({20, 20, 100, 100});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), document.get(), {}));
+    EXPECT_TRUE(is_out_of_date());
+    undo_last(false);
+    EXPECT_TRUE(is_out_of_date());
+    redo_last();
+    EXPECT_TRUE(is_out_of_date());
+}
+
+TEST_F(Floaters, TakeHalfOfHalfSelectedPixels)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
+    make_current(*document, source);
+    Select({10, 10, 20, 20}, 127);
+    ASSERT_TRUE(float_selection_to_layer(document.get(), source, {}));
+    layer* const floater = Current();
+    ASSERT_EQ(floater->prev, &source->members);
+    EXPECT_EQ(floater->pixels->GetPixel(15 - floater->origin_v, 15 - floater->origin_h), 0x800000FFu);
+    EXPECT_EQ(source->pixels->GetPixel(15 - source->origin_v, 15 - source->origin_h) >> 24, 0x80u);
+    EXPECT_EQ(source->pixels->GetPixel(50 - source->origin_v, 50 - source->origin_h), 0x000000FFu);
+}
+
+TEST_F(Floaters, StayClearWhereTheirLayerWas)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0xFF000000);
+    fill(*source, {0, 0, 50, 50}, 0x000000FF);
+    make_current(*document, source);
+    const std::vector<uint32_t> before = Look();
+    Select({10, 10, 80, 80});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), source, {.rectangular = true}));
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, JoinTheLayerThatHoldsThem)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
+    make_current(*document, source);
+    EXPECT_FALSE(drop_layer(document.get(), source, false));
+
+    Select({10, 10, 40, 40});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), source, {.rectangular = true}));
+    const std::vector<uint32_t> before = Look();
+    ASSERT_TRUE(drop_layer(document.get(), nullptr, false));
+    EXPECT_EQ(document->current_layer, source);
+    EXPECT_TRUE(list_is_empty(&source->members));
+    EXPECT_EQ(Look(), before);
+    undo_last(false);
+    EXPECT_FALSE(list_is_empty(&source->members));
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, DroppingAllKeepsTheLookAndForgetsHiddenLayers)
+{
+    add_layer({10, 10, 200, 200}, 0x4000FF00)->composite_method = 1;
+    add_layer({50, 50, 300, 300}, 0x000000FF)->opacity = 0x8000;
+    layer* const hidden = add_layer({0, 0, 400, 600}, 0x00123456);
+    hidden->flags |= cruiser_flag::hidden;
+    const std::vector<uint32_t> before = Look();
+    drop_all_command();
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_EQ(Look(), before);
+    undo_last(false);
+    EXPECT_EQ(list_count(&document->members), 3);
+    EXPECT_EQ(ColourAt(100, 100), 0xFFFFFFu);
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, AreGoneForGoodWhereADocumentHasNoLayers)
+{
+    add_layer({10, 10, 200, 200}, 0x4000FF00);
+    add_layer({50, 50, 300, 300}, 0x000000FF);
+    const std::vector<uint32_t> before = Look();
+    drop_all_layers(document.get(), false);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_TRUE(document->history.undo.empty());
+    EXPECT_EQ(Look(), before);
+}
+
+TEST_F(Floaters, DropAndSelectSelectsWhatWasDropped)
+{
+    layer* const dropped = add_layer({30, 40, 60, 90}, 0x00FF00FF);
+    dropped->selected = true;
+    make_current(*document, dropped);
+    drop_and_select_command();
+    EXPECT_TRUE(point_in_selection(document.get(), {45, 50}));
+    EXPECT_FALSE(point_in_selection(document.get(), {45, 95}));
+    EXPECT_FALSE(drops_select());
+    undo_last(false);
+    EXPECT_FALSE(picture_has_selection(document.get()));
+}
+
+TEST_F(Floaters, CollapsedLayersLookAsBefore)
+{
+    layer* const lower = add_layer({10, 10, 200, 200}, 0x4000FF00);
+    layer* const upper = add_layer({50, 50, 300, 300}, 0x000000FF);
+    upper->name = L"Upper";
+    upper->opacity = 0xC000;
+    lower->selected = upper->selected = true;
+    make_current(*document, lower);
+    lower->selected = upper->selected = true;
+    const std::vector<uint32_t> before = Look();
+    ASSERT_TRUE(collapse_layers());
+    ASSERT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(Current(), document->members.next);
+    EXPECT_EQ(Current()->name, TNxStringUTF8(L"Upper"));
+    const std::vector<uint32_t> after = Look();
+    for (size_t i = 0; i < after.size(); ++i)
+        for (const int shift : {0, 8, 16})
+            ASSERT_LE(std::abs(int(after[i] >> shift & 0xFF) - int(before[i] >> shift & 0xFF)), 2) << i;
+    undo_last(false);
+    EXPECT_EQ(Look(), before);
+    EXPECT_EQ(Current(), lower);
+}
+
+TEST_F(Floaters, ConvertedWatercolourLooksAsBefore)
+{
+    fill(*document, {20, 30, 200, 300}, 0x00406080);
+    lift_canvas_to_water_color_layer();
+    const std::vector<uint32_t> before = Look();
+    convert_current_layer();
+    EXPECT_EQ(Current()->type, CruiserType::Image);
+    EXPECT_FALSE(as_water_color(Current()));
+    EXPECT_EQ(Look(), before);
+    undo_last(false);
+    EXPECT_TRUE(as_water_color(Current()));
+    EXPECT_EQ(Look(), before);
+}

@@ -1,0 +1,81 @@
+#include "tavolin/layers/layer_picking.h"
+
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_options.h"
+#include "tavolin/undo/undo_commands.h"
+
+namespace
+{
+
+constexpr TNxPoint at(int x, int y)
+{
+    return {x * 65536 + 0x8000, y * 65536 + 0x8000};
+}
+
+struct LayerPicking : DocumentTest {
+    LayerPicking()
+    {
+        lower = add_layer({0, 0, 100, 100});
+        upper = add_layer({50, 50, 150, 150});
+        set_auto_select_layer(true);
+    }
+    ~LayerPicking() override { set_auto_select_layer(false); }
+
+    cruiser* Picked(TNxPoint point) const { return layer_under_point(*document, point).layer; }
+
+    layer* lower;
+    layer* upper;
+};
+
+TEST_F(LayerPicking, TakesTheUppermostWithPixelsThere)
+{
+    EXPECT_EQ(Picked(at(60, 60)), upper);
+    EXPECT_EQ(Picked(at(10, 10)), lower);
+    EXPECT_EQ(Picked(at(300, 300)), nullptr);
+    fill(*upper, {50, 50, 80, 80}, clear);
+    EXPECT_EQ(Picked(at(60, 60)), lower);
+    upper->masking_on = false;
+    EXPECT_EQ(Picked(at(60, 60)), upper);
+}
+
+TEST_F(LayerPicking, PassesHiddenAndClearLayers)
+{
+    upper->flags |= cruiser_flag::hidden;
+    EXPECT_EQ(Picked(at(60, 60)), lower);
+    lower->opacity = 0;
+    EXPECT_EQ(Picked(at(60, 60)), nullptr);
+}
+
+TEST_F(LayerPicking, KeepsTheCurrentLayerWhenSwitchedOff)
+{
+    set_auto_select_layer(false);
+    set_current_layer(document.get(), lower);
+    EXPECT_EQ(Picked(at(140, 140)), lower);
+}
+
+TEST_F(LayerPicking, SelectsWhatARectangleTouches)
+{
+    select_layers_in_rect(document.get(), {at(0, 0), at(20, 20)}, false);
+    EXPECT_TRUE(lower->selected);
+    EXPECT_FALSE(upper->selected);
+    EXPECT_EQ(document->current_layer, lower);
+    select_layers_in_rect(document.get(), {at(0, 0), at(80, 80)}, true);
+    EXPECT_FALSE(lower->selected);
+    EXPECT_TRUE(upper->selected);
+}
+
+TEST_F(LayerPicking, MovedLayersComeBackWithUndo)
+{
+    select_layers_in_rect(document.get(), {at(0, 0), at(80, 80)}, false);
+    move_selected_layers(30, -7);
+    EXPECT_EQ(upper->bounds.left, 80);
+    EXPECT_EQ(lower->bounds.top, -7);
+    undo_last(false);
+    EXPECT_EQ(upper->bounds.left, 50);
+    EXPECT_EQ(lower->bounds.top, 0);
+}
+
+} // namespace

@@ -1,0 +1,163 @@
+#include "tavolin/layers/layer_rows.h"
+
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_order.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+namespace
+{
+
+struct LayerRows : DocumentTest {
+    LayerRows()
+    {
+        group = new_cruiser_group();
+        list_append(&document->members, group);
+        list_remove(inner);
+        list_append(&group->members, inner);
+        group->open = true;
+        list_remove(top);
+        list_append(&document->members, top);
+    }
+
+    std::vector<cruiser*> Items()
+    {
+        std::vector<cruiser*> items;
+        for (const LayerRow& row : listed_layers(*document))
+            items.push_back(row.item);
+        return items;
+    }
+
+    layer* bottom = add_layer({0, 0, 100, 100});
+    layer* inner = add_layer({0, 0, 100, 100});
+    layer* top = add_layer({0, 0, 100, 100});
+    cruiser_group* group;
+};
+using Rows = std::vector<cruiser*>;
+
+} // namespace
+
+TEST_F(LayerRows, ListOpenGroupsWithTheirMembersFromTheTop)
+{
+    EXPECT_EQ(Items(), (Rows{top, group, inner, bottom}));
+    EXPECT_EQ(listed_layers(*document)[2].depth, 2);
+    group->open = false;
+    EXPECT_EQ(Items(), (Rows{top, group, bottom}));
+    EXPECT_EQ(listed_row_index(*document, inner), 1) << "its group stands for it";
+    EXPECT_EQ(listed_row_index(*document, document.get()), -1);
+}
+
+TEST_F(LayerRows, MoveIntoAndOutOfGroups)
+{
+    EXPECT_TRUE(move_layer_above(*document, *top, inner));
+    EXPECT_EQ(Items(), (Rows{group, top, inner, bottom}));
+    EXPECT_TRUE(move_layer_above(*document, *inner, nullptr));
+    EXPECT_EQ(Items(), (Rows{group, top, bottom, inner}));
+    EXPECT_FALSE(move_layer_above(*document, *inner, nullptr)) << "it is there already";
+}
+
+TEST_F(LayerRows, RefuseToMoveALayerIntoItself)
+{
+    EXPECT_FALSE(move_layer_above(*document, *group, inner));
+    EXPECT_FALSE(move_layer_above(*document, *group, group));
+    layer* const floater = add_layer({0, 0, 10, 10});
+    list_remove(floater);
+    list_append(&bottom->members, floater);
+    EXPECT_FALSE(move_layer_above(*document, *top, floater)) << "floaters keep among themselves";
+    EXPECT_EQ(Items(), (Rows{top, group, inner, bottom, floater}));
+}
+
+TEST_F(LayerRows, CountNamesOfNewLayersOn)
+{
+    bottom->name = L"Sheet 7 b";
+    inner->name = L"Sheet 9";
+    top->name = L"Sheet x b";
+    EXPECT_EQ(make_numbered_layer_name(document.get(), L"Sheet %d b"), TNxStringUTF8(L"Sheet 8 b"));
+    EXPECT_EQ(make_numbered_layer_name(nullptr, L"Sheet %d"), TNxStringUTF8(L"Sheet 1"));
+}
+
+TEST_F(LayerRows, HaveSmallPicturesInTheDocumentsShape)
+{
+    const NativeBitmap* const picture = get_layer_thumbnail(*document, *bottom, 60);
+    ASSERT_NE(picture, nullptr);
+    EXPECT_EQ(picture->Width(), 60);
+    EXPECT_EQ(picture->Height(), 40);
+    EXPECT_EQ(picture->Row(4)[4], 0xFFFF0000u);
+    EXPECT_EQ(picture->Row(20)[30] & 0xFF, picture->Row(20)[30] >> 16 & 0xFF) << "clear: a grey checkerboard";
+    EXPECT_EQ(get_layer_thumbnail(*document, *group, 60), nullptr);
+
+    document->width = 600;
+    document->height = 1;
+    EXPECT_EQ(get_document_thumbnail(*document, 32)->Height(), 1) << "however flat";
+}
+
+TEST_F(LayerRows, DuplicateAboveTheirOriginalAndComeBackWithUndo)
+{
+    ShownPixels view(*document);
+    set_current_layer(document.get(), top);
+    const size_t before = Items().size();
+    duplicate_selected_layers();
+    ASSERT_EQ(Items().size(), before + 1);
+    EXPECT_EQ(Items()[0], document->current_layer);
+    EXPECT_EQ(Items()[1], top);
+    delete_selected_layers();
+    EXPECT_EQ(Items().size(), before);
+    EXPECT_EQ(document->current_layer, top) << "the one below takes over";
+}
+
+TEST_F(LayerRows, StepPastTheNextLayerThatTheyOverlap)
+{
+    layer* const aside = add_layer({200, 200, 300, 300});
+    const Rows before = {aside, top, group, inner, bottom};
+    ASSERT_EQ(Items(), before);
+    move_layer(*document, *bottom, LayerStep::UpOne);
+    EXPECT_EQ(Items(), (Rows{aside, bottom, top, group, inner})) << "the group is empty there: it is passed, too";
+    move_layer(*document, *aside, LayerStep::DownOne);
+    EXPECT_EQ(Items().back(), aside) << "nothing overlaps it";
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Items(), before);
+}
+
+TEST_F(LayerRows, ComeTogetherInGroupsAndApart)
+{
+    ShownPixels view(*document);
+    set_current_layer(document.get(), top);
+    bottom->selected = true;
+    const Rows before = Items();
+    ASSERT_TRUE(group_selected_layers());
+    auto* const made = static_cast<cruiser_group*>(document->current_layer);
+    ASSERT_EQ(made->type, CruiserType::Group);
+    EXPECT_EQ(list_count(&made->members), 2);
+    EXPECT_EQ(made->members.prev, top) << "their order stays";
+    ASSERT_TRUE(ungroup_selected());
+    EXPECT_EQ(Items(), (Rows{top, bottom, group, inner}));
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Items(), before);
+}
+
+TEST_F(LayerRows, RefuseGroupsThatLieTooDeepToBeShown)
+{
+    ShownPixels view(*document);
+    cruiser_group* holder = group;
+    for (int level = 1; level < cruiser_iterator::max_level; ++level) {
+        cruiser_group* const deeper = new_cruiser_group();
+        deeper->open = true;
+        list_append(&holder->members, deeper);
+        holder = deeper;
+    }
+    list_remove(inner);
+    list_append(&holder->members, inner);
+    EXPECT_TRUE(move_layer_above(*document, *bottom, inner)) << "a layer has room";
+    set_current_layer(document.get(), inner);
+    EXPECT_FALSE(group_selected_layers());
+
+    cruiser_group* const another = new_cruiser_group();
+    list_append(&document->members, another);
+    EXPECT_FALSE(move_layer_above(*document, *another, inner));
+}

@@ -1,0 +1,135 @@
+#include "tavolin/layers/layer_script.h"
+
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+namespace
+{
+
+class LayerScripts : public DocumentTest
+{
+protected:
+    LayerScripts()
+    {
+        session_init();
+        group = new_cruiser_group();
+        group->open = true;
+        list_append(&document->members, group);
+        for (layer*& inner : members) {
+            inner = add_layer({0, 0, 50, 50});
+            list_remove(inner);
+            list_append(&group->members, inner);
+        }
+        top = add_layer({0, 0, 80, 80});
+    }
+    ~LayerScripts() override { set_current_document(nullptr); }
+
+    cruiser_group* group;
+    layer* members[3];
+    layer* top;
+};
+
+} // namespace
+
+TEST_F(LayerScripts, NameLayersByTheirPlaces)
+{
+    EXPECT_EQ(layer_path_text(*document, top), "/1");
+    EXPECT_EQ(layer_path_text(*document, members[0]), "/2/3");
+    for (const cruiser* item : {static_cast<cruiser*>(top), static_cast<cruiser*>(group),
+                                static_cast<cruiser*>(members[1]), static_cast<cruiser*>(document.get())})
+        EXPECT_EQ(layer_from_path_text(*document, layer_path_text(*document, item)), item);
+    for (const char* nowhere : {"", "/", "/0", "/4", "/1/1", "/2/9", "/x", "2", "/2x", "/99999999999"})
+        EXPECT_EQ(layer_from_path_text(*document, nowhere), nullptr) << nowhere;
+}
+
+TEST_F(LayerScripts, PrintAsTheyWereWritten)
+{
+    const std::string path = "(0*(1" + std::string(98, '0') + "))~";
+    const std::string texts[] = {
+        "floater_list_attributes open 1 visible 0 item_size 4\n  string_data  (1)~\n",
+        "floater_list_attributes open 1 visible 0 item_size 106\n  string_data  " + path.substr(0, 64) +
+            "\n  string_data  " + path.substr(64) + "\n",
+        "floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 2\n  string_data  @~\n",
+        "floating_select \"/2/3\"\n",
+        "liquid_ink_options threshold 0.25000 amount 1.50000\n",
+        "create_new_water_color_layer\n",
+        "floating_name_and_options \"Sky\" top -3 left 12 algorithm 1\n",
+        "float_selection top 1 left 2 bottom 3 right 4 rectangular option\n",
+    };
+    for (const std::string& text : texts)
+        EXPECT_EQ(text_of(*script_of(text)), text);
+}
+
+TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
+{
+    play_text("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (0*(1))~\n");
+    EXPECT_EQ(top->prev, members[1]);
+    play_text("floater_move item_size 8\n  string_data  (0*(2))~\n  floater_move2 to_size 2\n  string_data  @~\n");
+    EXPECT_EQ(document->members.next, top);
+    play_text("floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 8\n  string_data  (1*(1))~\n");
+    EXPECT_EQ(document->members.prev, group) << "not into itself";
+    play_text("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
+    EXPECT_FALSE(group->open);
+    EXPECT_TRUE(members[2]->IsHidden());
+}
+
+TEST_F(LayerScripts, ChooseHowReliefMeetsWhatLiesBelow)
+{
+    set_current_layer(document.get(), top);
+    play_text("depth_compositing_method 3\n");
+    EXPECT_EQ(top->depth_method, 3);
+    play_text("depth_compositing_method 4\n");
+    EXPECT_EQ(top->depth_method, 3) << "there is no such method";
+    undo_last(false);
+    EXPECT_EQ(top->depth_method, 0);
+}
+
+TEST_F(LayerScripts, SayHowTransparencyCounts)
+{
+    set_current_layer(document.get(), top);
+    const bool before = top->masking_on;
+    play_text("floating_background_masking 2\n");
+    EXPECT_EQ(top->masking_on, before);
+    play_text("floating_item_masking 2\n");
+    EXPECT_TRUE(top->masking_on && top->masking_inverted);
+    play_text("floating_item_masking 1\n");
+    EXPECT_FALSE(top->masking_on);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(top->masking_on, before);
+    EXPECT_FALSE(top->masking_inverted);
+}
+
+TEST_F(LayerScripts, GiveAllOfAGroupItsOpacity)
+{
+    group->open = false;
+    set_current_layer(document.get(), group);
+    play_text("floating_opacity 0.5\n");
+    for (const layer* member : members)
+        EXPECT_EQ(member->opacity, 0x8000);
+    EXPECT_EQ(top->opacity, 0xFFFF);
+    undo_last(false);
+    EXPECT_EQ(members[0]->opacity, 0xFFFF);
+}
+
+TEST_F(LayerScripts, FindNewLayersWhereTheyWereMade)
+{
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recording->live = true;
+    set_current_layer(document.get(), members[0]);
+    const cruiser* const made = new_layer_command(false, true);
+    recording->live = false;
+    session_finish(*recording);
+    EXPECT_EQ(made->prev, members[0]);
+    const std::string name = made->name;
+    undo_last(false);
+    ASSERT_EQ(members[0]->next, members[1]);
+
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_EQ(static_cast<const cruiser*>(members[0]->next)->name, TNxStringUTF8(name.c_str()));
+    EXPECT_EQ(document->members.prev, top);
+}

@@ -1,0 +1,234 @@
+#include "tavolin/masks/channel_commands.h"
+
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/masks/generated_masks.h"
+#include "tavolin/masks/mask_commands.h"
+#include "tavolin/selection/colour_select.h"
+#include "tavolin/selection/content_selection.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+class ChannelCommands : public DocumentTest
+{
+protected:
+    ChannelCommands()
+    {
+        TNxStringUTF8 name;
+        select_channel_item(document.get(),
+                            new_channel_item(document.get(), nullptr, ChannelKind::Composite, name, nullptr));
+    }
+    ~ChannelCommands() override { set_current_document(nullptr); }
+
+    void Select(const Rect& area) const { select_rectangle(document.get(), area, SelectionMode::Replace); }
+    int MaskAt(int h, int v) const { return int(document->pixels->GetPixel(v, h) >> 24); }
+    int ChannelAt(int h, int v) const { return int(Channel().database->GetMaskPixel(v, h) >> 24); }
+    mask_channel& Channel() const { return *static_cast<mask_channel*>(document->mask_channels.prev); }
+    int Count() const { return list_count(&document->mask_channels); }
+    channel_item* Item(int index = 1) const { return find_channel_item(ChannelKind::DocumentChannel, index); }
+
+    ShownPixels view{*document};
+};
+
+} // namespace
+
+TEST_F(ChannelCommands, KeepSelectionsForLater)
+{
+    Select({10, 10, 50, 50});
+    save_selection_to_channel(nullptr, L"Edges", document.get(), MaskOperation::Replace);
+    ASSERT_EQ(Count(), 1);
+    EXPECT_EQ(Item()->name, TNxStringUTF8("Edges"));
+    deselect();
+    EXPECT_FALSE(picture_has_selection(document.get()));
+
+    load_selection_from_channel(document.get(), Item(), MaskOperation::Replace);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+    EXPECT_EQ(MaskAt(20, 20), 0);
+    EXPECT_EQ(MaskAt(60, 20), 255);
+
+    Select({10, 40, 50, 90});
+    load_selection_from_channel(document.get(), Item(), MaskOperation::Subtract);
+    EXPECT_EQ(MaskAt(45, 20), 255);
+    EXPECT_EQ(MaskAt(60, 20), 0);
+    undo_last(false);
+    EXPECT_EQ(MaskAt(45, 20), 0);
+}
+
+TEST_F(ChannelCommands, LoadLayerMasksAsTheyWereSaved)
+{
+    layer* const masked = add_layer({0, 0, 100, 100});
+    set_current_layer(document.get(), masked);
+    create_layer_mask();
+    Select({10, 10, 50, 50});
+    channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1);
+    ASSERT_TRUE(item);
+    save_selection_to_channel(item, {}, document.get(), MaskOperation::Replace);
+    deselect();
+    load_layer_mask_as_selection();
+    EXPECT_EQ(MaskAt(20, 20), 0);
+    EXPECT_EQ(MaskAt(60, 20), 255);
+}
+
+TEST_F(ChannelCommands, AreTakenBack)
+{
+    new_alpha_channel();
+    ASSERT_EQ(Count(), 1);
+    EXPECT_EQ(document->current_channel_item, Item());
+    clear_current_mask();
+    EXPECT_EQ(ChannelAt(5, 5), 255);
+    copy_channel(nullptr);
+    ASSERT_EQ(Count(), 2);
+    EXPECT_EQ(ChannelAt(5, 5), 255);
+    delete_channel(Item());
+    EXPECT_EQ(Count(), 1);
+    undo_last(false);
+    EXPECT_EQ(Count(), 2);
+    undo_last(false);
+    EXPECT_EQ(Count(), 1);
+    undo_last(false);
+    EXPECT_EQ(ChannelAt(5, 5), 0);
+    undo_last(false);
+    EXPECT_EQ(Count(), 0);
+}
+
+TEST_F(ChannelCommands, TurnStoredValuesRoundWithTheirMeaning)
+{
+    Select({10, 10, 50, 50});
+    save_selection_to_channel(nullptr, {}, document.get(), MaskOperation::Replace);
+    ChannelAttributes wanted = attributes_of(*Item());
+    wanted.view_masked = true;
+    wanted.name = L"Sky";
+    set_channel_attributes(*Item(), wanted);
+    EXPECT_EQ(ChannelAt(20, 20), 0);
+    EXPECT_EQ(ChannelAt(60, 60), 255);
+    load_selection_from_channel(document.get(), Item(), MaskOperation::Replace);
+    EXPECT_EQ(MaskAt(20, 20), 0);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_FALSE(Channel().view_masked);
+    EXPECT_EQ(ChannelAt(20, 20), 255);
+    EXPECT_FALSE(Item()->name == TNxStringUTF8("Sky"));
+}
+
+TEST_F(ChannelCommands, InvertOnlyWhatIsSelected)
+{
+    new_alpha_channel();
+    Select({10, 10, 50, 50});
+    invert_current_mask();
+    EXPECT_EQ(ChannelAt(20, 20), 255);
+    EXPECT_EQ(ChannelAt(60, 60), 0);
+    invert_current_mask();
+    EXPECT_EQ(ChannelAt(20, 20), 0);
+}
+
+TEST_F(ChannelCommands, TakeTheTransparencyOfALayerFromAChannel)
+{
+    layer* const target = add_layer({20, 10, 60, 90});
+    Select({0, 0, 40, 40});
+    save_selection_to_channel(nullptr, {}, document.get(), MaskOperation::Replace);
+    set_current_layer(document.get(), target);
+    select_channel_item(document.get(), Item());
+    copy_channel_to_layer();
+    const auto at = [&](int h, int v) { return target->pixels->GetPixel(v - target->origin_v, h - target->origin_h); };
+    EXPECT_EQ(at(15, 25), 0xFFFF0000u);
+    EXPECT_EQ(at(50, 50), 0x00FF0000u);
+    undo_last(false);
+    EXPECT_EQ(at(15, 25), 0x00FF0000u);
+}
+
+TEST_F(ChannelCommands, MakeMasksFromWhatPicturesLookLike)
+{
+    fill(*document, {0, 0, 400, 300}, 0x00102030);
+    current_colors().main.rgb = 0x102030;
+    generate_selection(MaskSource::ColourDistance, false);
+    EXPECT_EQ(MaskAt(100, 100), 0);
+    EXPECT_EQ(MaskAt(400, 100), 255);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+    deselect();
+
+    generate_mask(MaskSource::CloneDifference, true); // there is no clone source: by luminance
+    ASSERT_EQ(Count(), 1);
+    EXPECT_EQ(ChannelAt(400, 100), 0);
+    EXPECT_EQ(ChannelAt(100, 100), 255 - (30 * 0x10 + 59 * 0x20 + 11 * 0x30) / 100);
+    undo_last(false);
+    EXPECT_EQ(Count(), 0);
+}
+
+TEST_F(ChannelCommands, SelectColoursNearAnother)
+{
+    fill(*document, {0, 0, 100, 100}, 0x00C02010);
+    fill(*document, {0, 100, 100, 200}, 0x00C03010); // a little further round the circle of hues
+    fill(*document, {0, 200, 100, 300}, 0x001020C0);
+    ColourRange range;
+    range.colour = 0xC02010;
+    range.hue = {0x10000 / 10, 0};
+    select_colour_range(range, false);
+    EXPECT_EQ(MaskAt(50, 50), 0);
+    EXPECT_EQ(MaskAt(150, 50), 0);
+    EXPECT_EQ(MaskAt(250, 50), 255);
+    select_colour_range(range, true);
+    EXPECT_EQ(MaskAt(50, 50), 255);
+    EXPECT_EQ(MaskAt(250, 50), 0);
+    mask_colour_range(range, false);
+    EXPECT_EQ(ChannelAt(50, 50), 0);
+    EXPECT_EQ(ChannelAt(250, 50), 255);
+}
+
+TEST_F(ChannelCommands, NeverSelectWhereALayerIsClear)
+{
+    layer* const target = add_layer({20, 10, 60, 90}, 0x00000000);
+    set_current_layer(document.get(), target);
+    fill(*target, {20, 10, 30, 90}, 0xFF000000);
+    generate_selection(MaskSource::Luminance, false);
+    EXPECT_EQ(MaskAt(50, 25), 255);
+    EXPECT_EQ(MaskAt(50, 50), 0);
+    EXPECT_EQ(MaskAt(200, 200), 255);
+}
+
+TEST_F(ChannelCommands, AreKeptInScripts)
+{
+    session_init();
+    constexpr const char* lines[] = {
+        "save_selection mask_type 2 index 0 op 0 record_name_code 1 \"Edges\"",
+        "load_selection mask_type 2 index 1 op 2",
+        "copy_mask src_mask_type 2 index 1 dest_mask_type 2 index 0",
+        "mask_attributes \"A\" mask_type 2 index 1 red 255 green 0 blue 0 opacity 16384 visibility 1 viewMasked 0 "
+        "enabled 1",
+        "generate_selection 4 inverted",
+        "color_mask hf    0.20000 he    1.00000 sf    1.00000 se    0.50000 vf    1.00000 ve    1.00000 red 1 green 2 "
+        "blue 3 inv 1",
+        "paste left -20 top 30",
+    };
+    for (const char* const line : lines)
+        EXPECT_EQ(text_of(*script_of(line)), std::string(line) + "\n");
+}
+
+TEST_F(ChannelCommands, RecordWhatALayerSelects)
+{
+    session_init();
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    new_alpha_channel();
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recording->live = true;
+    select_layer_content_command();
+    recording->live = false;
+    session_finish(*recording);
+    EXPECT_EQ(MaskAt(50, 40), 0);
+    deselect();
+
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_EQ(MaskAt(50, 40), 0);
+    EXPECT_EQ(MaskAt(50, 70), 255);
+    EXPECT_EQ(document->current_channel_item, Item()) << "the channel stays the one to paint on";
+}

@@ -1,0 +1,153 @@
+#include "tavolin/palettes/layers_palette.h"
+
+#include "platform/drawing/theme.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/interface/thumb_list_settings.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+// Beside a document with two layers. The list begins 50 pixels below the palette's top; a row is 38 high.
+struct LayersOnScreen : DocumentOnScreen {
+    LayersOnScreen()
+    {
+        lower = AddLayer();
+        upper = AddLayer();
+        palette = std::make_unique<LayersPalette>();
+        palette->SetBounds({left, 0, left + 240, 400});
+        palette->Show(true);
+        HandleEvents();
+    }
+
+    void HandleEvents()
+    {
+        EventRecord event;
+        while (GetNextEvent(everyEvent, &event))
+            MainDispatcher::Instance().DispatchEvent(event, nullptr);
+    }
+
+    static POINT InRow(int row, int x) { return {left + x, 50 + row * 38 + 19}; }
+
+    void ClickRow(int row, int x)
+    {
+        const POINT place = InRow(row, x);
+        screen.Click(place.x, place.y);
+        HandleEvents();
+    }
+
+    cruiser* RowItem(int row) { return listed_layers(*document)[size_t(row)].item; }
+
+    static constexpr int left = 700, eye = 18, name = 120;
+    layer* lower;
+    layer* upper;
+    std::unique_ptr<LayersPalette> palette;
+};
+
+} // namespace
+
+TEST_F(LayersOnScreen, AreChosenByTheirRows)
+{
+    ClickRow(1, name);
+    EXPECT_EQ(document->current_layer, lower);
+    ClickRow(2, name);
+    EXPECT_EQ(document->current_layer, nullptr) << "the document itself";
+    EXPECT_FALSE(lower->selected);
+}
+
+TEST_F(LayersOnScreen, AreLeftBySelectingOneOfThem)
+{
+    ClickRow(0, name);
+    upper->selected = lower->selected = true;
+    ClickRow(0, name);
+    EXPECT_TRUE(upper->selected);
+    EXPECT_FALSE(lower->selected);
+}
+
+TEST_F(LayersOnScreen, HideByTheirEyes)
+{
+    ClickRow(0, eye);
+    EXPECT_TRUE(upper->IsHidden());
+    EXPECT_FALSE(lower->IsHidden());
+    ClickRow(0, eye);
+    EXPECT_FALSE(upper->IsHidden());
+    screen.Drag(InRow(0, eye), InRow(1, eye));
+    HandleEvents();
+    EXPECT_TRUE(upper->IsHidden() && lower->IsHidden()) << "drawn over both";
+}
+
+TEST_F(LayersOnScreen, LockByTheLockOfTheChosenOne)
+{
+    const int lock = 240 - 8 - theme::scroll_bar_width - 10;
+    const auto press_lock = [&](int row) {
+        const POINT place = InRow(row, lock);
+        screen.Click(place.x, place.y + 10);
+        HandleEvents();
+    };
+    ClickRow(0, name);
+    press_lock(1);
+    EXPECT_FALSE(lower->flags & cruiser_flag::locked) << "only chooses it";
+    press_lock(1);
+    EXPECT_TRUE(lower->flags & cruiser_flag::locked);
+    ClickRow(0, name);
+    press_lock(1);
+    EXPECT_FALSE(lower->flags & cruiser_flag::locked);
+    EXPECT_EQ(document->current_layer, upper);
+}
+
+TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
+{
+    cruiser_group* const group = new_cruiser_group();
+    group->open = true;
+    list_append(&document->members, group);
+    list_remove(upper);
+    list_append(&group->members, upper);
+    ClickRow(1, name);
+    ASSERT_EQ(document->current_layer, upper);
+    constexpr int folder = 56;
+    ClickRow(0, folder);
+    EXPECT_FALSE(group->open);
+    EXPECT_EQ(document->current_layer, group);
+    EXPECT_FALSE(upper->selected);
+
+    set_layer_thumbnail_setting(ThumbnailSetting::None);
+    screen.Click(left + 47, 50 + 12);
+    HandleEvents();
+    set_layer_thumbnail_setting(ThumbnailSetting::Small);
+    EXPECT_TRUE(group->open) << "also where there are no thumbnails";
+}
+
+TEST_F(LayersOnScreen, ChangePlacesWhenDragged)
+{
+    ASSERT_EQ(RowItem(0), upper);
+    screen.Drag(InRow(0, name), InRow(2, name), 6);
+    HandleEvents();
+    EXPECT_EQ(RowItem(1), upper);
+    EXPECT_EQ(RowItem(0), lower);
+}
+
+TEST_F(LayersOnScreen, AreCopiedAsATransformLeavesThem)
+{
+    ClickRow(0, name);
+    fill_picture_rect(upper,
+                      {int16_t(100 - upper->origin_v), int16_t(100 - upper->origin_h), int16_t(150 - upper->origin_v),
+                       int16_t(200 - upper->origin_h)},
+                      0x00FF0000, true, false);
+    new_tool(ToolKind::Transform);
+    screen.RunUntilIdle();
+    Drag({110, 110}, {110, 210});
+    screen.Click(left + 56, 381); // duplicates; silenced questions answer yes
+    HandleEvents();
+    ASSERT_EQ(listed_layers(*document).size(), 3u);
+    for (const int row : {0, 1}) {
+        auto& shown = static_cast<layer&>(*RowItem(row));
+        EXPECT_EQ(shown.pixels->GetPixel(120 - shown.origin_v, 250 - shown.origin_h), 0x00FF0000u);
+    }
+    new_tool(ToolKind::Brush);
+}

@@ -1,0 +1,122 @@
+#include "platform/toolbox/events.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/reference_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
+
+struct ReferenceLayers : DocumentOnScreen {
+    ReferenceLayers() { FlushEvents(everyEvent, 0); } // no loop has taken what other tests left
+    ~ReferenceLayers() override { new_tool(ToolKind::Brush); }
+
+    // Red with a blue upper half, and current.
+    layer* MakeReference(const Rect& area)
+    {
+        layer* const object = new_layer_in_rect(document, area, {.with_undo = false});
+        const auto fill = [&](Rect part, uint32_t colour) {
+            MacOffsetRect(&part, int16_t(-object->origin_h), int16_t(-object->origin_v));
+            fill_picture_rect(object, part, colour, true, false);
+        };
+        fill(area, red);
+        fill({area.top, area.left, int16_t((area.top + area.bottom) / 2), area.right}, blue);
+        free_transform_current_layer();
+        screen.RunUntilIdle();
+        return static_cast<layer*>(document->current_layer);
+    }
+};
+
+} // namespace
+
+TEST_F(ReferenceLayers, ArePulledByTheirHandles)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    ASSERT_TRUE(reference_frame(*object));
+    EXPECT_EQ(current_tool_kind(), ToolKind::LayerAdjuster);
+    Drag({140, 200}, {180, 300});
+    EXPECT_NEAR(object->bounds.right, 300, 2);
+    EXPECT_NEAR(object->bounds.bottom, 180, 2);
+    EXPECT_EQ(object->bounds.left, 100);
+}
+
+TEST_F(ReferenceLayers, ShowPlacedPictures)
+{
+    canvas* const placed = new_document(600, 900, L"", red, false);
+    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {100 * 65536, 50 * 65536}, 0x4000, 0x4000)}, ""));
+    screen.RunUntilIdle();
+    auto* const object = static_cast<layer*>(document->current_layer);
+    ASSERT_TRUE(reference_frame(*object));
+    EXPECT_EQ(object->bounds.right, 325);
+    EXPECT_EQ(object->bounds.bottom, 200);
+    Drag({200, 325}, {250, 500});
+    EXPECT_NEAR(object->bounds.right, 500, 2);
+    EXPECT_NEAR(object->bounds.bottom, 250, 2);
+    EXPECT_EQ(object->bounds.left, 100);
+}
+
+TEST_F(ReferenceLayers, ComeBackFromTheirNumbers)
+{
+    const transform_parameters given = {0x18000, 0x8000, 30000, 10000};
+    layer_transform transform = {};
+    transform_from_parameters(given, transform);
+    const transform_parameters found = transform_to_parameters(transform);
+    EXPECT_NEAR(found.h_scale, given.h_scale, 4);
+    EXPECT_NEAR(found.v_scale, given.v_scale, 4);
+    EXPECT_NEAR(found.angle, given.angle, 4);
+    EXPECT_NEAR(found.slant, given.slant, 4);
+    const TNxPoint place = {123 << 16, 45 << 16},
+                   back = transform_unmap_point(transform, transform_map_point(transform, place));
+    EXPECT_NEAR(back.x, place.x, 200);
+    EXPECT_NEAR(back.y, place.y, 200);
+}
+
+TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    const auto pixel = [&](int h, int v) {
+        const auto& current = static_cast<const layer&>(*document->current_layer);
+        return current.pixels->GetPixel(v - current.origin_v, h - current.origin_h);
+    };
+    const reference_settings before = settings_of_reference(*object);
+    reference_settings small = before;
+    small.transform.forwards_xx = small.transform.forwards_yy = 0x1000;
+    transform_invert(small.transform);
+    apply_transform_to_current_layer(small);
+    EXPECT_EQ(object->bounds.right - object->bounds.left, 7);
+    undo_last(false);
+    EXPECT_EQ(object->bounds.right, 200);
+    redo_last();
+    apply_transform_to_current_layer(before);
+    EXPECT_EQ(pixel(150, 119), blue);
+    EXPECT_EQ(pixel(150, 120), red);
+
+    commit_reference_layer(document->current_layer);
+    EXPECT_FALSE(reference_frame(*document->current_layer));
+    EXPECT_EQ(pixel(150, 119), blue);
+}
+
+TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
+{
+    canvas* const placed = new_document(100, 100, L"", red, false);
+    placed->flags |= cruiser_flag::hidden;
+    layer* const drawn = new_layer_in_rect(placed, {0, 0, 100, 100}, {.with_undo = false, .select = false});
+    fill_picture_rect(drawn,
+                      {int16_t(-drawn->origin_v), int16_t(-drawn->origin_h), int16_t(50 - drawn->origin_v),
+                       int16_t(100 - drawn->origin_h)},
+                      blue, true, false);
+    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {0, 0})}, ""));
+    const auto& object = static_cast<const layer&>(*document->current_layer);
+    EXPECT_EQ(object.pixels->GetPixel(20 - object.origin_v, 20 - object.origin_h), blue);
+    EXPECT_EQ(object.pixels->GetPixel(80 - object.origin_v, 20 - object.origin_h) >> 24, 255u);
+}

@@ -1,0 +1,107 @@
+#include "tavolin/transforms/resize_image.h"
+
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/transforms/resize_dialog.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+// A white document of 600 by 300 pixels with a layer that holds a blue rectangle.
+struct ResizedImage : Painter {
+    ResizedImage()
+    {
+        object = new_layer_for_rect(document, blue_area, 0xFFFFFFFF);
+        object->origin_h = int16_t(blue_area.left - object->content_h);
+        object->origin_v = int16_t(blue_area.top - object->content_v);
+        object->bounds = blue_area;
+        list_append(&document->members, object);
+        fill_picture_rect(
+            object,
+            {object->content_v, object->content_h, int16_t(object->content_v + 40), int16_t(object->content_h + 60)},
+            0x0000FF, true, false);
+        fill_picture_rect(document, {0, 0, 100, 100}, 0xFF0000, true, false);
+    }
+
+    uint32_t LayerPixel(int v, int h) { return object->pixels->GetPixel(v - object->origin_v, h - object->origin_h); }
+
+    static constexpr Rect blue_area = {20, 100, 60, 160};
+    layer* object = nullptr;
+};
+
+} // namespace
+
+TEST_F(ResizedImage, ScalesEverythingAndComesBack)
+{
+    const int16_t height = document->height, width = document->width;
+    ASSERT_TRUE(resize_document(*document, 0.5));
+    EXPECT_EQ(document->height, height / 2);
+    EXPECT_EQ(document->width, width / 2);
+    EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
+    EXPECT_EQ(LayerPixel(20, 60), 0x0000FFu);
+    EXPECT_EQ(LayerPixel(20, 90) >> 24, 0xFFu);
+    EXPECT_EQ(document->pixels->GetPixel(25, 25) & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(document->pixels->GetPixel(60, 60) & 0xFFFFFF, 0xFFFFFFu);
+    undo_last(false);
+    EXPECT_EQ(document->height, height);
+    EXPECT_EQ(document->width, width);
+    EXPECT_EQ(object->bounds, blue_area);
+    EXPECT_EQ(LayerPixel(59, 159), 0x0000FFu);
+    redo_last();
+    EXPECT_EQ(document->width, width / 2);
+    EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
+}
+
+TEST_F(ResizedImage, ScalesTheMaskOfALayer)
+{
+    ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 255));
+    const Rect before = mask_channel_get_bounds(*object->layer_mask);
+    ASSERT_TRUE(resize_document(*document, 2));
+    EXPECT_EQ(mask_channel_get_bounds(*object->layer_mask),
+              (Rect{int16_t(before.top * 2), int16_t(before.left * 2), int16_t(before.bottom * 2),
+                    int16_t(before.right * 2)}));
+    undo_last(false);
+    EXPECT_EQ(mask_channel_get_bounds(*object->layer_mask), before);
+}
+
+TEST_F(ResizedImage, RefusesSizesThatNoDocumentHas)
+{
+    const int16_t width = document->width;
+    EXPECT_FALSE(resize_document(*document, 100));
+    EXPECT_EQ(document->width, width);
+    EXPECT_EQ(object->bounds, blue_area);
+    ASSERT_TRUE(resize_document(*document, 0.0001));
+    EXPECT_EQ(document->width, 1);
+}
+
+TEST_F(ResizedImage, ChangesTheResolutionAlone)
+{
+    document->resolution = 72;
+    ASSERT_TRUE(set_document_resolution(*document, 144));
+    EXPECT_EQ(document->resolution, 144);
+    undo_last(false);
+    EXPECT_EQ(document->resolution, 72);
+}
+
+TEST_F(ResizedImage, CutsOffTheSidesOfTheCurrentLayer)
+{
+    set_current_layer(document, object);
+    const int16_t width = document->width;
+    ASSERT_TRUE(apply_canvas_size(*document, {-5, -10, 0, 0}));
+    EXPECT_EQ(document->width, width) << "the document stays";
+    EXPECT_EQ(object->bounds, (Rect{25, 110, 60, 160}));
+    EXPECT_EQ(LayerPixel(25, 110), 0x0000FFu);
+    EXPECT_EQ(LayerPixel(24, 110) >> 24, 0xFFu);
+    EXPECT_FALSE(apply_canvas_size(*document, {-40, 0, 0, 0}));
+    undo_last(false);
+    EXPECT_EQ(object->bounds, blue_area);
+    EXPECT_EQ(LayerPixel(20, 100), 0x0000FFu);
+}

@@ -1,0 +1,325 @@
+#include "tavolin/document/channels.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture_databases.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/selection/marquee.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/flipping.h"
+#include "tavolin/transforms/free_transform.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/transforms/reshaping.h"
+#include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_history.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include "riplib/picture_database.h"
+
+#include <numbers>
+
+namespace
+{
+
+constexpr uint32_t red = 0x00FF0000, green = 0x0000FF00, blue = 0x000000FF;
+
+struct Transforms : DocumentTest {
+    ~Transforms() override
+    {
+        set_current_layer(document.get(), nullptr);
+        set_current_document(nullptr);
+    }
+
+    void Choose(layer* wanted) const { ASSERT_TRUE(set_current_layer(document.get(), wanted)); }
+    layer* Current() const { return static_cast<layer*>(document->current_layer); }
+
+    // Of a layer, or of the document itself; in the document.
+    static uint32_t At(const picture& from, int h, int v)
+    {
+        return from.pixels->GetPixel(v - from.origin_v, h - from.origin_h);
+    }
+
+    size_t Steps() const { return document->history.undo.size(); }
+};
+
+transform_quad moved(const Rect& rect, double dx, double dy)
+{
+    transform_quad quad = quad_from_rect(rect);
+    for (quad_point& corner : quad.corners)
+        corner = corner + quad_point{dx, dy};
+    return quad;
+}
+
+} // namespace
+
+TEST_F(Transforms, KeepPixelsExactWhereTheyMeetTheNewOnes)
+{
+    const Rect area = {0, 0, 7, 10};
+    picture_database from;
+    ASSERT_TRUE(new_database_ref(from, nullptr, 10, 7, clear_pixel));
+    const auto word = [](int h, int v) { return uint32_t(v * 20) << 24 | uint32_t(h * 25) << 8 | uint32_t(v * 30); };
+    for (int v = 0; v < 7; ++v)
+        for (int h = 0; h < 10; ++h) {
+            const uint32_t pixel = word(h, v);
+            from->pb_put(v, h, 1, &pixel);
+        }
+    struct Case {
+        const char* what;
+        transform_quad quad;
+        std::function<Point(int h, int v)> lands;
+    };
+    const quad_point middle = {5, 3.5};
+    const Case cases[] = {
+        {"moved", moved(area, 30, -2),
+         [](int h, int v) {
+             return Point{int16_t(v - 2), int16_t(h + 30)};
+         }},
+        {"mirrored", mirrored_quad(area, true),
+         [](int h, int v) {
+             return Point{int16_t(v), int16_t(9 - h)};
+         }},
+        {"upside down", mirrored_quad(area, false),
+         [](int h, int v) {
+             return Point{int16_t(6 - v), int16_t(h)};
+         }},
+        {"half a turn", turned_quad(area, std::numbers::pi, middle),
+         [](int h, int v) {
+             return Point{int16_t(6 - v), int16_t(9 - h)};
+         }},
+        // Ten by seven pixels turned about their middle fall between pixels; they go to the next ones.
+        {"a quarter turn", turned_quad(area, std::numbers::pi / 2, middle),
+         [](int h, int v) {
+             return Point{int16_t(h - 1), int16_t(8 - v)};
+         }},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.what);
+        picture_database to;
+        ASSERT_TRUE(new_database_ref(to, nullptr, 60, 40, 0));
+        resample_quad(one.quad, {PlaneKind::Layer, from, {}, to, {-10, -10}, clear_pixel}, {-10, -10, 30, 50});
+        int wrong = 0;
+        for (int v = 0; v < 7; ++v)
+            for (int h = 0; h < 10; ++h) {
+                const Point place = one.lands(h, v);
+                wrong += to->GetPixel(place.v + 10, place.h + 10) != word(h, v);
+            }
+        EXPECT_EQ(wrong, 0);
+        int covered = 0;
+        for (int v = 0; v < 40; ++v)
+            for (int h = 0; h < 60; ++h)
+                covered += to->GetPixel(v, h) != clear_pixel;
+        EXPECT_EQ(covered, 70);
+        dispose_database_ref(to);
+    }
+    dispose_database_ref(from);
+}
+
+TEST_F(Transforms, AverageWhatTheyReduceAndSoftenEdges)
+{
+    layer* const object = add_layer({100, 100, 200, 200}, red);
+    for (int16_t v = 100; v < 200; v += 2)
+        fill(*object, {v, 100, int16_t(v + 1), 200}, blue);
+    const Owned<layer> half(reshaped_layer(*document, *object, scaled_quad(object->bounds, 0.5, 0.5, {150, 150})));
+    ASSERT_TRUE(half);
+    EXPECT_EQ(half->bounds.left, 125);
+    EXPECT_EQ(half->bounds.right, 175);
+    EXPECT_EQ(At(*half, 150, 150), 0x00800080u) << "stripes of both colours";
+
+    const Owned<layer> turned(
+        reshaped_layer(*document, *object, turned_quad(object->bounds, std::numbers::pi / 6, {150, 150})));
+    ASSERT_TRUE(turned);
+    int soft = 0, opaque = 0;
+    for (int h = 50; h < 250; ++h) {
+        const uint32_t transparency = At(*turned, h, 110) >> 24;
+        soft += transparency > 0 && transparency < 255;
+        opaque += transparency == 0;
+    }
+    EXPECT_GT(opaque, 10);
+    EXPECT_GE(soft, 2);
+    EXPECT_LE(soft, 8) << "only the edges";
+}
+
+TEST_F(Transforms, MapPlacesAsTheyMapPixels)
+{
+    transform_quad quad = quad_from_rect({10, 10, 110, 210});
+    quad.corners = {{{50, 20}, {150, 40}, {230, 190}, {10, 160}}};
+    const QuadMapping mapping(quad);
+    for (const quad_point place : {quad_point{10, 10}, {210, 110}, {60, 90}, {150, 20}}) {
+        const QuadMapping::Source back = mapping.Find(mapping.Map(place), 1);
+        EXPECT_NEAR(back.place.x + 10, place.x, 1e-6);
+        EXPECT_NEAR(back.place.y + 10, place.y, 1e-6);
+    }
+}
+
+TEST(LayerTransforms, KeepFarPlacesOnTheirSide)
+{
+    layer_transform transform = {};
+    transform.forwards_xx = transform.forwards_yy = 3 << 16;
+    transform.dest_x = 30000 << 16;
+    transform.dest_y = -30000 * 65536;
+    const TNxPoint place = transform_map_point(transform, {20000 << 16, -20000 * 65536});
+    EXPECT_GT(place.x, 30000 << 16);
+    EXPECT_LT(place.y, -30000 * 65536);
+}
+
+TEST_F(Transforms, ShowWithoutATraceUntilTheyAreApplied)
+{
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    layer* const object = add_layer({50, 50, 100, 100}, red);
+    Choose(object);
+    const size_t steps = Steps();
+    FreeTransform transform(*document, false);
+    const transform_quad quad = moved(transform.Area(), 100, 20);
+    transform.Show(quad);
+    shown.Show(0x10000);
+    EXPECT_EQ(shown.At(60, 60) & 0xFFFFFF, white);
+    EXPECT_EQ(shown.At(160, 80) & 0xFFFFFF, red);
+    EXPECT_EQ(listed_layers(*document).size(), 1u) << "what shows it is no layer of the painter's";
+
+    transform.Hide();
+    shown.Show(0x10000);
+    EXPECT_EQ(shown.At(60, 60) & 0xFFFFFF, red);
+    EXPECT_EQ(Steps(), steps);
+
+    ASSERT_TRUE(transform.Apply(quad));
+    EXPECT_EQ(Steps(), steps + 1);
+    EXPECT_EQ(Current()->bounds.left, 150);
+    EXPECT_EQ(At(*Current(), 160, 80), red);
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, object);
+    EXPECT_EQ(At(*object, 60, 60), red);
+}
+
+TEST_F(Transforms, PullWhatIsSelectedAndTheSelection)
+{
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    fill(*document, {50, 50, 100, 100}, green);
+    select_rectangle(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
+    {
+        FreeTransform transform(*document, false);
+        EXPECT_EQ(transform.Area().right, 75);
+        ASSERT_TRUE(transform.Apply(moved(transform.Area(), 200, 0)));
+    }
+    EXPECT_EQ(At(*document, 60, 60) & 0xFFFFFF, white);
+    EXPECT_EQ(At(*document, 80, 60) & 0xFFFFFF, green) << "was not selected";
+    EXPECT_EQ(At(*document, 260, 60) & 0xFFFFFF, green);
+    EXPECT_TRUE(point_in_selection(document.get(), {60, 260}));
+    EXPECT_FALSE(point_in_selection(document.get(), {60, 60}));
+    undo_last(false);
+    EXPECT_EQ(At(*document, 60, 60) & 0xFFFFFF, green);
+    EXPECT_TRUE(point_in_selection(document.get(), {60, 60}));
+}
+
+TEST_F(Transforms, BringBackTheOutlineOfTheSelection)
+{
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    Choose(add_layer({50, 50, 100, 100}, red));
+    select_rectangle(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
+    const auto outline_left = [this] {
+        Fixed left = INT32_MAX;
+        for (const marquee_segment& segment : document->marquee->outline)
+            left = std::min({left, segment.start.x, segment.end.x});
+        return left >> 16;
+    };
+    {
+        FreeTransform transform(*document, false);
+        ASSERT_TRUE(transform.Apply(moved(transform.Area(), 200, 0)));
+    }
+    EXPECT_EQ(outline_left(), 250);
+    undo_last(false);
+    EXPECT_EQ(outline_left(), 50);
+    redo_last();
+    EXPECT_EQ(outline_left(), 250);
+    EXPECT_TRUE(point_in_selection(document.get(), {60, 260}));
+}
+
+TEST_F(Transforms, TakeMasksAndChannelsOfLayersAlong)
+{
+    layer* const object = add_layer({100, 100, 140, 140}, red);
+    ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 255));
+    const auto column_hidden = [&](layer_mask_channel& mask, int h) {
+        uint8_t value = 0;
+        read_layer_mask_block(mask, {120, int16_t(h), 121, int16_t(h + 1)}, &value);
+        return value == 0;
+    };
+    const Rect place = mask_channel_get_bounds(*object->layer_mask);
+    const uint8_t hidden = 0;
+    object->layer_mask->database->pb_put_mask_packed(120 - place.top, 105 - place.left, 1, &hidden);
+    mask_channel* const channel = new_mask_channel(document.get(), object, "channel");
+    const uint8_t marked = 200;
+    channel->database->pb_put_mask_packed(110 - object->origin_v, 101 - object->origin_h, 1, &marked);
+
+    const Owned<layer> flipped(reshaped_layer(*document, *object, mirrored_quad(object->bounds, true)));
+    ASSERT_TRUE(flipped);
+    ASSERT_TRUE(flipped->layer_mask);
+    EXPECT_TRUE(column_hidden(*flipped->layer_mask, 134));
+    EXPECT_FALSE(column_hidden(*flipped->layer_mask, 105));
+    uint8_t value = 0;
+    const auto& copied = *static_cast<const mask_channel*>(flipped->mask_channels.next);
+    copied.database->pb_get_mask_packed(110 - flipped->origin_v, 138 - flipped->origin_h, 1, &value, false);
+    EXPECT_EQ(value, marked);
+}
+
+TEST_F(Transforms, TurnADocumentWithItsLayersAndBack)
+{
+    ShownPixels shown(*document);
+    fill(*document, {0, 0, 10, 10}, green);
+    layer* const object = add_layer({20, 30, 40, 80}, red);
+    rotate_canvas(90);
+    EXPECT_EQ(document->width, 400);
+    EXPECT_EQ(document->height, 600);
+    EXPECT_EQ(At(*document, 5, 595) & 0xFFFFFF, green) << "against the clock";
+    const auto& turned = static_cast<const layer&>(*static_cast<cruiser*>(document->members.next));
+    EXPECT_EQ(turned.bounds.left, 20);
+    EXPECT_EQ(turned.bounds.top, 520);
+    EXPECT_EQ(turned.bounds.bottom, 570);
+    undo_last(false);
+    EXPECT_EQ(document->width, 600);
+    EXPECT_EQ(At(*document, 5, 5) & 0xFFFFFF, green);
+    EXPECT_EQ(document->members.next, static_cast<ListLink*>(object));
+
+    rotate_canvas(45);
+    EXPECT_EQ(document->width, 707);
+    EXPECT_EQ(document->height, 707);
+    undo_last(false);
+    EXPECT_EQ(document->height, 400);
+}
+
+TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
+{
+    ShownPixels shown(*document);
+    shown.Show(0x10000);
+    layer* const object = add_layer({100, 100, 200, 200}, red);
+    fill(*object, {100, 100, 200, 120}, blue);
+    Choose(object);
+    flip_horizontal();
+    EXPECT_EQ(Current()->bounds.left, 100);
+    EXPECT_EQ(At(*Current(), 190, 150), blue);
+    EXPECT_EQ(At(*Current(), 110, 150), red);
+
+    flip_canvas_horizontal();
+    const auto& flipped = static_cast<const layer&>(*static_cast<cruiser*>(document->members.next));
+    EXPECT_EQ(flipped.bounds.left, 400);
+    EXPECT_EQ(At(flipped, 405, 150), blue);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(At(*object, 110, 150), blue);
+
+    // Selected colours change places; the selection does not.
+    Choose(nullptr);
+    fill(*document, {10, 10, 20, 20}, green);
+    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    flip_vertical();
+    EXPECT_EQ(At(*document, 15, 45) & 0xFFFFFF, green);
+    EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, white);
+    EXPECT_TRUE(point_in_selection(document.get(), {15, 15}));
+    undo_last(false);
+    EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, green);
+}

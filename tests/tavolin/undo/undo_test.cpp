@@ -1,0 +1,116 @@
+#include "tavolin/document/layer.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tests/tavolin/painting/painter.h"
+
+using UndoSteps = Painter;
+
+TEST_F(UndoSteps, OfAGroupGoTogether)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    begin_undo_group(document, 72);
+    Stroke({At(50, 150), At(550, 150)});
+    Stroke({At(300, 20), At(300, 280)});
+    end_undo_group_keep(document);
+    const std::vector<uint32_t> painted = Pixels(*document);
+
+    session->live = true;
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+    redo_last();
+    EXPECT_EQ(Pixels(*document), painted);
+
+    // One record for the group, not one for each member.
+    const auto reader = session_reopen(*session);
+    ScriptRecordHeader header;
+    EXPECT_EQ(session_get_header(*reader, header), ScriptRead::Done);
+    EXPECT_EQ(header.opcode, 35);
+    EXPECT_EQ(session_get_header(*reader, header), ScriptRead::Done);
+    EXPECT_EQ(header.opcode, 154);
+    EXPECT_EQ(session_get_header(*reader, header), ScriptRead::End);
+}
+
+TEST_F(UndoSteps, RollBackToAMarker)
+{
+    Stroke({At(50, 150), At(550, 150)});
+    const std::vector<uint32_t> marked = Pixels(*document);
+    const UndoMarker marker = undo_marker();
+    EXPECT_FALSE(undo_rollback_to(marker));
+    Stroke({At(300, 20), At(300, 280)});
+    Stroke({At(100, 20), At(100, 280)});
+    EXPECT_TRUE(undo_rollback_to(marker));
+    EXPECT_EQ(Pixels(*document), marked);
+    EXPECT_TRUE(document->history.redo.empty());
+
+    undo_last(false);
+    EXPECT_FALSE(undo_rollback_to(marker)); // the step has gone
+}
+
+TEST_F(UndoSteps, AreKeptUpToALimit)
+{
+    set_undo_max_level(2);
+    for (int x = 100; x < 500; x += 100)
+        Stroke({At(x, 20), At(x, 280)});
+    EXPECT_EQ(document->history.undo.size(), 2u);
+    EXPECT_TRUE(free_memory_for_tiles());
+    undo_last(false);
+    EXPECT_TRUE(free_memory_for_tiles()); // the undone step
+    EXPECT_FALSE(free_memory_for_tiles());
+    set_undo_max_level(32);
+}
+
+TEST_F(UndoSteps, BringBackADeletedLayer)
+{
+    layer* const first = AddLayer();
+    layer* const second = AddLayer();
+    ASSERT_TRUE(prepare_undo_layers(78, document));
+    undo_entry_add_removed_layer(first);
+    finish_undo_step();
+    EXPECT_EQ(document->members.next, second);
+    undo_last(false);
+    EXPECT_EQ(document->members.next, first);
+    EXPECT_EQ(document->current_layer, second);
+    redo_last(); // the step owns the layer again and releases it
+}
+
+TEST_F(UndoSteps, AreNotMadeWhileUndoIsOff)
+{
+    document->undo_suspended = true;
+    EXPECT_FALSE(prepare_undo(document, false, 1));
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(Pixel(300, 150), 0u);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(UndoSteps, TakeReliefAwayThatCameAfterTheCanvasGrew)
+{
+    ASSERT_TRUE(prepare_undo_kind(document, UndoKind::CanvasSize, 55, false));
+    ASSERT_TRUE(undo_entry_save_geometry(document));
+    finish_undo_step();
+    ASSERT_TRUE(ensure_impasto_depth_database(document));
+    undo_last(false);
+    EXPECT_FALSE(database_ref_is_valid(document->depth_plane)); // it would have the wrong size
+    redo_last();
+    EXPECT_TRUE(database_ref_is_valid(document->depth_plane));
+}
+
+TEST_F(UndoSteps, BringBackASelectionAndItsMask)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    select_all();
+    EXPECT_TRUE(picture_has_selection(document));
+    undo_last(false);
+    EXPECT_FALSE(picture_has_selection(document));
+    EXPECT_EQ(Pixels(*document), blank);
+    redo_last();
+    EXPECT_TRUE(picture_has_selection(document));
+    deselect();
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document));
+}
