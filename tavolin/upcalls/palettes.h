@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+
+// The palettes around the documents, by the numbers that stored arrangements know. Those that come from layouts or that
+// the painter made have further ones (palettes/palette_table.h).
+enum class PaletteId : int16_t {
+    Toolbox,
+    BrushSelector,
+    Colors,
+    Layers,
+    Papers,
+    Tracker,
+    BrushControls,
+    Info,
+    Weaves,
+    Text,
+    Selections,
+    Channels,
+    Mixer,
+    ColourSet,
+    Gradients,
+    Patterns,
+    Scripts,
+    Underpainting,
+    AutoPainting,
+    Images,
+    Movie,
+    PropertyBar,
+};
+
+bool is_palette_shown(PaletteId palette); // also while only its title is
+void show_palette(PaletteId palette, bool show);
+
+// All at once; showing brings back those that were shown.
+bool palettes_are_hidden();
+void hide_palettes(bool hide);
+
+// Places the palettes in the main window, and gives the documents what they leave free. For whoever changes the size
+// that a palette asks for.
+void arrange_palette_windows();
