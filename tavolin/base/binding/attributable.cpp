@@ -1,6 +1,7 @@
 #include "tavolin/base/binding/attributable.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "tavolin/base/binding/value_conversion.h"
 
 namespace DataBinding
 {
@@ -9,8 +10,13 @@ void Attributable::ApplyAttributes(std::map<std::string, std::string>& values)
 {
     for (const auto& [name, attribute] : m_attributes) {
         const std::string& value = values[name];
-        if (!value.empty())
+        if (value.empty())
+            continue;
+        try {
             attribute->SetFromText(mb_to_w(value));
+        } catch (const BadConversion&) {
+            OnBadAttribute(name, value);
+        }
     }
 }
 

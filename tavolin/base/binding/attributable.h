@@ -34,11 +34,15 @@ public:
     // The attribute belongs to the element. A second one of the same name takes its place.
     void DeclareAttribute(const std::string& name, IAttribute* attribute) { m_attributes[name] = attribute; }
 
-    // Attributes without a value stay as they are, and get an empty entry in `values`.
+    // Attributes without a value, or with one that doesn't read, stay as they are; missing ones get an empty entry in
+    // `values`.
     void ApplyAttributes(std::map<std::string, std::string>& values);
 
     // Appends one "xs:attribute" each. `types` receives the definitions of types that are not built in, once.
     void DescribeAttributes(XmlElement& schema, std::map<std::string, std::string>* types) const;
+
+protected:
+    virtual void OnBadAttribute(const std::string& /*name*/, const std::string& /*value*/) {}
 
 private:
     std::map<std::string, IAttribute*> m_attributes;

@@ -33,6 +33,12 @@ void Event::RemoveResponder(EventResponder* responder)
     responder->m_events.erase(this);
 }
 
+void Event::RemoveAllResponders()
+{
+    while (!m_responders.empty())
+        RemoveResponder(*m_responders.begin());
+}
+
 EventResponder::EventResponder(const std::string& name) : m_name(name)
 {
     if (!m_name.empty())
@@ -59,6 +65,8 @@ void EventResponder::HandleEvent(const Event& event, intptr_t a, intptr_t b)
         return OnDrag(a, b);
     case EventKind::RightClick:
         return OnRightClick(a, b);
+    case EventKind::Plain:
+        return OnPlainEvent(event, a, b);
     }
 }
 

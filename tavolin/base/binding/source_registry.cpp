@@ -20,7 +20,7 @@ void DataSourceRegistry::Register(INamedDataSource* source)
     const std::string& name = source->GetName();
     if (!name.empty()) {
         m_sources[name] = source;
-        if (const auto waiting = m_pending.find(name); waiting != m_pending.end()) {
+        for (auto waiting = m_pending.find(name); waiting != m_pending.end(); waiting = m_pending.find(name)) {
             IDataListener* listener = waiting->second;
             Withdraw(listener);
             source->AddListener(listener, true);
@@ -57,9 +57,7 @@ void DataSourceRegistry::SetPending(const std::string& name, IDataListener* list
     if (m_closed || m_sources.contains(name))
         return;
     Withdraw(listener);
-    if (const auto earlier = m_pending.find(name); earlier != m_pending.end())
-        Withdraw(earlier->second);
-    m_pending[name] = listener;
+    m_pending.emplace(name, listener);
     listener->m_pending = true;
 }
 

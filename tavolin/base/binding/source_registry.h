@@ -24,8 +24,9 @@ public:
     IDataSource* Find(const std::string& name);
     IDataSource* Find(const std::wstring& name);
 
-    // Leaves a listener for a source that does not exist yet.
+    // Leaves a listener for a source that does not exist yet, and takes it back.
     void SetPending(const std::string& name, IDataListener* listener);
+    void Withdraw(IDataListener* listener);
 
     // Once at start, before the layouts are read. Sources made later load their values by themselves.
     void LoadAll();
@@ -38,12 +39,10 @@ public:
     void StoreAllAndDestroy();
 
 private:
-    friend class IDataListener;
-    void Withdraw(IDataListener* listener);
     void ForEachSource(void (INamedDataSource::*operation)());
 
     std::map<std::string, INamedDataSource*> m_sources;
-    std::map<std::string, IDataListener*> m_pending;
+    std::multimap<std::string, IDataListener*> m_pending;
     bool m_loaded = false;
     bool m_closed = false;
 };

@@ -27,7 +27,10 @@ class ClickResponder : public DataBinding::EventResponder
 {
 public:
     ClickResponder(const char* name, Action action) : EventResponder(name), m_action(action) {}
-    void OnClick(intptr_t sender, intptr_t) override { m_action(reinterpret_cast<const IClickSender*>(sender)); }
+    void OnClick(intptr_t sender, intptr_t) override
+    {
+        m_action(DataBinding::event_sender<const IClickSender>(sender));
+    }
 
 private:
     const Action m_action;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/base/binding/events.h"
+
 #include <string>
 
 // Who answers clicks in layouts that go to the painting code, by the names that layouts use. A click brings its button.
@@ -7,10 +9,9 @@ namespace Framework
 {
 
 // The first value of a click points to it; null: there is none.
-class IClickSender
+class IClickSender : public DataBinding::IEventSender
 {
 public:
-    virtual ~IClickSender() = default;
     virtual std::wstring GetValueText() const = 0;
 };
 

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace Framework
+{
+
+// Every element that a layout may name.
+void register_elements();
+
+} // namespace Framework
