@@ -201,18 +201,21 @@ uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface
     return shaded;
 }
 
+void CEmap::slope_normal(int32_t across, int32_t down, int32_t value, int16_t normal[2]) const
+{
+    constexpr float steps = 127;
+    const float slope = depth_scale * float(value) / 100;
+    const float x = slope * float(across), y = slope * float(down);
+    const float scale = steps / std::sqrt(x * x + y * y + 1);
+    normal[0] = int16_t(int(scale * x) * 16);
+    normal[1] = int16_t(int(scale * y) * 16);
+}
+
 void CEmap::compute_normals(const uint32_t* row, const uint32_t* above, int16_t* normals, int32_t value, int32_t count)
 {
-    constexpr float steps = 127; // normals are as coarse as the view's, so that both look the same
-    const float slope = depth_scale * float(value) / 100;
     const auto depth = [](uint32_t cell) { return int32_t(cell & 0xFFFFFF); };
-    for (int32_t i = 0; i < count; i++) {
-        const float x = slope * float(depth(row[i - 1]) - depth(row[i]));
-        const float y = slope * float(depth(row[i]) - depth(above[i]));
-        const float length = std::sqrt(x * x + y * y + 1);
-        normals[2 * i] = int16_t(int(steps * x / length) * 32);
-        normals[2 * i + 1] = int16_t(int(steps * y / length) * 32);
-    }
+    for (int32_t i = 0; i < count; i++)
+        slope_normal(depth(row[i - 1]) - depth(row[i]), depth(row[i]) - depth(above[i]), value, normals + 2 * i);
 }
 
 void CEmap::render_shaded(const uint32_t* colours, const int16_t* normals, uint32_t* shaded, int32_t count)

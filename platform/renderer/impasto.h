@@ -72,8 +72,12 @@ public:
     // The colour, 8 bits x 16, as it looks on a surface with the normal's x and y in 1/4096: 0x00RRGGBB.
     uint32_t xrender_shade(const int16_t normal[2], const photvecent* surface, const int16_t colour[3]);
 
-    // Two numbers for each cell of a composed depth row, from the left neighbour (the word before the row)
-    // and the row above. `value` is the amount of relief.
+    // The normal of a surface that rises so much to the left and downwards, for `value` percent of relief. Its length
+    // is half of what `xrender_shade` takes for one: painted relief is soft.
+    void slope_normal(int32_t across, int32_t down, int32_t value, int16_t normal[2]) const;
+
+    // The same for each cell of a composed depth row, from the left neighbour (the word before the row) and the row
+    // above.
     void compute_normals(const uint32_t* row, const uint32_t* above, int16_t* normals, int32_t value, int32_t count);
     void render_shaded(const uint32_t* colours, const int16_t* normals, uint32_t* shaded, int32_t count);
 

@@ -4,6 +4,7 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/modal.h"
+#include "platform/windows/window.h"
 
 #include <algorithm>
 
@@ -275,6 +276,7 @@ void ModalDialog(ModalFilter filter, int16_t* item)
     if (!dialog_record(dialog))
         return;
     const ModalScope modal(dialog->native);
+    SetActiveWindow(dialog->native); // a message that was shown meanwhile gave the keyboard to somebody else
     while (*item == 0) {
         EventRecord event;
         WaitNextEvent(everyEvent, &event, rest, nullptr);

@@ -46,6 +46,11 @@ public:
         rows.push_back({make_control_check_box(control, title, object), check_height, 0});
         return *this;
     }
+    Rows& Check(SwitchRow row)
+    {
+        rows.push_back({make_check_box(std::move(row)), check_height, 0});
+        return *this;
+    }
     Rows& Choose(uint16_t control, const wchar_t* title, VariantNames names, int16_t object, int offset = 0)
     {
         rows.push_back({make_control_choice(control, title, names, object, offset), choice_height, 0});
@@ -312,6 +317,11 @@ std::vector<ControlRow> mouse()
         .Take();
 }
 
+SwitchRow clone_switch(const wchar_t* title, uint8_t flag, void (*turn)(bool on), int16_t object)
+{
+    return {title, [flag] { return (current_variant().clone_flags & flag) != 0; }, turn, object};
+}
+
 std::vector<ControlRow> cloning()
 {
     return Rows("MenuWindow|ShowHide_Cloning")
@@ -320,6 +330,11 @@ std::vector<ControlRow> cloning()
         .Check(46, L"Random Clone Source", 100)
         .Slider({14, L"Clone Jitter", Whole, 0, 50, 98})
         .Slider({15, L"How Often", Whole, 0, 15, 101})
+        .Check(clone_switch(L"Obey Source Selection", CloneFlags::CloneObeySourceSelection, set_obey_source_selection,
+                            242))
+        .Check(clone_switch(L"Copy Source Selection", CloneFlags::CloneCopySourceSelection, set_copy_source_selection,
+                            114))
+        .Check(clone_switch(L"4-Point Tiling", CloneFlags::Clone4PtTiling, set_four_point_tiling, 0))
         .Take();
 }
 

@@ -1,7 +1,6 @@
 #include "tavolin/cloning/auto_painting.h"
 
 #include "bristlon/dabs/static_bristles.h"
-#include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -10,6 +9,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/painting_styles.h"
 #include "tavolin/cloning/smart_strokes.h"
+#include "tavolin/cloning/stroke_numbers.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
@@ -24,6 +24,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -35,16 +36,6 @@ namespace
 {
 
 constexpr int16_t auto_playback_opcode = 72;
-
-double real(Fixed value)
-{
-    return value / 65536.0;
-}
-
-double random_fraction()
-{
-    return real(random_u16());
-}
 
 // --- The brush, which changes from pass to pass
 
@@ -313,20 +304,21 @@ void paint_automatically()
     }
     toggle_tracing_paper(false); // it would hide what is painted
     const UndoMarker before = undo_marker();
-    begin_undo_group_named(document, L"Auto Playback", L"AutoPainting");
-    if (settings.mode == AutoStrokeMode::SourceCopy) {
-        copy_clone_source();
-    } else {
-        constexpr double longest_wait = 0.5; // seconds
-        const double wait = longest_wait * (1 - std::clamp(real(settings.speed), 0.0, 1.0));
-        const ModalMenuBar modal;
-        const BrushInUse brush;
-        brush.Take(settings.brush_category, settings.brush_variant);
-        PaintingRun run(PaintingRun::Stop::ByPainter);
-        (settings.mode == AutoStrokeMode::Smart ? paint_smart_strokes : paint_custom_strokes)(*document, settings, run,
-                                                                                              wait);
+    {
+        const RecordedUndoGroup one_step(*document, auto_playback_opcode);
+        if (settings.mode == AutoStrokeMode::SourceCopy) {
+            copy_clone_source();
+        } else {
+            constexpr double longest_wait = 0.5; // seconds
+            const double wait = longest_wait * (1 - std::clamp(real(settings.speed), 0.0, 1.0));
+            const ModalMenuBar modal;
+            const BrushInUse brush;
+            brush.Take(settings.brush_category, settings.brush_variant);
+            PaintingRun run(PaintingRun::Stop::ByPainter);
+            (settings.mode == AutoStrokeMode::Smart ? paint_smart_strokes : paint_custom_strokes)(*document, settings,
+                                                                                                  run, wait);
+        }
     }
-    end_undo_group_keep(document);
     if (undo_marker() != before)
         mark_document_modified(document, true);
     update_last_effect_items();

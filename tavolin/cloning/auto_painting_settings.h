@@ -31,7 +31,16 @@ struct SmartStrokePass {
 };
 std::vector<SmartStrokePass> default_smart_strokes();
 
+// What a style says about the picture below it. Its file keeps that.
+struct PicturePreparation {
+    Fixed smart_blur = 0;
+    uint16_t edge_effect = 0, colour_scheme = 0, paper = 0;
+
+    friend bool operator==(const PicturePreparation&, const PicturePreparation&) = default;
+};
+
 struct AutoPaintingSettings {
+    PicturePreparation preparation;
     std::string brush_category, brush_variant;
     AutoStrokeMode mode = AutoStrokeMode::Smart;
     bool smart_settings = true; // smart strokes go through the passes, from coarse to fine

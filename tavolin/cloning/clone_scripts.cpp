@@ -25,8 +25,7 @@ void play_source(const std::string& name)
         documents, [&](const canvas* document) { return std::string(document->file_name.GetUTF8()) == name; });
     if (source == documents.end())
         return;
-    clone_points().clone_source = *source;
-    reset_clone_points();
+    choose_clone_source(**source);
 }
 
 bool source_command(const ScriptCall& call)

@@ -1,7 +1,6 @@
 #include "tavolin/cloning/clone_source.h"
 
 #include "bristlon/store/clone.h"
-#include "platform/toolbox/fixed.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/document/canvas.h"
@@ -76,13 +75,10 @@ void copy_source_to_destination()
         set_destination_point(slot, clone_points().source_points[slot][0], clone_points().source_points[slot][1]);
 }
 
-// The last column or row of the source, finer for a scaled pattern.
+// The last column or row of the source; of a pattern, which is loaded at its scale, the one before.
 double last_position(int size)
 {
-    const ClonePointState& points = clone_points();
-    if (points.clone_source != get_current_pattern())
-        return size - 1;
-    return FixMul((size - 1) * 65536, get_pattern_scale()) / 65536.0 - 1;
+    return size - (clone_points().clone_source == get_current_pattern() ? 2 : 1);
 }
 
 void clear_offsets()
@@ -147,6 +143,20 @@ void forget_clone_source(const picture* released)
 {
     if (clone_points().clone_source == released)
         clone_points().clone_source = nullptr;
+}
+
+void choose_clone_source(canvas& source)
+{
+    clone_points().clone_source = &source;
+    reset_clone_points();
+    record_clone_source();
+}
+
+void record_clone_source()
+{
+    const picture* const source = clone_points().clone_source;
+    if (source && source->is_canvas)
+        record_script_pstring(set_source_opcode, static_cast<const canvas*>(source)->file_name);
 }
 
 void reset_clone_points()
@@ -216,8 +226,8 @@ void add_clone_point(Point source)
         points.destinations_pending = 1;
     if (slot >= points.point_count)
         slot = 0;
-    if (slot == 0 && points.clone_source && points.clone_source->is_canvas)
-        record_script_pstring(set_source_opcode, static_cast<canvas*>(points.clone_source)->file_name);
+    if (slot == 0)
+        record_clone_source();
     set_source_point(slot, source.h, source.v);
     points.source_index = slot + 1;
     mapping_changed();

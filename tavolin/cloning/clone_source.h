@@ -42,6 +42,10 @@ bool& tracing_paper_on();
 // When a picture ends: it is no clone source any more.
 void forget_clone_source(const picture* released);
 
+// By the painter, from all open documents; recorded in scripts.
+void choose_clone_source(canvas& source);
+void record_clone_source(); // when it is a document
+
 // After the source changed: its corners become the source points.
 void reset_clone_points();
 // After another variant became current: no points are set.

@@ -130,9 +130,22 @@ const std::vector<std::vector<SmartStrokePass>>& smart_stroke_styles()
     return styles;
 }
 
+struct PreparationAttribute {
+    const char* name;
+    uint16_t PicturePreparation::*value;
+};
+constexpr char smart_blur[] = "smart-blur";
+constexpr PreparationAttribute preparations[] = {{"edge-effect", &PicturePreparation::edge_effect},
+                                                 {"color-scheme", &PicturePreparation::colour_scheme},
+                                                 {"paper", &PicturePreparation::paper}};
+
 AutoPaintingSettings read_settings(const pugi::xml_node& node)
 {
     AutoPaintingSettings settings;
+    settings.preparation.smart_blur = fixed(number_in(node, smart_blur));
+    for (const PreparationAttribute& attribute : preparations)
+        settings.preparation.*attribute.value =
+            uint16_t(std::clamp(node.attribute(attribute.name).as_int(), 0, UINT16_MAX));
     settings.brush_category = node.attribute("brush-category").value();
     settings.brush_variant = node.attribute("brush-variant").value();
     if (const int mode = node.attribute("custom-stroke-mode").as_int(); mode >= 1 && mode <= 3)
@@ -175,6 +188,9 @@ void write_settings(const AutoPaintingSettings& settings, pugi::xml_document& do
     pugi::xml_node root = document.append_child("auto-painting-style-definition");
     root.append_child("auto-painting-style-name").append_attribute("style-name").set_value("Custom Style");
     pugi::xml_node node = root.append_child("auto-painting-style-parameters");
+    add_number(node, smart_blur, settings.preparation.smart_blur / 65536.0);
+    for (const PreparationAttribute& attribute : preparations)
+        node.append_attribute(attribute.name).set_value(settings.preparation.*attribute.value);
     node.append_attribute("brush-category").set_value(settings.brush_category.c_str());
     node.append_attribute("brush-variant").set_value(settings.brush_variant.c_str());
     node.append_attribute("custom-stroke-mode").set_value(int(settings.mode));

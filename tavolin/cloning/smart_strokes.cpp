@@ -1,11 +1,11 @@
 #include "tavolin/cloning/smart_strokes.h"
 
-#include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/cloning/auto_painting_settings.h"
+#include "tavolin/cloning/stroke_numbers.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/painting/stroke_points.h"
@@ -16,21 +16,6 @@
 
 namespace
 {
-
-double random_fraction()
-{
-    return random_u16() / 65536.0;
-}
-
-Fixed fixed(double value)
-{
-    return Fixed(std::lround(value * 65536));
-}
-
-double real(Fixed value)
-{
-    return value / 65536.0;
-}
 
 constexpr double shortest = 10; // stroke, in pixels
 

@@ -100,8 +100,7 @@ bool choose_document_item(int16_t menu_id, int16_t item)
         return true;
     }
     if (canvas* source = document_lists().clone_sources.At(menu_id, item)) {
-        clone_points().clone_source = source;
-        reset_clone_points();
+        choose_clone_source(*source);
         rebuild_window_menu();
         return true;
     }

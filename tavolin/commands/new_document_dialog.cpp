@@ -6,7 +6,10 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/number_labels.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/port_colours.h"
@@ -36,11 +39,43 @@ enum Item : int16_t {
     kMovie = 17,
     kFrames = 18,
     kFramesLabel = 19,
+    kLandscape = 20,
+    kPortrait = 21,
+    kNamedResolution = 22,
 };
 constexpr int16_t number_out_of_range = 13; // message
 constexpr double least_resolution = 1;
 constexpr double largest_resolution = 10000;
 constexpr int most_frames = 32767;
+
+// Resolutions that have a name; the menu ends with one for all others.
+struct NamedResolution {
+    const wchar_t* key;
+    double pixels_per_inch;
+};
+constexpr NamedResolution named_resolutions[] = {{L"Screen", 96}, {L"Print", 150}, {L"HighQuality", 300}};
+constexpr auto other_resolution = int16_t(std::size(named_resolutions) + 1);
+
+class ResolutionMenu
+{
+public:
+    ResolutionMenu() : m_menu(NewMenuUnicode(any_id, {}))
+    {
+        for (const NamedResolution& resolution : named_resolutions)
+            append_menu_text(m_menu, StringTable::Instance().Lookup(L"FileNewPreset", resolution.key));
+        append_menu_text(m_menu, StringTable::Instance().Lookup(L"FileNewPreset", L"Other"));
+    }
+    ~ResolutionMenu() { DisposeMenu(m_menu); }
+    ResolutionMenu(const ResolutionMenu&) = delete;
+    ResolutionMenu& operator=(const ResolutionMenu&) = delete;
+
+    MenuHandle get() const { return m_menu; }
+
+private:
+    static constexpr int16_t any_id = 9;
+
+    const MenuHandle m_menu;
+};
 
 uint32_t& shown_paper()
 {
@@ -79,6 +114,7 @@ public:
             HideDialogItem(m_dialog, kMovie);
         ShowMovie(settings.movie && feature_enabled("ft_Movies"));
         SetDialogItem(m_dialog, kPaper, userItem, draw_paper, &PlaceOf(kPaper));
+        FollowFields();
         SetDialogDefaultItem(m_dialog, kCreate);
         SetDialogCancelItem(m_dialog, kCancel);
         SelectDialogItemText(m_dialog, kWidth, 0, 32767);
@@ -100,8 +136,14 @@ public:
                 ShowMovie(!m_movie);
             if (item == kPaper && pick_color_dialog(shown_paper(), shown_paper()))
                 DrawDialog(m_dialog);
-            if (item >= kPixels && item <= kCentimetres && ReadSizes())
-                ShowUnit(int16_t(item - kPixels + 1));
+            if (item >= kPixels && item <= kCentimetres)
+                ChooseUnit(int16_t(item - kPixels + 1));
+            if (item == kLandscape || item == kPortrait)
+                Turn(item == kLandscape);
+            if (item == kNamedResolution && m_resolutions.TrackClick() && m_resolution_name != other_resolution)
+                ShowNumber(kResolution, named_resolutions[m_resolution_name - 1].pixels_per_inch);
+            if (item >= kWidth && item <= kResolution)
+                FollowFields();
         }
     }
 
@@ -175,6 +217,48 @@ private:
         ShowNumber(kResolution, m_resolution);
     }
 
+    // What cannot be converted stays as it was typed, and counts in the new unit.
+    void ChooseUnit(int16_t unit)
+    {
+        ReadResolution();
+        const bool width_fits = ReadLength(kWidth, m_width), height_fits = ReadLength(kHeight, m_height);
+        const std::string width = Text(kWidth), height = Text(kHeight), resolution = Text(kResolution);
+        ShowUnit(unit);
+        SetText(kResolution, resolution);
+        if (!width_fits)
+            SetText(kWidth, width);
+        if (!height_fits)
+            SetText(kHeight, height);
+    }
+
+    void Turn(bool landscape)
+    {
+        const double width = Number(kWidth), height = Number(kHeight);
+        if (landscape ? width < height : width > height) {
+            const std::string other = Text(kWidth);
+            SetText(kWidth, Text(kHeight));
+            SetText(kHeight, other);
+        }
+        ShowOrientation(landscape);
+    }
+
+    void ShowOrientation(bool landscape)
+    {
+        SetControlValue(reinterpret_cast<ControlHandle>(ItemHandle(kLandscape)), landscape);
+        SetControlValue(reinterpret_cast<ControlHandle>(ItemHandle(kPortrait)), !landscape);
+    }
+
+    // While somebody types in them.
+    void FollowFields()
+    {
+        ShowOrientation(Number(kWidth) >= Number(kHeight));
+        const auto* const named =
+            std::ranges::find(named_resolutions, Number(kResolution), &NamedResolution::pixels_per_inch);
+        const auto name = int16_t(named - named_resolutions + 1);
+        if (std::exchange(m_resolution_name, name) != name)
+            m_resolutions.Refresh();
+    }
+
     void ShowMovie(bool movie)
     {
         m_movie = movie;
@@ -192,23 +276,24 @@ private:
         return true;
     }
 
-    // False, and nothing changed, when a document cannot be so large.
-    bool ReadSizes()
+    // Each is false, and nothing has changed, when no document can have such a value.
+    bool ReadResolution()
     {
         const double resolution = Number(kResolution);
-        if (!(resolution >= least_resolution && resolution <= largest_resolution))
-            return false;
-        const double before = std::exchange(m_resolution, resolution);
-        const double width = std::round(Number(kWidth) * PixelsPerUnit());
-        const double height = std::round(Number(kHeight) * PixelsPerUnit());
-        if (!(width >= 1 && width <= max_picture_side && height >= 1 && height <= max_picture_side)) {
-            m_resolution = before;
-            return false;
-        }
-        m_width = int(width);
-        m_height = int(height);
-        return true;
+        const bool fits = resolution >= least_resolution && resolution <= largest_resolution;
+        if (fits)
+            m_resolution = resolution;
+        return fits;
     }
+    bool ReadLength(int16_t item, int& pixels) const
+    {
+        const double length = std::round(Number(item) * PixelsPerUnit());
+        const bool fits = length >= 1 && length <= max_picture_side;
+        if (fits)
+            pixels = int(length);
+        return fits;
+    }
+    bool ReadSizes() { return ReadResolution() && ReadLength(kWidth, m_width) && ReadLength(kHeight, m_height); }
 
     const DialogPtr m_dialog;
     Rect m_place = {};
@@ -218,6 +303,9 @@ private:
     int16_t m_unit = 1;
     bool m_movie = false;
     int m_frame_count = 1;
+    int16_t m_resolution_name = other_resolution;
+    const ResolutionMenu m_resolution_menu;
+    PopupControl m_resolutions{m_dialog, kNamedResolution, m_resolution_menu.get(), m_resolution_name};
 };
 
 } // namespace

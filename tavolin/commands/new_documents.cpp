@@ -50,6 +50,37 @@ bool make_document(const new_document_settings& settings, uint32_t paper, const 
     return settings.movie ? new_movie(settings.frame_count, wanted) : open_new_document(wanted);
 }
 
+// --- Between sessions
+
+constexpr char width_source[] = "Dialog-FileNew-Width", height_source[] = "Dialog-FileNew-Height",
+               resolution_source[] = "Dialog-FileNew-Resolution", unit_source[] = "Dialog-FileNew-DimUnit";
+
+void store_settings(const new_document_settings& settings)
+{
+    DataBinding::set_source_value(width_source, float(settings.width));
+    DataBinding::set_source_value(height_source, float(settings.height));
+    DataBinding::set_source_value(resolution_source, float(settings.resolution));
+    DataBinding::set_source_value(unit_source, int16_t(settings.width_unit - 1));
+}
+
+// What does not fit is left as it is at first.
+new_document_settings stored_settings()
+{
+    new_document_settings settings;
+    const auto take = [](const char* source, double least, double most, auto& value) {
+        const auto* const stored = DataBinding::find_source<float>(source);
+        if (stored && stored->GetValue() >= least && stored->GetValue() <= most)
+            value = std::remove_reference_t<decltype(value)>(stored->GetValue());
+    };
+    take(width_source, 1, max_picture_side, settings.width);
+    take(height_source, 1, max_picture_side, settings.height);
+    take(resolution_source, 1, 10000, settings.resolution);
+    if (const auto* const unit = DataBinding::find_source<int16_t>(unit_source);
+        unit && unit->GetValue() >= 0 && unit->GetValue() <= 2)
+        settings.width_unit = settings.height_unit = int16_t(unit->GetValue() + 1);
+    return settings;
+}
+
 // --- Scripts. Records begin alike; those with a name also tell of movies.
 
 void put_settings(ScriptSession& session, const new_document_settings& settings, uint32_t paper)
@@ -221,7 +252,7 @@ const ScriptCommands commands = {new_command, new_3_command};
 
 new_document_settings& last_new_document()
 {
-    static new_document_settings settings;
+    static new_document_settings settings = stored_settings();
     return settings;
 }
 
@@ -231,6 +262,7 @@ void new_document_command()
     if (!ask_for_new_document(last_new_document(), choice))
         return;
     DataBinding::set_source_value<uint32_t>(paper_source, choice.paper);
+    store_settings(last_new_document());
     if (feature_enabled("SDIApplication") && !close_other_documents(nullptr))
         return;
     if (!make_document(last_new_document(), choice.paper, choice.name))

@@ -160,7 +160,7 @@ Answered ask_document_contents(int16_t condition, canvas& document)
     case kSelectionHasPath:
         return (document.selection_active || document.selection_from_paths) && any_selection_path_marked(&document);
     case kSelectionCanReturn:
-        return document.removed_selection != nullptr;
+        return selection_can_return(document);
     default:
         return {};
     }

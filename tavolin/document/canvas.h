@@ -115,9 +115,9 @@ struct canvas : picture {
     void RotateDivineProportion(double angle, int previous_width, int previous_height);
     void RotateLayoutGrid(double angle, int previous_width, int previous_height);
 
-    // --- Clone document
-    void UseCloneDocument(bool on);
-    void BuildCloneDocument();
+    // --- Clone document: what a layer with the flag of a clone source shows, on paper
+    void UseCloneDocument(bool on); // as the program's clone source
+    void BuildCloneDocument();      // anew, when there is such a layer; it becomes the clone source
 
     bool modified = false;    // set by mark_document_modified
     uint64_t last_change = 0; // its number; no two changes of any documents have the same

@@ -90,7 +90,7 @@ void for_each_selected_layer_in(cruiser_group& holder, const LayerVisitor& visit
 {
     for (cruiser& member : members_of(holder)) {
         const bool passed = member.selected || inherited;
-        if (member.type == CruiserType::Group && member.open) {
+        if (member.type == CruiserType::Group && member.open && (inherited || !member.selected)) {
             for_each_selected_layer_in(as_group(member), visit, inherited);
             continue;
         }
@@ -140,8 +140,8 @@ bool selection_is_image_layers_only(const cruiser_group& holder)
 {
     return std::ranges::all_of(members_of(holder), [](const cruiser& member) {
         if (member.type == CruiserType::Group)
-            return member.open ? selection_is_image_layers_only(as_group(member))
-                               : !member.selected || holds_only_image_layers(as_group(member));
+            return member.selected ? holds_only_image_layers(as_group(member))
+                                   : !member.open || selection_is_image_layers_only(as_group(member));
         return !member.selected || member.type == CruiserType::Image;
     });
 }

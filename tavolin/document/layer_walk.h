@@ -50,7 +50,8 @@ using LayerVisitor = std::function<void(cruiser&)>;
 void for_each_layer_in(cruiser_group& holder, const LayerVisitor& visit);
 void for_each_layer_and_group_in(cruiser_group& holder, const LayerVisitor& visit);
 
-// On the current document, a closed group standing for its members: the selected rows of the Layers list, or all.
+// On the current document: the selected rows of the Layers list, or all. A group stands for its members when it is
+// closed or selected itself.
 void for_each_selected_layer(const LayerVisitor& visit);
 void for_each_listed_layer(const LayerVisitor& visit);
 void for_each_selected_layer_in(cruiser_group& holder, const LayerVisitor& visit, bool inherited);

@@ -41,6 +41,3 @@ void grow_layer_to_document(layer* object);
 // In database coordinates. Without `whole_pixels` every pixel keeps its top byte.
 void fill_picture_rect(picture* target, const Rect& area, uint32_t colour, bool whole_pixels, bool show_progress);
 void copy_picture_rect(Rect area, int to_h, int to_v, uint32_t mask, picture* source, picture* destination);
-
-enum class PortfolioResult { NotAdded = 0, Added = 1, Replaced = 2 };
-PortfolioResult add_layer_to_portfolio(canvas* document, layer* object);

@@ -3,7 +3,6 @@
 #include "riplib/rip.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/picture.h"
-#
 
 bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
                       tile_data_type type, uint8_t flag, double minimum, double maximum)

@@ -55,9 +55,8 @@ void clear_document_selection(canvas* document)
     if (!document)
         return;
     if (document->view && (document->selection_from_paths || document->selection_is_mask)) {
-        Rect shown = document->PictureRectToVisibleWindowRect(&document->mask_bounds);
-        MacInsetRect(&shown, -1, -1);
-        document->view->InvalidateWindowRect(shown);
+        document->view->InvalidateWindowRect(
+            widened_rect(document->PictureRectToVisibleWindowRect(&document->mask_bounds), 1));
     }
     clear_selection_mask_rect(document, document->mask_bounds, false);
     document->selection_from_paths = document->selection_is_mask = document->shape_edit_mode = false;
@@ -106,9 +105,8 @@ void invalidate_frisket_bounds()
     canvas* document = current_document();
     if (!document || !document->view)
         return;
-    Rect shown = document->PictureRectToVisibleWindowRect(&document->mask_bounds);
-    MacInsetRect(&shown, -2, -2);
-    document->view->InvalidateWindowRect(shown);
+    document->view->InvalidateWindowRect(
+        widened_rect(document->PictureRectToVisibleWindowRect(&document->mask_bounds), 2));
 }
 
 void refresh_outline_if_friskets(DocumentView* view)

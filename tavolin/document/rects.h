@@ -31,6 +31,12 @@ inline Rect moved_rect(const Rect& rect, int dh, int dv)
     return {to_short(rect.top + dv), to_short(rect.left + dh), to_short(rect.bottom + dv), to_short(rect.right + dh)};
 }
 
+// By so much on every side.
+inline Rect widened_rect(const Rect& rect, int by)
+{
+    return {to_short(rect.top - by), to_short(rect.left - by), to_short(rect.bottom + by), to_short(rect.right + by)};
+}
+
 inline Rect united_rects(const Rect& a, const Rect& b)
 {
     return {std::min(a.top, b.top), std::min(a.left, b.left), std::max(a.bottom, b.bottom), std::max(a.right, b.right)};

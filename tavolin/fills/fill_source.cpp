@@ -11,6 +11,7 @@
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
 
@@ -39,6 +40,12 @@ void set_fill_source(FillSource source)
     SetObjectsShortValue(kFillWith, int16_t(source), true);
     RedrawObjects(kFillPreview, false);
     RedrawObjects(kFillSelector, false);
+}
+
+void fill_with_chosen(FillSource source)
+{
+    if (!is_script_playing())
+        set_fill_source(source);
 }
 
 void choose_fill_source(FillSource source)

@@ -6,14 +6,17 @@
 #include <cstdint>
 #include <optional>
 
-// What fills pour: one choice for the paint bucket and the Fill command. Whoever chooses a gradient, a pattern or a
-// weave chooses to fill with it, too.
+// What fills pour: one choice for the paint bucket and the Fill command.
 
 enum class FillSource : int16_t { Colour = 0, Gradation = 1, CloneSource = 2, Weave = 3 }; // stored numbers
 
 FillSource fill_source();
 void set_fill_source(FillSource source);    // also where the interface shows it
 void choose_fill_source(FillSource source); // by the painter: whoever wants patterns and has none gets the first
+
+// Whoever chooses a gradient, a pattern or a weave chooses to fill with it, too. Scripts do not: their fills name what
+// they pour, and the painter goes on as before.
+void fill_with_chosen(FillSource source);
 
 // The paint for one fill. Places are those of the document.
 class FillPaint

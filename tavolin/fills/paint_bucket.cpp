@@ -44,6 +44,8 @@ bool is_kept(const FillTarget& target, Point place)
 void fill_selection_at(canvas& document, FillTarget& target, Point point)
 {
     const bool inside = is_selected(document, point);
+    if (!inside && target.IsMask())
+        return;
     const Rect around = document.selection_is_rect ? document.op_rect : document.mask_bounds;
     const Rect whole = document.Whole();
     Pouring pouring(document, target, inside ? around : whole, inside ? FilledPart::Selected : FilledPart::NotSelected,

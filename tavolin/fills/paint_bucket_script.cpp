@@ -4,6 +4,9 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
+#include "tavolin/masks/mask_values.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/number_commands.h"
@@ -132,6 +135,12 @@ Point played_point(const ScriptCall& call, int32_t h, int32_t v)
 
 void play_click(const ScriptCall& call, ScriptNumbers place)
 {
+    canvas& document = *current_document();
+    const bool on_mask = MaskValues(document).Exist();
+    if (!on_mask && refuse_locked_layer(document, document.current_layer))
+        return;
+    if (cruiser* const current = document.current_layer; !on_mask && current && current->type != CruiserType::Group)
+        commit_dynamic_layer(current); // as the painter had agreed to
     const picture* const target = current_paint_layer();
     if (!target)
         return;

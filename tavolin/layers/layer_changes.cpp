@@ -150,13 +150,11 @@ void unselect_all_layers(canvas* document)
 
 Rect layer_window_bounds(DocumentView* view, cruiser* object)
 {
-    Rect shown = view->GetPicture()->PictureToWindowRect(get_layer_bounds(*object));
+    const Rect shown = view->GetPicture()->PictureToWindowRect(get_layer_bounds(*object));
     const bool has_handles = object->type == CruiserType::Group || object->type == CruiserType::Shape ||
                              object->type == CruiserType::PlugIn ||
                              (is_painted_layer(*object) && is_reference_layer(static_cast<layer&>(*object)));
-    const int16_t frame = has_handles ? 4 : 2;
-    MacInsetRect(&shown, -frame, -frame);
-    return shown;
+    return widened_rect(shown, has_handles ? 4 : 2);
 }
 
 cruiser* find_layer_by_name(const TNxStringUTF8& name)

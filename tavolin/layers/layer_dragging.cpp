@@ -15,6 +15,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_picking.h"
 #include "tavolin/layers/layer_script.h"
@@ -218,12 +219,6 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
         duplicate_selected_layers();
 }
 
-bool is_locked(canvas& document, const cruiser* object)
-{
-    const cruiser* row = find_top_level_ancestor(document, object);
-    return object->flags & cruiser_flag::locked || (row && row->flags & cruiser_flag::locked);
-}
-
 void give_to_document(canvas* from, canvas* target)
 {
     cruiser* given = from->current_layer;
@@ -260,18 +255,22 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     bool rectangular = false;
     const bool in_selection =
         point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
+    if (in_selection && refuse_locked_layer(*document, document->current_layer))
+        return;
     const bool floated = in_selection && float_selection(document, rectangular, options.copy);
 
     const picked_layer picked = options.use_current || floated
                                     ? picked_layer{document->current_layer}
                                     : layer_under_point(*document, document->WindowToPictureFixed(pressed));
-    if (!picked.layer || is_locked(*document, picked.layer))
+    if (!picked.layer && !options.use_current)
+        return track_layer_marquee(document, press);
+    if (!picked.layer || layer_is_locked(*document, *picked.layer))
         return;
     if (!floated)
         select_layer(document, picked.layer, current_tool_kind() == ToolKind::LayerAdjuster, press.modifiers & shiftKey,
                      true);
     if (!floated)
-        record_layer_choice(*document, document->current_layer);
+        record_chosen_layers(*document);
     if (!picked.layer->selected)
         return note_layer_changed(document, picked.layer);
     if (options.copy && !floated)

@@ -81,6 +81,46 @@ private:
     const bool is_wanted_;
 };
 
+// Lets an item that is hidden, and then all that it holds, show for a while.
+class ShownItem
+{
+public:
+    explicit ShownItem(cruiser& item)
+    {
+        if (!item.IsHidden())
+            return;
+        Show(item);
+        if (is_container(item))
+            for_each_layer_and_group_in(static_cast<cruiser_group&>(item), [this](cruiser& member) { Show(member); });
+    }
+    ~ShownItem()
+    {
+        for (cruiser* const item : hidden_)
+            item->flags |= cruiser_flag::hidden;
+    }
+    ShownItem(const ShownItem&) = delete;
+    ShownItem& operator=(const ShownItem&) = delete;
+
+private:
+    void Show(cruiser& item)
+    {
+        if (!item.IsHidden())
+            return;
+        item.flags &= ~cruiser_flag::hidden;
+        hidden_.push_back(&item);
+    }
+
+    std::vector<cruiser*> hidden_;
+};
+
+// With the pixels that it covers.
+void merge(canvas& document, cruiser& item, picture& target, const DroppedSelection& selection)
+{
+    const ShownItem shown(item);
+    flatten_into(document, item, target);
+    selection.Add(item, get_layer_bounds(item));
+}
+
 void remember_current_layer(const canvas& document)
 {
     if (undo_stack_entry* const step = open_undo_step())
@@ -113,8 +153,9 @@ void refresh_after_drop(canvas& document)
 
 // Merges rows of the layers list, the lowest first. All are merged before the first one goes, so that a failure loses
 // nothing.
+enum class HiddenLayers { Merged, LeftOut };
 void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, bool undoable, int16_t name,
-                        int16_t title)
+                        int16_t title, HiddenLayers hidden)
 {
     const Rect whole = document.Whole();
     Rect area = {};
@@ -132,10 +173,8 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     document_progress progress(title, int64_t(dropped.size()));
     const DroppedSelection selection(document);
     for (cruiser* const item : dropped) {
-        if (!item->IsHidden()) {
-            flatten_into(document, *item, document);
-            selection.Add(*item, get_layer_bounds(*item));
-        }
+        if (hidden == HiddenLayers::Merged || !item->IsHidden())
+            merge(document, *item, document, selection);
         progress.Advance();
     }
     if (!set_current_layer(&document, nullptr))
@@ -178,10 +217,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     undo_entry_alias_rect(moved_rect(floater->bounds, -target.origin_h, -target.origin_v));
     remember_current_layer(*document);
     const DroppedSelection selection(*document);
-    if (!floater->IsHidden()) {
-        flatten_into(*document, *floater, target);
-        selection.Add(*floater, floater->bounds);
-    }
+    merge(*document, *floater, target, selection);
     if (!keep) {
         if (!set_current_layer(document, &target))
             document->current_layer = &target;
@@ -202,7 +238,8 @@ void drop_selected_layers(canvas* document, bool undoable)
     for_each_selected_layer_in(
         *document, [&](cruiser& object) { dropped.push_back(&object); }, false);
     if (!dropped.empty())
-        drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title);
+        drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
+                           HiddenLayers::Merged);
 }
 
 void drop_all_layers(canvas* document, bool undoable)
@@ -211,7 +248,8 @@ void drop_all_layers(canvas* document, bool undoable)
     for (cruiser& member : list_members<cruiser>(document->members))
         dropped.push_back(&member);
     if (!dropped.empty())
-        drop_into_document(*document, dropped, undoable, int16_t(drop_all_record.opcode), dropping_all_title);
+        drop_into_document(*document, dropped, undoable, int16_t(drop_all_record.opcode), dropping_all_title,
+                           HiddenLayers::LeftOut);
 }
 
 void drop_layers_command()

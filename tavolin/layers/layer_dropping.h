@@ -9,9 +9,9 @@ struct cruiser;
 // layer does. `keep` leaves the floater in its place.
 bool drop_layer(canvas* document, cruiser* floater, bool keep);
 
-// Merges layers into the document itself; hidden ones go without a trace.
+// Merges layers into the document itself, as they show; selected ones also when they are hidden.
 void drop_selected_layers(canvas* document, bool undoable);
-void drop_all_layers(canvas* document, bool undoable);
+void drop_all_layers(canvas* document, bool undoable); // hidden ones go without a trace
 
 // As menus call them: recorded in scripts.
 void drop_layers_command();

@@ -6,12 +6,16 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/impasto_runs.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -32,7 +36,7 @@ namespace
 {
 
 constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t adding_depth = 1;
+constexpr int16_t adding_depth = 1, replacing_depth = 3;
 constexpr BareScriptCommand collapse_record = {"collapse", 136, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
 
 bool has_relief(const cruiser& item)
@@ -55,6 +59,37 @@ void for_each_shown(cruiser& item, const Visit& visit)
             for_each_shown(member, visit);
 }
 
+// Whether all that shows has it, when there is anything; groups have none themselves.
+template <class Has>
+bool all_shown_have(std::span<cruiser* const> items, const Has& has)
+{
+    bool any = false, all = true;
+    for (cruiser* const item : items)
+        for_each_shown(*item, [&](const cruiser& member) {
+            if (member.type == CruiserType::Group)
+                return;
+            any = true;
+            all = all && has(member);
+        });
+    return any && all;
+}
+
+bool is_dye(const cruiser& item)
+{
+    if (item.type == CruiserType::Text)
+        return false;
+    if (item.type != CruiserType::Shape)
+        return static_cast<const layer&>(item).composite_method == dye_method;
+    const auto& drawn = static_cast<const shape&>(item);
+    return (!drawn.IsFilled() || drawn.FillMethod() == dye_method) &&
+           (!drawn.IsStroked() || drawn.StrokeMethod() == dye_method);
+}
+
+bool replaces_relief(const cruiser& item)
+{
+    return !has_relief(item) || static_cast<const layer&>(item).depth_method == replacing_depth;
+}
+
 Rect document_area_of(const picture& target)
 {
     return moved_rect(target.Whole(), target.origin_h, target.origin_v);
@@ -63,7 +98,8 @@ Rect document_area_of(const picture& target)
 void flatten_colours(canvas& document, const cruiser& item, picture& target, const Rect& area, OwnMask mask)
 {
     const bool on_document = &target == &document;
-    const item_options options = {mask == OwnMask::Applied, !on_document};
+    const bool into_dye = !on_document && static_cast<const layer&>(target).composite_method == dye_method;
+    const item_options options = {mask == OwnMask::Applied, !on_document, into_dye};
     const int count = rect_width(area);
     std::vector<uint32_t> row(count);
     for (int v = area.top; v < area.bottom; ++v) {
@@ -78,18 +114,38 @@ void flatten_colours(canvas& document, const cruiser& item, picture& target, con
     }
 }
 
-void flatten_depth(const layer& item, picture& target)
+// Relief that will replace what lies below once more covers as much as its paint in the whole layer.
+void count_coverage_within(const uint32_t* whole, uint32_t* pixels, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t covered = 255 - (pixels[i] >> 24), all = std::max(255 - (whole[i] >> 24), covered);
+        if (all > 0)
+            pixels[i] = (pixels[i] & 0xFFFFFF) | (255 - covered * 255 / all) << 24;
+    }
+}
+
+void flatten_depth(const layer& item, picture& target, OwnMask mask)
 {
     const Rect area = common_rect(document_area_of(target), item.bounds);
     if (!database_ref_is_valid(target.depth_plane) || is_empty_rect(area))
         return;
     depth_combine_setup(item.depth_method);
+    const bool replaces = !target.is_canvas && static_cast<const layer&>(target).depth_method == replacing_depth;
     const int count = rect_width(area);
-    std::vector<uint32_t> depth(count), added(count), pixels(count);
+    std::vector<uint32_t> depth(count), added(count), pixels(count), whole(count);
     for (int v = area.top; v < area.bottom; ++v) {
-        target.depth_plane->pb_get(v - target.origin_v, area.left - target.origin_h, count, depth.data());
-        item.depth_plane->pb_get_extended(v - item.origin_v, area.left - item.origin_h, count, added.data());
-        item.pixels->pb_get_extended(v - item.origin_v, area.left - item.origin_h, count, pixels.data());
+        const document_run run = {v, area.left, count};
+        read_under_run(target.depth_plane, target, run, depth.data());
+        read_under_run(item.depth_plane, item, run, added.data());
+        read_under_run(item.pixels, item, run, pixels.data());
+        if (mask == OwnMask::Applied)
+            weaken_relief(item, run, added.data(), pixels.data());
+        else
+            relief_weight(item).Apply(nullptr, added.data(), pixels.data(), count);
+        if (replaces) {
+            read_under_run(target.pixels, target, run, whole.data());
+            count_coverage_within(whole.data(), pixels.data(), count);
+        }
         call_depth_combine_proc(depth.data(), added.data(), pixels.data(), 0, count);
         target.depth_plane->pb_put(v - target.origin_v, area.left - target.origin_h, count, depth.data());
     }
@@ -103,7 +159,7 @@ void flatten_item(canvas& document, cruiser& item, picture& target, OwnMask mask
     flatten_colours(document, item, target, area, mask);
     for_each_shown(item, [&](const cruiser& member) {
         if (has_relief(member))
-            flatten_depth(static_cast<const layer&>(member), target);
+            flatten_depth(static_cast<const layer&>(member), target, &member == &item ? mask : OwnMask::Applied);
     });
 }
 
@@ -150,8 +206,10 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
             release_cruiser(made);
             return nullptr;
         }
-        made->depth_method = adding_depth;
+        made->depth_method = all_shown_have(items, replaces_relief) ? replacing_depth : adding_depth;
     }
+    if (all_shown_have(items, is_dye))
+        made->composite_method = dye_method;
     for (cruiser* const item : items)
         flatten_item(document, *item, *made, mask);
     return made;
@@ -162,9 +220,9 @@ bool collapse_layers()
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return false;
-    const std::vector<cruiser*> rows = selected_layer_rows(*document);
-    if (rows.empty() || (rows.size() == 1 && rows.front()->type != CruiserType::Group) ||
-        std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))
+    std::vector<cruiser*> rows = selected_layer_rows(*document);
+    std::erase_if(rows, [](const cruiser* row) { return row->IsHidden(); }); // they stay, and stay hidden
+    if (rows.empty() || std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))
         return false;
     if (std::ranges::any_of(rows, [](const cruiser* row) { return contains_special_layers(row); }) &&
         !confirm_collapse())

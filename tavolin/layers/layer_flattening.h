@@ -18,6 +18,6 @@ void flatten_into(canvas& document, cruiser& item, picture& target);
 enum class OwnMask { Applied, LeftOut };
 layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMask mask = OwnMask::Applied);
 
-// Makes one layer of the selected ones, or of the selected group; asks before texts, shapes and the like lose what they
-// are. False when nothing was done.
+// Makes one layer of the selected ones that are not hidden, or of the selected group; asks before texts, shapes and the
+// like lose what they are. False when nothing was done.
 bool collapse_layers();

@@ -6,6 +6,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -13,6 +14,8 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -66,6 +69,21 @@ void collect_uppermost_selected(const cruiser_group& holder, std::vector<cruiser
     }
 }
 
+// Places have 16 bits. A side that left them would be lost, and the layer smaller for good.
+void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
+{
+    const auto limit = [&dh, &dv](cruiser& item) {
+        const Rect bounds = get_layer_bounds(item);
+        dh = std::clamp(dh, -INT16_MAX - bounds.left, INT16_MAX - bounds.right);
+        dv = std::clamp(dv, -INT16_MAX - bounds.top, INT16_MAX - bounds.bottom);
+    };
+    for (cruiser* const object : moved) {
+        limit(*object);
+        if (is_container(*object))
+            for_each_layer_in(static_cast<cruiser_group&>(*object), limit);
+    }
+}
+
 } // namespace
 
 void move_selected_layers(int dh, int dv, bool same_step)
@@ -76,6 +94,13 @@ void move_selected_layers(int dh, int dv, bool same_step)
         collect_uppermost_selected(*document, moved);
     if (moved.empty())
         return;
+    const cruiser* const first = moved.front();
+    std::erase_if(moved, [document](const cruiser* object) { return layer_is_locked(*document, *object); });
+    if (moved.empty()) {
+        refuse_locked_layer(*document, first);
+        return;
+    }
+    limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     const bool can_undo = (same_step && newest_undo_step_is(UndoKind::LayersChanged, float_move_opcode)) ||
                           prepare_undo_layers(float_move_opcode, document);

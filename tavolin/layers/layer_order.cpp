@@ -21,7 +21,7 @@
 namespace
 {
 
-constexpr uint16_t group_opcode = 93, far_opcode = 94, near_opcode = 95;
+constexpr uint16_t open_opcode = 92, group_opcode = 93, far_opcode = 94, near_opcode = 95;
 constexpr int16_t group_name = 248; // string list 1
 
 bool overlap(const Rect& a, const Rect& b)
@@ -105,6 +105,17 @@ void dissolve_group(canvas& document, cruiser_group& group)
     undo_entry_add_removed_layer(&group);
 }
 
+void open_current_layer(bool open)
+{
+    canvas* const document = current_document();
+    if (document && document->current_layer) {
+        document->current_layer->open = open;
+        record_script_opcode_word(open_opcode, open);
+    }
+    refresh_channels_palette();
+    update_layer_controls(true);
+}
+
 // --- Script commands: two keywords share an opcode, and the record's value tells them apart.
 
 struct OrderCommand {
@@ -113,6 +124,9 @@ struct OrderCommand {
     void (*perform[2])();
 };
 constexpr OrderCommand order_commands[] = {
+    {open_opcode,
+     {"floating_close_group", "floating_open_group"},
+     {[] { open_current_layer(false); }, [] { open_current_layer(true); }}},
     {group_opcode, {"floating_ungroup_items", "floating_group_items"}, {ungroup_layers_command, group_layers_command}},
     {far_opcode,
      {"floating_send_to_back", "floating_bring_to_front"},
@@ -149,7 +163,7 @@ bool order_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {order_command<0>, order_command<1>, order_command<2>};
+const ScriptCommands commands = {order_command<0>, order_command<1>, order_command<2>, order_command<3>};
 
 } // namespace
 
@@ -200,7 +214,7 @@ bool ungroup_selected()
 {
     canvas* const document = current_document();
     std::vector<cruiser*> groups = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
-    std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group; });
+    std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group || object->open; });
     if (groups.empty())
         return false;
     prepare_undo_layers(int16_t(group_opcode), document);

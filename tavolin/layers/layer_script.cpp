@@ -444,6 +444,14 @@ void record_layer_choice(canvas& document, const cruiser* chosen)
         record_script_pstring(select_opcode, chosen && !chosen->is_canvas ? layer_path_text(document, chosen) : "");
 }
 
+void record_chosen_layers(canvas& document)
+{
+    if (count_selected_layers(document) > 1)
+        record_layer_selection_path(document, false);
+    else
+        record_layer_choice(document, document.current_layer);
+}
+
 void record_layer_name_and_move(const cruiser& item, int dh, int dv)
 {
     NameRecord record = {{int16_t(dv), int16_t(dh), 0}, std::string(item.name)};

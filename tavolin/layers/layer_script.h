@@ -17,6 +17,7 @@ cruiser* layer_from_path_text(canvas& document, const std::string& path);
 
 // After the painter chose another layer; null: none.
 void record_layer_choice(canvas& document, const cruiser* chosen);
+void record_chosen_layers(canvas& document);                          // all that are selected
 void record_layer_name_and_move(const cruiser& item, int dh, int dv); // of the current layer
 void record_ink_surface(const liquid_ink_layer& ink);
 void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible

@@ -15,6 +15,7 @@
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -181,7 +182,7 @@ const ScriptCommands commands = {float_command};
 
 bool float_selection_to_layer(canvas* document, picture* source, const float_options& options)
 {
-    if (!picture_has_selection(document))
+    if (!picture_has_selection(document) || refuse_locked_layer(*document, source))
         return false;
     const busy_cursor busy;
     layer* floater = nullptr;

@@ -38,23 +38,31 @@ enum Opcode : int16_t {
     kMaskAttributes = 290,
 };
 
-// Row by row, the values of one mask where another one lies. What the source does not cover is 255.
-void copy_values(const MaskValues& source, const MaskValues& destination)
+// Layer masks count what they show, and channels with `view_masked` what they protect.
+bool counts_protection(const channel_item& item)
+{
+    return item.kind != ChannelKind::LayerMask && item.channel->view_masked;
+}
+
+// Row by row, the values of one mask where another one lies. What the source does not cover is protected.
+void copy_values(const MaskValues& source, const MaskValues& destination, uint8_t outside, bool inverted)
 {
     const Rect& area = destination.Place();
     const Rect common = common_rect(area, source.Place());
     std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
     for (int v = area.top; v < area.bottom; ++v) {
-        std::ranges::fill(values, uint8_t(255));
+        std::ranges::fill(values, outside);
         if (!is_empty_rect(common) && v >= common.top && v < common.bottom)
             source.Read(v, common.left, rect_width(common), values.data() + (common.left - area.left));
+        if (inverted)
+            std::ranges::transform(values, values.begin(), [](uint8_t value) { return uint8_t(~value); });
         destination.Write(v, area.left, int(values.size()), values.data());
     }
 }
 
-void invert_stored_values(const canvas& document, const mask_channel& channel)
+void invert_stored_values(const picture& owner, const mask_channel& channel)
 {
-    channel.database->invert_mask_database(document.height, document.width);
+    channel.database->invert_mask_database(owner.height, owner.width);
 }
 
 } // namespace
@@ -137,14 +145,20 @@ void copy_channel(channel_item* destination)
     const MaskValues copies(*document, destination);
     if (!is_new)
         prepare_undo_of_mask(*document, *destination, copies.Place(), kCopyMask);
-    copy_values(values, copies);
     mask_channel& copy = *destination->channel;
+    const bool from_mask = source->kind == ChannelKind::LayerMask,
+               to_mask = destination->kind == ChannelKind::LayerMask;
+    const uint8_t outside = from_mask ? static_cast<const layer_mask_channel&>(*source->channel).outside_value
+                            : counts_protection(*source) ? 255
+                                                         : 0;
+    copy_values(values, copies, outside, to_mask && counts_protection(*source));
     if (!is_new) {
         undo_entry_remember(copy.view_masked);
         undo_entry_remember(copy.opacity);
         undo_entry_remember(copy.color, refresh_channels_palette);
     }
-    copy.view_masked = source->channel->view_masked;
+    if (!to_mask)
+        copy.view_masked = counts_protection(*source);
     copy.shown = source->channel->shown;
     copy.opacity = source->channel->opacity;
     copy.color = source->channel->color;
@@ -239,9 +253,11 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
         undo_entry_remember(channel.name);
         channel.name = item.name = wanted.name;
     }
-    if (item.kind == ChannelKind::DocumentChannel && channel.view_masked != wanted.view_masked) {
-        undo_entry_remember(channel.view_masked, [document, &channel] { invert_stored_values(*document, channel); });
-        invert_stored_values(*document, channel);
+    if (item.kind != ChannelKind::LayerMask && channel.view_masked != wanted.view_masked) {
+        const picture& owner =
+            item.kind == ChannelKind::LayerChannel ? static_cast<const picture&>(*item.layer) : *document;
+        undo_entry_remember(channel.view_masked, [&owner, &channel] { invert_stored_values(owner, channel); });
+        invert_stored_values(owner, channel);
         channel.view_masked = wanted.view_masked;
     }
     record_mask_attributes(item);
@@ -257,9 +273,9 @@ namespace
 constexpr int16_t load_opcode = 271, save_opcode = 272;
 
 // Without a selection there is nothing to add to; what an earlier one left in the mask does not count.
-void begin_selection_load(canvas& document, MaskOperation operation)
+void begin_selection_load(canvas& document, SelectionMode operation)
 {
-    const bool keeps_mask = operation != MaskOperation::Replace && picture_has_selection(&document);
+    const bool keeps_mask = operation != SelectionMode::Replace && picture_has_selection(&document);
     prepare_undo_with_selection(&document, nullptr, load_opcode);
     document.selection_is_rect = false;
     if (keeps_mask)
@@ -280,7 +296,7 @@ void end_selection_load(canvas& document)
 }
 
 // A layer's own channels are about its transparency.
-void load_layer_transparency(canvas& document, layer& target, const mask_channel& channel, MaskOperation operation)
+void load_layer_transparency(canvas& document, layer& target, const mask_channel& channel, SelectionMode operation)
 {
     prepare_undo_layer(&document, &target, false, load_opcode);
     undo_entry_alias_rect(target.Whole());
@@ -291,7 +307,7 @@ void load_layer_transparency(canvas& document, layer& target, const mask_channel
 
 } // namespace
 
-void load_selection_from_channel(canvas* document, channel_item* item, MaskOperation operation)
+void load_selection_from_channel(canvas* document, channel_item* item, SelectionMode operation)
 {
     if (!document || !item || item->kind < ChannelKind::DocumentChannel)
         return;
@@ -311,7 +327,7 @@ void load_selection_from_channel(canvas* document, channel_item* item, MaskOpera
     end_selection_load(*document);
 }
 
-void load_selection_from_layer(canvas* document, cruiser* source, MaskOperation operation)
+void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation)
 {
     const layer* const covering = document ? as_painted_layer(source) : nullptr;
     if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
@@ -327,7 +343,7 @@ void load_layer_mask_as_selection()
 {
     canvas* const document = current_document();
     if (document && document->current_layer && document->current_layer->layer_mask)
-        load_selection_from_channel(document, find_channel_item(ChannelKind::LayerMask, 1), MaskOperation::Replace);
+        load_selection_from_channel(document, find_channel_item(ChannelKind::LayerMask, 1), SelectionMode::Replace);
 }
 
 mask_channel* save_selection_to_new_channel(canvas* document)
@@ -336,11 +352,11 @@ mask_channel* save_selection_to_new_channel(canvas* document)
     if (!made)
         return nullptr;
     new_channel_item(document, nullptr, ChannelKind::DocumentChannel, made->name, made);
-    mask_to_channel(*document, *made, document->Whole(), MaskOperation::Replace);
+    mask_to_channel(*document, *made, document->Whole(), SelectionMode::Replace);
     return made;
 }
 
-void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document, MaskOperation operation)
+void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document, SelectionMode operation)
 {
     if (!document || document != current_document())
         return;

@@ -39,11 +39,11 @@ channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int
 void show_channel_change(canvas& document); // ends the undo step
 
 // --- Between channels and the selection
-void load_selection_from_channel(canvas* document, channel_item* item, MaskOperation operation);
-void load_selection_from_layer(canvas* document, cruiser* source, MaskOperation operation);
+void load_selection_from_channel(canvas* document, channel_item* item, SelectionMode operation);
+void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation);
 void load_layer_mask_as_selection();
 
 // Null: into a new channel, which without a name gets a numbered one.
 void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document,
-                               MaskOperation operation);
+                               SelectionMode operation);
 mask_channel* save_selection_to_new_channel(canvas* document); // for files: no undo step, no record

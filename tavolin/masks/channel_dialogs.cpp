@@ -81,7 +81,7 @@ public:
     }
 
     channel_item* Channel() const { return m_channels.Item(m_choice); }
-    MaskOperation Operation() const { return MaskOperation(m_operation - first_operation); }
+    SelectionMode Operation() const { return SelectionMode(m_operation - first_operation); }
 
 protected:
     static constexpr int16_t channel_popup = 4, first_operation = 5, last_operation = 8;

@@ -40,11 +40,11 @@ channel_item* item_at(int16_t kind, int16_t index)
     return is_kind ? find_channel_item(ChannelKind(kind), index) : nullptr;
 }
 
-std::optional<MaskOperation> operation_of(int16_t value)
+std::optional<SelectionMode> operation_of(int16_t value)
 {
-    if (value < 0 || value > int16_t(MaskOperation::Intersect))
+    if (value < 0 || value > int16_t(SelectionMode::Intersect))
         return {};
-    return MaskOperation(value);
+    return SelectionMode(value);
 }
 
 // --- Commands whose records hold a few numbers
@@ -86,7 +86,7 @@ bool remove_channel(const Numbers& values)
 bool load_channel(const Numbers& values)
 {
     channel_item* const item = item_at(values[0], values[1]);
-    const std::optional<MaskOperation> operation = operation_of(values[2]);
+    const std::optional<SelectionMode> operation = operation_of(values[2]);
     if (item && operation)
         load_selection_from_channel(current_document(), item, *operation);
     return true;
@@ -112,7 +112,7 @@ bool choose_channel(const Numbers& values)
 
 bool load_layer(const Numbers& values)
 {
-    if (const std::optional<MaskOperation> operation = operation_of(values[0]))
+    if (const std::optional<SelectionMode> operation = operation_of(values[0]))
         load_selection_from_layer(current_document(), current_document()->current_layer, *operation);
     return true;
 }
@@ -208,7 +208,7 @@ bool read_save(ScriptSession& session, SaveRecord& record)
 void play_save(const SaveRecord& record)
 {
     channel_item* const item = item_at(record.kind, record.index);
-    const std::optional<MaskOperation> operation = operation_of(record.operation);
+    const std::optional<SelectionMode> operation = operation_of(record.operation);
     if (item && operation)
         save_selection_to_channel(item->kind == ChannelKind::Composite ? nullptr : item, record.name,
                                   current_document(), *operation);
@@ -381,18 +381,18 @@ void record_copy_mask(const channel_item& source, const channel_item& destinatio
                                          is_new ? 0 : channel_item_index(&destination)});
 }
 
-void record_load_selection(const channel_item& item, MaskOperation operation)
+void record_load_selection(const channel_item& item, SelectionMode operation)
 {
     if (is_listed(item))
         record_shorts(load_selection.opcode, {int(item.kind), channel_item_index(&item), int(operation)});
 }
 
-void record_load_selection_from_layer(MaskOperation operation)
+void record_load_selection_from_layer(SelectionMode operation)
 {
     record_shorts(load_from_layer.opcode, {int(operation)});
 }
 
-void record_save_selection(const channel_item& item, bool is_new, MaskOperation operation, const std::string& name)
+void record_save_selection(const channel_item& item, bool is_new, SelectionMode operation, const std::string& name)
 {
     if (!is_listed(item))
         return;

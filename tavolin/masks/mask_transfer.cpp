@@ -16,25 +16,25 @@ namespace
 {
 
 // How much is selected, 0 to 255, whatever way round a value is stored.
-int combined(int before, int added, MaskOperation operation)
+int combined(int before, int added, SelectionMode operation)
 {
     switch (operation) {
-    case MaskOperation::Replace:
+    case SelectionMode::Replace:
         return added;
-    case MaskOperation::Add:
+    case SelectionMode::Add:
         return std::min(before + added, 255);
-    case MaskOperation::Subtract:
+    case SelectionMode::Subtract:
         return std::max(before - added, 0);
-    case MaskOperation::Intersect:
+    case SelectionMode::Intersect:
         return (before * added + 127) / 255;
     }
     return before;
 }
 
 // Channels that store the selected amount itself keep the larger one when a selection is added.
-int combined_in_channel(int before, int added, MaskOperation operation, bool view_masked)
+int combined_in_channel(int before, int added, SelectionMode operation, bool view_masked)
 {
-    return operation == MaskOperation::Add && !view_masked ? std::max(before, added)
+    return operation == SelectionMode::Add && !view_masked ? std::max(before, added)
                                                            : combined(before, added, operation);
 }
 
@@ -51,7 +51,7 @@ bool has_pixels(const picture& document, const mask_channel& channel)
 
 // `read` tells how much of each pixel of a row is to be selected.
 template <class Read>
-void combine_selection(picture& document, MaskOperation operation, const Read& read)
+void combine_selection(picture& document, SelectionMode operation, const Read& read)
 {
     const int count = document.width;
     std::vector<uint32_t> selection(static_cast<size_t>(count));
@@ -83,7 +83,7 @@ bool replace_rows(mask_channel& channel, int height, int width, Read&& read)
 
 } // namespace
 
-bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& rect, MaskOperation operation)
+bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& rect, SelectionMode operation)
 {
     const Rect area = common_rect(rect, document.Whole());
     if (!has_pixels(document, channel))
@@ -107,7 +107,7 @@ bool mask_to_channel(const picture& document, mask_channel& channel, const Rect&
     return true;
 }
 
-bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperation operation)
+bool channel_to_mask(picture& document, const mask_channel& channel, SelectionMode operation)
 {
     if (!has_pixels(document, channel))
         return false;
@@ -119,14 +119,14 @@ bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperati
     return true;
 }
 
-void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, MaskOperation operation)
+void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation)
 {
     combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
         read_layer_mask_block(mask, {int16_t(v), 0, int16_t(v + 1), document.width}, selected.data());
     });
 }
 
-void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, MaskOperation operation)
+void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, SelectionMode operation)
 {
     const Rect covered = mask_channel_get_bounds(mask);
     const Rect area = common_rect(covered, document.Whole());
@@ -144,7 +144,7 @@ void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, M
     }
 }
 
-void layer_to_selection(canvas& document, const picture& covering, MaskOperation operation)
+void layer_to_selection(canvas& document, const picture& covering, SelectionMode operation)
 {
     std::vector<uint32_t> pixels(size_t(document.width));
     combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {

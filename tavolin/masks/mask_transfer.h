@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/selection/selection_mode.h"
 
 #include <cstdint>
 
@@ -13,19 +14,17 @@ struct picture_record;
 
 // Moving values between a document's selection and its channels, and small operations on channels.
 
-enum class MaskOperation { Replace = 0, Add = 1, Subtract = 2, Intersect = 3 };
-
 // The selection of a rectangle into a channel, and a whole channel into the selection. False when the pixels cannot
 // be had.
-bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& area, MaskOperation operation);
-bool channel_to_mask(picture& document, const mask_channel& channel, MaskOperation operation);
+bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& area, SelectionMode operation);
+bool channel_to_mask(picture& document, const mask_channel& channel, SelectionMode operation);
 
 // What a layer's mask shows is what is selected, and the reverse.
-void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, MaskOperation operation);
-void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, MaskOperation operation);
+void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation);
+void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, SelectionMode operation);
 
 // What a layer covers.
-void layer_to_selection(canvas& document, const picture& covering, MaskOperation operation);
+void layer_to_selection(canvas& document, const picture& covering, SelectionMode operation);
 
 // The value in the top byte. The first takes 16.16 positions, with pixel centres at a half.
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);

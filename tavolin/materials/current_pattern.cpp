@@ -137,7 +137,7 @@ bool select_pattern(const std::string& name, bool keep_clone_source)
     pattern().scale = one;
     pattern().offset = fraction_of(*tile);
     use_pattern(std::move(tile), keep_clone_source);
-    set_fill_source(FillSource::CloneSource);
+    fill_with_chosen(FillSource::CloneSource);
     record_pattern_change();
     return true;
 }

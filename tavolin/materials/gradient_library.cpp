@@ -42,7 +42,7 @@ void change(Value Gradation::*part, Value value)
     Gradation gradation = current_gradation();
     gradation.*part = value;
     set_current_gradation(gradation);
-    set_fill_source(FillSource::Gradation);
+    fill_with_chosen(FillSource::Gradation);
 }
 
 // Nothing: the painter keeps what has that name.
@@ -219,7 +219,7 @@ bool select_gradation(const std::string& name)
         return false;
     gradients().name = name;
     set_current_gradation(*gradation);
-    set_fill_source(FillSource::Gradation);
+    fill_with_chosen(FillSource::Gradation);
     record_library_item(selecting, {gradients().library.Name(), name});
     return true;
 }

@@ -1,5 +1,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -75,6 +76,8 @@ void put_into_cell(const Cell& cell, picture& nozzle, const Rect& place)
     std::vector<uint32_t> row(size_t(width), clear_pixel);
     for (int v = 0; v < height; ++v) {
         cell.picture->pixels->pb_get(cell.painted.top + v, cell.painted.left, width, row.data());
+        if (cell.picture->composite_method == dye_method)
+            take_look_on_paper(row.data(), width);
         nozzle.pixels->pb_put(top + v, left, width, row.data());
     }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/not_built.h"
 #include "tavolin/brushes/variant_script.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_pattern.h"
@@ -31,10 +32,13 @@ void record_paper()
         record_paper_control(control);
 }
 
-void record_pattern()
+// What is cloned from. A pattern becomes the source when it is played, so only one that is the source is told.
+void record_cloned_picture()
 {
-    if (!get_current_pattern())
+    if (!clone_points().clone_source || clone_points().clone_source != get_current_pattern()) {
+        record_clone_source();
         return;
+    }
     record_pattern_change();
     record_pattern_scale();
     record_pattern_options();
@@ -47,9 +51,9 @@ void record_nozzle()
 }
 
 constexpr void (*parts[])() = {
-    record_brush,         record_paper,          record_current_gradation,   record_current_weave,
-    record_pattern,       record_nozzle,         record_path_library_change, record_current_tool,
-    record_layer_options, commit_wind_direction,
+    record_brush,          record_paper,          record_current_gradation,   record_current_weave,
+    record_cloned_picture, record_nozzle,         record_path_library_change, record_current_tool,
+    record_layer_options,  commit_wind_direction,
 };
 
 } // namespace

@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
@@ -176,12 +177,12 @@ bool prepare_paint_target()
 
 bool paint_target_locked()
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     if (!document)
         return true;
     if (painted_channel(document))
         return false;
-    return document->current_layer && document->current_layer->flags & cruiser_flag::locked;
+    return document->current_layer && layer_is_locked(*document, *document->current_layer);
 }
 
 bool composite_warning()

@@ -16,6 +16,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <memory>
@@ -115,13 +116,14 @@ void stroke_path_list(const ListLink& friskets)
 
 void stroke_selection()
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     if (!document || !picture_has_selection(document))
         return;
     const std::unique_ptr<frisket, decltype(&frisket_dispose)> outline(
         trace_mask_to_friskets(*document, document->mask_bounds), frisket_dispose);
     if (!outline || !check_stroke_preconditions(StrokeCaller::AlongSelection))
         return;
+    const RecordedUndoGroup one_step(*document, stroke_selection_opcode);
     const LedStrokes strokes(stroke_selection_opcode);
     stroke_path_list(outline->children);
 }

@@ -238,7 +238,7 @@ void CFloThumbList::SelectRow(canvas& document, cruiser& item, bool extends)
         item.selected = true;
     }
     select_layer(&document, &item, true, extends, true);
-    record_layer_choice(document, document.current_layer);
+    record_chosen_layers(document);
     const cruiser* const current = document.current_layer;
     if (current && current->type == CruiserType::Text && current_tool_kind() == ToolKind::LayerAdjuster &&
         !layer_indicators_shown())
@@ -283,8 +283,8 @@ bool CFloThumbList::OpenMenu(Point point, const RECT& place, const std::function
                                           "MenuLayers|Revert_to_Original",
                                           nullptr,
                                           "MenuSelect|Select_Layer_Content"};
-    constexpr const char* mask_menu[] = {"MenuLayers|Enable_Layer_Mask", "MenuLayers|Delete_Layer_Mask",
-                                         "MenuLayers|Apply_Layer_Mask"};
+    constexpr const char* mask_menu[] = {"MenuLayers|Load_Layer_Mask", nullptr, "MenuLayers|Enable_Layer_Mask",
+                                         "MenuLayers|Delete_Layer_Mask", "MenuLayers|Apply_Layer_Mask"};
     canvas* const document = current_document();
     if (!document || !CommandScope::Settle())
         return false;

@@ -296,10 +296,10 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<LevelSlider>(
             L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
             set_wand_level<&WandOptions::tolerance>),
-        slider, {MagicWand});
+        short_slider, {MagicWand});
     add(std::make_unique<LevelSlider>(
             L"Feather", kFeather, [] { return wand_options().feather; }, set_wand_level<&WandOptions::feather>),
-        slider, {MagicWand});
+        short_slider, {MagicWand});
     add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
                                      wand_source<&WandOptions::smooth_edges>(), kSmoothEdges),
@@ -308,7 +308,7 @@ std::vector<PropertyItem> make_property_items()
             bar_text(L"Reach"),
             std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
             wand_source<&WandOptions::contiguous>(), kContiguous),
-        choice, {MagicWand});
+        choice + 60, {MagicWand});
     add(make_fill_choice(), 220, {PaintBucket});
     add(make_fill_selector(), choice + 50, {PaintBucket});
     add(std::make_unique<LevelSlider>(

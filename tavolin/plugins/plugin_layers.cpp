@@ -22,9 +22,7 @@ void invalidate_in_view(canvas& document, const Rect& area)
 {
     if (!document.view)
         return;
-    Rect shown = document.PictureToWindowRect(area);
-    MacInsetRect(&shown, -window_margin, -window_margin);
-    document.view->InvalidateWindowRect(shown);
+    document.view->InvalidateWindowRect(widened_rect(document.PictureToWindowRect(area), window_margin));
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -41,10 +42,15 @@ Playback& playback()
 }
 
 // A document may close while its script plays.
-canvas* document_of(const ScriptPlaybackNode& node)
+bool exists(const canvas* document)
 {
     const std::vector<canvas*>& all = existing_documents();
-    return std::ranges::find(all, node.document) != all.end() ? node.document : nullptr;
+    return std::ranges::find(all, document) != all.end();
+}
+
+canvas* document_of(const ScriptPlaybackNode& node)
+{
+    return exists(node.document) ? node.document : nullptr;
 }
 
 bool refuse(PlaybackMessage message)
@@ -106,6 +112,8 @@ void close_newest()
     playback().running.pop_back();
     stroke_end_playback(*node); // the script may have stopped in the middle of a stroke
     finish_played_movie(*node);
+    while (!node->undo_groups.empty())
+        end_played_undo_group(*node);
 }
 
 // False: the last script has come to its end, or cannot go on.
@@ -155,6 +163,14 @@ void pause_between_strokes(Playback& state)
 
 ScriptPlaybackNode::ScriptPlaybackNode() = default;
 ScriptPlaybackNode::~ScriptPlaybackNode() = default;
+
+void end_played_undo_group(ScriptPlaybackNode& node)
+{
+    canvas* const document = node.undo_groups.back();
+    node.undo_groups.pop_back();
+    if (exists(document))
+        end_undo_group_keep(document);
+}
 
 const RectMapping& playback_mapping(const ScriptCall& call)
 {

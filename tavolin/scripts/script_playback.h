@@ -32,7 +32,10 @@ struct ScriptPlaybackNode {
     bool stroke_open = false;
     bool first_point_pending = false;
     bool skip_points = false;
+
+    std::vector<canvas*> undo_groups; // that it has begun and not ended
 };
+void end_played_undo_group(ScriptPlaybackNode& node); // the innermost one
 
 struct ScriptCall;
 const RectMapping& playback_mapping(const ScriptCall& call); // inactive for a command that no script plays

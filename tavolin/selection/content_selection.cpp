@@ -37,11 +37,11 @@ void record_selected_content(canvas& document, const std::vector<const picture*>
     for (const picture* const one : layers) {
         if (!all_chosen)
             record_layer_choice(document, one);
-        record_load_selection_from_layer(MaskOperation(mode));
+        record_load_selection_from_layer(mode);
         mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
     }
     if (!all_chosen)
-        record_layer_choice(document, document.current_layer);
+        record_chosen_layers(document);
     const channel_item* const painted = document.current_channel_item; // their command leaves it
     if (painted && painted->kind != ChannelKind::Composite)
         record_select_mask(*painted);

@@ -11,6 +11,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -68,6 +69,7 @@ void take_attributes(const canvas& document, const cruiser* source, layer& copy)
     copy.masking_on = from.masking_on;
     copy.masking_inverted = from.masking_inverted;
     copy.opacity = from.opacity;
+    copy.composite_method = from.composite_method;
     copy.depth_method = from.depth_method;
 }
 
@@ -156,7 +158,7 @@ bool cut_pixels_or_layer(canvas& document)
     cruiser* const current = document.current_layer;
     const bool selected = picture_has_selection(&document);
     const bool has_pixels = !current || as_painted_layer(current);
-    if (current && current->flags & cruiser_flag::locked)
+    if (refuse_locked_layer(document, current))
         return false;
     if (has_pixels && !selected && (!current || current->type == CruiserType::Image))
         return false;

@@ -10,6 +10,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/masks/mask_values.h"
@@ -31,7 +32,7 @@
 namespace
 {
 
-constexpr uint16_t clear_opcode = 41, delete_opcode = 49;
+constexpr uint16_t clear_opcode = 41, delete_opcode = 49, clear_mask_opcode = 142;
 constexpr uint32_t transparent = 0xFF000000;
 
 // Keeps what the layer covers. The selection tells how much of the colours stays.
@@ -97,6 +98,13 @@ bool erase_pixels(canvas& document, uint16_t opcode)
     return true;
 }
 
+// A lock keeps pixels from being erased, but no mask.
+bool refuse_erasing(canvas& document)
+{
+    return picture_has_selection(&document) && !MaskValues(document).Exist() &&
+           refuse_locked_layer(document, document.current_layer);
+}
+
 // What is painted now: a mask, a layer, or the document. False: nothing is selected in it.
 bool erase_selected_pixels(canvas& document, uint16_t opcode)
 {
@@ -130,6 +138,13 @@ void show_erased(canvas& document)
 void record_delete(bool by_button)
 {
     record_script_opcode_word(delete_opcode, by_button);
+}
+
+// Scripts skip both commands where nothing is selected and no layer is current. An edited mask was cleared all the
+// same, and has a command of its own.
+bool clears_only_mask(const canvas& document)
+{
+    return !document.current_layer && !picture_has_selection(&document);
 }
 
 // --- Scripts
@@ -189,13 +204,16 @@ void delete_selection()
         return;
     if (current_tool_kind() == ToolKind::PathAdjuster && any_selection_path_on(document))
         return delete_picked_paths(document);
+    if (refuse_erasing(*document))
+        return;
     if (!erase_selected_pixels(*document, delete_opcode)) {
         delete_selected_layers();
         return;
     }
+    const bool only_mask = clears_only_mask(*document);
     end_selection(*document);
     show_erased(*document);
-    record_delete(false);
+    only_mask ? record_script_opcode(clear_mask_opcode) : record_delete(false);
 }
 
 void cut_pixels(canvas& document, uint16_t opcode)
@@ -209,14 +227,14 @@ void cut_pixels(canvas& document, uint16_t opcode)
 void clear_selection_contents()
 {
     canvas* const document = current_document();
-    if (!document || delete_points_of_tool(*document))
+    if (!document || delete_points_of_tool(*document) || refuse_erasing(*document))
         return;
     if (!erase_selected_pixels(*document, clear_opcode)) {
         delete_selected_layers();
         return;
     }
     show_erased(*document);
-    record_script_opcode(clear_opcode);
+    record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }
 
 void clear_document()

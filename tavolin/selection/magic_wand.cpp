@@ -168,18 +168,19 @@ uint32_t colour_at(const picture& target, Point point)
 
 // --- Scripts
 
-void record_wand(const Wand& used, SelectionMode mode)
+void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
     record_script_header({options_opcode, 0, 20});
     record_script_long(used.options.tolerance * 65536);
     record_script_long(used.options.feather * 65536);
-    record_script_short(int16_t(used.options.smooth_edges + 2 * used.options.contiguous));
+    record_script_short(int16_t(used.options.smooth_edges + 2 * contiguous));
     record_script_short(int16_t(mode));
     record_script_header({down_opcode, 0, 16});
     record_script_long(used.seed.h - paint_target_origin_h(used.target)); // pixels of the target
     record_script_long(used.seed.v - paint_target_origin_v(used.target));
 }
 
+constexpr auto last_mode = int16_t(SelectionMode::Intersect);
 SelectionMode played_mode = SelectionMode::Replace; // of the next press in a script
 
 struct OptionsRecord {
@@ -193,7 +194,8 @@ bool parse_options(const ScriptCall& call)
     int16_t flags = 0, mode = 0;
     ScriptTextCursor& text = *call.text;
     if (!text.ReadLong("tolerance", tolerance, 0, 255) || !text.ReadLong("feather", feather, 0, 255) ||
-        !text.ReadShort("antialias", flags, 0, 3) || !text.ReadShort("sel_style", mode, 0, 2) || !text.ExpectEnd())
+        !text.ReadShort("antialias", flags, 0, 3) || !text.ReadShort("sel_style", mode, 0, last_mode) ||
+        !text.ExpectEnd())
         return false;
     session_put_header(*call.session, {options_opcode, 0, 20});
     session_put_long(*call.session, tolerance * 65536);
@@ -229,7 +231,7 @@ bool options_command(const ScriptCall& call)
                                  " feather " + std::to_string(whole(record.feather)) + " antialias " +
                                  std::to_string(record.flags) + " sel_style " + std::to_string(record.mode));
     set_wand_options({whole(record.tolerance), whole(record.feather), bool(record.flags & 1), bool(record.flags & 2)});
-    played_mode = SelectionMode(std::clamp<int16_t>(record.mode, 0, 2));
+    played_mode = SelectionMode(std::clamp<int16_t>(record.mode, 0, last_mode));
     return true;
 }
 
@@ -337,7 +339,7 @@ void magic_wand_limit(canvas* document, const std::optional<Rect>& area)
     now.limit = area;
 }
 
-void magic_wand_select(canvas* document, SelectionMode mode)
+void magic_wand_select(canvas* document, SelectionMode mode, bool connected)
 {
     Wand& now = wand();
     if (now.document != document || now.target != wand_target(document) || now.colours.IsEmpty())
@@ -346,7 +348,8 @@ void magic_wand_select(canvas* document, SelectionMode mode)
     const Rect whole = document->Whole();
     const Rect limit = now.limit.value_or(whole);
     WandRegion region(*document, *now.target, limit, now.colours);
-    if (now.options.contiguous && MacPtInRect(now.seed, &limit))
+    const bool contiguous = now.options.contiguous || connected;
+    if (contiguous && MacPtInRect(now.seed, &limit))
         region.FindFrom(now.seed);
     else
         region.FindAll();
@@ -355,5 +358,5 @@ void magic_wand_select(canvas* document, SelectionMode mode)
         smooth ? region.ReadSmoothly(row, column, count, coverage) : region.Read(row, column, count, coverage);
     };
     if (select_covered(document, region.Found(), read, mode))
-        record_wand(now, mode);
+        record_wand(now, mode, contiguous);
 }

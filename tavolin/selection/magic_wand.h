@@ -22,7 +22,9 @@ void reset_magic_wand(); // forgets the colours and the limit
 
 void magic_wand_begin(canvas* document, Point point);
 void magic_wand_add(canvas* document, Point point);
-void magic_wand_select(canvas* document, SelectionMode mode); // one undo step, recorded in scripts
+
+// One undo step, recorded in scripts. `connected`: this time only what hangs together with the press.
+void magic_wand_select(canvas* document, SelectionMode mode, bool connected = false);
 
 // The wand looks only inside a rectangle of the document; none: everywhere.
 void magic_wand_limit(canvas* document, const std::optional<Rect>& area);

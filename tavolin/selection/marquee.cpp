@@ -201,9 +201,7 @@ void set_marquee_visible(DocumentView* view, bool show)
         return;
     }
     set_frisket_outline_shown(view, false);
-    Rect drawn = document.PictureToWindowRect(document.mask_bounds);
-    MacInsetRect(&drawn, -window_margin, -window_margin);
-    view->InvalidateWindowRect(drawn);
+    view->InvalidateWindowRect(widened_rect(document.PictureToWindowRect(document.mask_bounds), window_margin));
 }
 
 void set_marquee_visible_recorded(DocumentView* view, bool show)

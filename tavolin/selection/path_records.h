@@ -1,10 +1,11 @@
 #pragma once
 
+#include "tavolin/selection/selection_mode.h"
+
 #include <cstdint>
 
 struct canvas;
 struct frisket;
-enum class SelectionMode : int16_t;
 
 // How scripts keep the paths of selections.
 

@@ -82,6 +82,17 @@ void clear_selection(picture* holder)
     record_script_opcode_word(selection_opcode, select_none);
 }
 
+bool ended_selection_stands(const canvas& document)
+{
+    return !document.selection_active && !is_empty_rect(document.mask_bounds) &&
+           (document.selection_is_rect || is_shaped(document));
+}
+
+bool selection_can_return(const canvas& document)
+{
+    return document.removed_selection || ended_selection_stands(document);
+}
+
 void update_selection_origin_readout(bool redraw)
 {
     const canvas* document = current_document();

@@ -30,8 +30,12 @@ struct operation_target {
 // Floaters are first dropped into the layer that holds them, unless `keep_floaters`.
 operation_target get_operation_target(picture* document, bool keep_floaters = false);
 
-// Ends the selection; the mask stays for later.
+// Ends the selection. Its mask and paths stay, so that it can come back.
 void clear_selection(picture* document);
+
+// Whether there is something to bring back: a selection that ended, or else the last one that was removed.
+bool ended_selection_stands(const canvas& document);
+bool selection_can_return(const canvas& document);
 
 // Readouts of the tools: the selection's corner, and that of the selected layers.
 void update_selection_origin_readout(bool redraw);

@@ -79,12 +79,14 @@ void deselect()
 void reselect()
 {
     canvas* const document = current_document();
-    if (!document || !document->removed_selection)
+    if (!document || !selection_can_return(*document))
         return;
     prepare_undo_with_selection(document, nullptr, int16_t(reselect_record.opcode));
-    Rect whole = document->Whole();
-    clear_selection_mask_rect(document, whole, false);
-    restore_selection(*document->removed_selection);
+    if (!ended_selection_stands(*document)) {
+        Rect whole = document->Whole();
+        clear_selection_mask_rect(document, whole, false);
+        restore_selection(*document->removed_selection);
+    }
     if (any_selection_path_marked(document)) {
         show_path_selection(document);
         finish_undo_step();

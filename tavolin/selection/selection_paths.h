@@ -1,9 +1,9 @@
 #pragma once
 
 #include "tavolin/document/frisket.h"
+#include "tavolin/selection/selection_mode.h"
 
 struct canvas;
-enum class SelectionMode : int16_t;
 
 // Selections that are made of paths. The mask is rendered from them, so they can be moved, reshaped and taken apart
 // without loss. Each call makes one undo step and one record in scripts.

@@ -1,10 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-
-#include <cstdint>
-
-enum class SelectionMode : int16_t;
+#include "tavolin/selection/selection_mode.h"
 
 // How scripts keep selected rectangles; path_records.h has the others.
 void record_rectangle_selection(const Rect& area, SelectionMode mode);

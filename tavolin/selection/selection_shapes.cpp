@@ -91,6 +91,16 @@ void combine_row(canvas& document, int row, const Rect& area, const uint8_t* cov
     document.pixels->pb_put_alpha(row, area.left, width, pixels.data());
 }
 
+void deselect_around(canvas& document, const Rect& area)
+{
+    Rect whole = document.Whole();
+    if (is_empty_rect(area))
+        return clear_selection_mask_rect(&document, whole, false);
+    for (Rect side : {Rect{0, 0, area.top, whole.right}, Rect{area.bottom, 0, whole.bottom, whole.right},
+                      Rect{area.top, 0, area.bottom, area.left}, Rect{area.top, area.right, area.bottom, whole.right}})
+        clear_selection_mask_rect(&document, side, false);
+}
+
 owned_frisket polygon_path(std::vector<TNxPoint> points)
 {
     owned_frisket path(new frisket);
@@ -194,7 +204,8 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     const bool had_selection = picture_has_selection(document);
     if (mode == SelectionMode::Intersect && !had_selection)
         mode = SelectionMode::Replace;
-    if (is_empty_rect(area) || (mode == SelectionMode::Subtract && !had_selection)) {
+    const bool leaves_nothing = is_empty_rect(area) && mode != SelectionMode::Intersect;
+    if (leaves_nothing || (mode == SelectionMode::Subtract && !had_selection)) {
         if (mode == SelectionMode::Replace)
             select_nothing(document);
         return false;
@@ -206,8 +217,10 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
         Rect whole = document->Whole();
         clear_selection_mask_rect(document, whole, false);
     }
+    if (mode == SelectionMode::Intersect)
+        deselect_around(*document, area);
     bool fills_area = true;
-    std::vector<uint8_t> coverage(size_t(rect_width(area)));
+    std::vector<uint8_t> coverage(size_t(std::max(rect_width(area), 0)));
     for (int row = area.top; row < area.bottom; ++row) {
         read(row, area.left, rect_width(area), coverage.data());
         fills_area = fills_area && std::ranges::all_of(coverage, [](uint8_t inside) { return inside == 255; });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/selection/selection_mode.h"
 #include "tavolin/selection/selection_paths.h"
 
 #include <cstdint>
@@ -9,10 +10,7 @@
 class Path;
 struct canvas;
 
-// Selecting the inside of an outline, or any other pixels.
-
-// Each call below makes one undo step.
-enum class SelectionMode : int16_t { Replace = 0, Add = 1, Subtract = 2, Intersect = 3 };
+// Selecting the inside of an outline, or any other pixels. Each call makes one undo step.
 
 // How much of each pixel of a row is meant, 0 to 255; called from the top row down.
 using CoverageRow = std::function<void(int row, int column, int count, uint8_t* coverage)>;

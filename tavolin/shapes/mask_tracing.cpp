@@ -3,14 +3,16 @@
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/document_progress.h"
 #include "tavolin/shapes/outline_joiner.h"
 
 #include <algorithm>
-#include <memory>
+#include <ranges>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -32,9 +34,10 @@ struct Corners {
     }
 };
 
+// Between two pixel centres, never on one: outlines do not touch there.
 Fixed crossing(int from, int to)
 {
-    return (edge_value - from) * one_pixel / (to - from);
+    return std::clamp((edge_value - from) * one_pixel / (to - from), 1, one_pixel - 1);
 }
 
 // Where the outline runs between four pixels, whose centres are the corners of a square.
@@ -183,56 +186,93 @@ TNxStringUTF8 next_name(TraceText text)
     return numbered_name(text, count++);
 }
 
-void add_path(frisket& group, std::vector<TNxPoint> outline)
+// Null: too small.
+owned_frisket path_of(std::vector<TNxPoint> outline)
 {
     simplify(outline);
-    auto path = std::make_unique<frisket>();
+    owned_frisket path(new frisket);
     path->points = polygon_of(outline);
     path->flags = frisket_flag::active;
     if (!frisket_compute_bounds(*path) || !is_worth_keeping(*path))
-        return;
+        return nullptr;
     path->name = next_name(kPathName);
-    list_append(&group.children, path.release());
+    return path;
 }
 
 // --- Holes
 
-void make_hole(frisket& path, frisket& hole)
+// Tells which outline lies in which, by the rows of pixel centres: each outline has a point wherever it crosses one.
+class OutlineNesting
 {
-    hole.flags |= frisket_flag::inverted;
-    list_remove(&hole);
-    list_append(&path.children, &hole);
-    frisket_set_winding(path, false);
-}
-
-// Paths inside others become their holes, from the last to the first.
-void nest_paths(frisket& group)
-{
-    ListLink* const end = &group.children;
-    for (ListLink* link = end->prev; link != end;) {
-        auto& path = static_cast<frisket&>(*link);
-        link = link->prev;
-        frisket_set_winding(path, false);
-        const TNxPoint place = path.points.front();
-        ListLink* around = link;
-        while (around != end && !point_in_frisket(place, static_cast<frisket&>(*around)))
-            around = around->prev;
-        if (around != end) {
-            make_hole(static_cast<frisket&>(*around), path);
-            continue;
-        }
-        for (ListLink* earlier = path.prev; earlier != end;) {
-            auto& other = static_cast<frisket&>(*earlier);
-            earlier = earlier->prev;
-            if (point_in_frisket(other.points.front(), path))
-                make_hole(path, other);
-        }
-        link = path.prev;
+public:
+    void Add(const std::vector<TNxPoint>& outline, frisket& path)
+    {
+        const auto number = uint32_t(paths.size());
+        paths.push_back({&path});
+        for (size_t i = 1; i < outline.size(); ++i) // the last point repeats the first
+            if (is_on_row(outline[i]))
+                crossings.push_back(
+                    {int16_t(outline[i].y >> 16), int16_t((outline[i].x + one_pixel / 2) >> 16), number});
     }
-}
+
+    // Paths inside others become their holes; those inside holes stand for themselves.
+    void MakeHoles()
+    {
+        FindHolders();
+        for (const Nested& one : paths)
+            frisket_set_winding(*one.path, one.is_hole);
+        for (const Nested& one : std::views::reverse(paths)) {
+            if (!one.is_hole)
+                continue;
+            one.path->flags |= frisket_flag::inverted;
+            list_remove(one.path);
+            list_append(&paths[size_t(one.holder)].path->children, one.path);
+        }
+    }
+
+private:
+    struct Crossing {
+        int16_t row, column; // the column of the pixel behind it
+        uint32_t path;
+
+        auto operator<=>(const Crossing&) const = default;
+    };
+    struct Nested {
+        frisket* path;
+        int64_t holder = -1;
+        bool is_met = false, is_hole = false;
+    };
+
+    static bool is_on_row(const TNxPoint& point) { return (point.y & 0xFFFF) == one_pixel / 2; }
+
+    void FindHolders()
+    {
+        std::ranges::sort(crossings);
+        std::vector<uint32_t> around; // the innermost last
+        int row = -1;
+        for (const Crossing& crossing : crossings) {
+            if (std::exchange(row, crossing.row) != crossing.row)
+                around.clear();
+            if (const auto found = std::ranges::find(around, crossing.path); found != around.end()) {
+                around.erase(found);
+                continue;
+            }
+            Nested& met = paths[crossing.path];
+            if (!std::exchange(met.is_met, true) && !around.empty()) {
+                met.holder = around.back();
+                met.is_hole = !paths[around.back()].is_hole;
+            }
+            around.push_back(crossing.path);
+        }
+    }
+
+    std::vector<Nested> paths;
+    std::vector<Crossing> crossings;
+};
 
 void trace_rows(const picture& source, const Rect& area, OutlineJoiner& outline)
 {
+    document_progress progress(kProgressTitle, rect_height(area));
     const int width = rect_width(area);
     // One unselected pixel stands at either side of a row, and a row of them above and below.
     std::vector<uint32_t> row(size_t(width), 0);
@@ -250,7 +290,7 @@ void trace_rows(const picture& source, const Rect& area, OutlineJoiner& outline)
             OutlineCell(centre, {above[left], above[right], here[left], here[right]}).AddTo(outline);
         }
         above.swap(here);
-        progress_update(float(v - area.top) / float(rect_height(area)), false);
+        progress.Advance();
     }
 }
 
@@ -261,22 +301,21 @@ frisket* trace_mask_to_friskets(const picture& source, Rect area)
     area = common_rect(area, source.Whole());
     if (is_empty_rect(area))
         return nullptr;
-    auto* const group = new frisket;
+    owned_frisket group(new frisket);
     group->group = true;
     group->name = next_name(kGroupName);
 
-    std::wstring title;
-    get_ind_string_w(title, 1, kProgressTitle);
-    progress_begin(TNxStringUTF8(title).GetUTF8());
-    OutlineJoiner outline([group](std::vector<TNxPoint> closed) { add_path(*group, std::move(closed)); });
-    trace_rows(source, area, outline);
-    progress_end();
-
-    if (list_is_empty(&group->children)) {
-        frisket_dispose(group);
+    OutlineNesting nesting;
+    OutlineJoiner outlines([&](const std::vector<TNxPoint>& closed) {
+        if (owned_frisket path = path_of(closed)) {
+            nesting.Add(closed, *path);
+            list_append(&group->children, path.release());
+        }
+    });
+    trace_rows(source, area, outlines);
+    if (list_is_empty(&group->children))
         return nullptr;
-    }
-    nest_paths(*group);
+    nesting.MakeHoles();
     frisket_compute_bounds(*group);
-    return group;
+    return group.release();
 }

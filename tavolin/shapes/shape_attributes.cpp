@@ -20,8 +20,6 @@
 namespace
 {
 
-constexpr int16_t attributes_name = 214;
-
 // Whatever shows how shapes look.
 constexpr int16_t look_objects[] = {302, 304, 367, 368, 369, 370, 371, 372, 373, 374};
 constexpr int16_t width_object = 304;
@@ -264,9 +262,9 @@ CommonLook common_look(canvas& document)
     return common;
 }
 
-void begin_look_change(canvas& document)
+void begin_look_change(canvas& document, int16_t undo_name)
 {
-    prepare_undo_kind(&document, UndoKind::ShapeAttributes, attributes_name, false);
+    prepare_undo_kind(&document, UndoKind::ShapeAttributes, undo_name, false);
     for (shape* const object : selected_shapes(document))
         undo_entry_save_shape_attributes(object);
     finish_undo_step();

@@ -62,7 +62,7 @@ struct CommonLook {
 CommonLook common_look(canvas& document);
 
 // A change may follow the pointer: one step at its beginning, any number of changes, one record at its end.
-void begin_look_change(canvas& document);
+void begin_look_change(canvas& document, int16_t undo_name = 214);
 void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which);
 void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which);
 

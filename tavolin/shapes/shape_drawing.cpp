@@ -107,12 +107,6 @@ uint32_t transparency_bits(int32_t coverage)
     return coverage >= full ? 0 : uint32_t(255 - std::max(coverage, 0) / 256) << 24;
 }
 
-void add_to_depth(uint32_t* pixels, std::span<const int32_t> coverage)
-{
-    for (size_t i = 0; i < coverage.size(); ++i)
-        pixels[i] = (pixels[i] & colour_bits) | std::min(pixels[i] & ~colour_bits, transparency_bits(coverage[i]));
-}
-
 // Where a full weight leaves none of the old pixel.
 void lay_colour(uint32_t* pixels, const PartLook& look, std::span<const int32_t> coverage)
 {
@@ -163,10 +157,6 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
     if (look.opacity == 0 || !has_part(drawn, part))
         return;
     const auto scan = [&](const auto& use) { scan_part(drawn, part, buffer, transform, clip, use); };
-    if (target == DrawingTarget::Depth) {
-        scan([](uint32_t* pixels, int, int, std::span<const int32_t> coverage) { add_to_depth(pixels, coverage); });
-        return;
-    }
     const bool is_normal = look.method == 0 || look.method == 8;
     if (target == DrawingTarget::Opaque && is_normal) {
         scan(

@@ -27,7 +27,6 @@ struct drawing_transform {
 enum class DrawingTarget {
     Opaque,      // nothing; there is paint everywhere
     Transparent, // transparency, which the result keeps
-    Depth,       // transparency of relief: nothing else changes
 };
 
 // Draws one part of a shape over what the buffer holds, inside `clip`, which is in the buffer's pixels.

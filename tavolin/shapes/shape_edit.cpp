@@ -25,8 +25,7 @@ void redraw_shape(canvas& document, shape& layer)
         const Point place = document.PictureFixedToWindowPoint(corner);
         shown = united_rects(shown, {place.v, place.h, place.v, place.h});
     }
-    MacInsetRect(&shown, -mark_size, -mark_size);
-    document.view->InvalidateWindowRect(shown);
+    document.view->InvalidateWindowRect(widened_rect(shown, mark_size));
 }
 
 ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document)

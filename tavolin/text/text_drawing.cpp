@@ -124,11 +124,10 @@ private:
 class TextInk
 {
 public:
-    TextInk(const text_effect& effect, DrawingTarget target) : m_colour(effect.colour), m_target(target)
+    TextInk(const text_effect& effect, DrawingTarget target) : m_colour(effect.colour)
     {
-        if (target != DrawingTarget::Depth)
-            colour_combine_setup(effect.composite_method, fixed_opacity(effect.opacity),
-                                 target == DrawingTarget::Transparent);
+        colour_combine_setup(effect.composite_method, fixed_opacity(effect.opacity),
+                             target == DrawingTarget::Transparent);
     }
 
     // `covered` goes from 0 to 255; colours are those of the letters unless there are others.
@@ -138,18 +137,12 @@ public:
         m_run.resize(count);
         for (size_t i = 0; i < count; ++i)
             m_run[i] = ((colours ? colours[i] : m_colour) & 0xFFFFFF) | uint32_t(255 - covered(i)) << 24;
-        if (m_target == DrawingTarget::Depth) {
-            for (size_t i = 0; i < count; ++i)
-                pixels[i] = (pixels[i] & 0xFFFFFF) | std::min(pixels[i] & 0xFF000000, m_run[i] & 0xFF000000);
-            return;
-        }
         RIP_instance().SetCombineCoordinates(h, v);
         RIP_instance().GetFloatCombineProc()(pixels, m_run.data(), int16_t(count));
     }
 
 private:
     const uint32_t m_colour;
-    const DrawingTarget m_target;
     std::vector<uint32_t> m_run;
 };
 
@@ -222,7 +215,7 @@ void render_text_into_buffer(const text_block& text, const drawing_buffer& buffe
     const text_style& style = text.style;
     if (style.fill.opacity <= least_opacity || is_empty_rect(area))
         return;
-    if (has_shadow(text) && style.shadow_method == TextShadow::Inside && target != DrawingTarget::Depth) {
+    if (has_shadow(text) && style.shadow_method == TextShadow::Inside) {
         draw_with_shadow_inside(text, buffer, transform, area, target);
         return;
     }

@@ -144,6 +144,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
         return false;
     }
     move_paths(document->friskets, left, above);
+    reshape_removed_selection(*document, quad_from_rect(document->Whole()), area);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
     reshape_mosaic(*document, [=](TNxPoint place) {
         return TNxPoint{place.x + left * 65536, place.y + above * 65536};
@@ -316,7 +317,9 @@ bool play_margins(const CanvasCommand& command, const Margins& margins)
 {
     canvas* const document = current_document();
     const auto added = [&](int side) { return command.sign * margins[size_t(side)]; };
-    return document && apply_canvas_size(*document, {added(0), added(1), added(2), added(3)});
+    if (document)
+        apply_canvas_size(*document, {added(0), added(1), added(2), added(3)}); // or leaves the size as it is
+    return document != nullptr;
 }
 
 bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, ScriptCommandProc proc)

@@ -6,7 +6,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/transforms/quad_mapping.h"
-#include "tavolin/transforms/rotation.h"
+#include "tavolin/transforms/reshaping.h"
 
 #include <array>
 #include <cmath>

@@ -3,15 +3,19 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
@@ -21,11 +25,17 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,6 +44,8 @@
 
 namespace
 {
+
+constexpr int16_t cannot_be_undone = 249;
 
 Rect extent_of(const picture& object)
 {
@@ -236,6 +248,27 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
     redraw_shape(document, drawn);
 }
 
+class RemovedSelectionChange : public UndoChange
+{
+public:
+    explicit RemovedSelectionChange(canvas& document)
+        : m_document(document), m_other(std::move(document.removed_selection))
+    {
+    }
+
+    void Swap(bool, Rect&) override { m_document.removed_selection.swap(m_other); }
+
+private:
+    canvas& m_document;
+    std::unique_ptr<saved_selection> m_other;
+};
+
+bool is_upright(const transform_quad& quad)
+{
+    const quad_point side = quad.corners[3] - quad.corners[0];
+    return std::min(std::abs(side.x), std::abs(side.y)) < 0.001;
+}
+
 struct Plane {
     picture_database picture_record::*database;
     PlaneKind kind;
@@ -401,6 +434,32 @@ bool commit_dynamic_layers(canvas& document)
                                std::all_of(dynamic.begin(), dynamic.end() - 1, commit_dynamic_layer));
 }
 
+void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area)
+{
+    const saved_selection* const old = document.removed_selection.get();
+    if (!old || !database_ref_is_valid(old->mask))
+        return;
+    const transform_quad pulled = quad_of_rect(quad, old->area);
+    const Rect covered = common_rect(quad_bounds(pulled), area);
+    auto made = std::make_unique<saved_selection>();
+    const uint32_t unselected = 0xFF000000;
+    if (!is_empty_rect(covered) &&
+        new_database_ref(made->mask, &document, rect_width(covered), rect_height(covered), unselected)) {
+        resample_quad(pulled, {PlaneKind::Document, old->mask, {}, made->mask, {covered.top, covered.left}, unselected},
+                      covered);
+        made->document = &document;
+        made->from_paths = old->from_paths;
+        made->is_mask = old->is_mask;
+        made->is_rect = old->is_rect && is_upright(quad);
+        made->area = made->mask_bounds = moved_rect(covered, -area.left, -area.top);
+        frisket_list_copy(made->friskets, old->friskets);
+        OutlineReshaping(quad, {}, {area.top, area.left}).Apply(made->friskets);
+    }
+    undo_entry_add_change(std::make_unique<RemovedSelectionChange>(document));
+    if (database_ref_is_valid(made->mask))
+        document.removed_selection = std::move(made);
+}
+
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
                     const quad_resampling_options& options)
 {
@@ -435,6 +494,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         if (!reshape_channel_values(channels[i++], {}, quad, channel.view_masked, channel.database, covered))
             return false;
     OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
+    reshape_removed_selection(document, quad, area);
     reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {
         constexpr double one = 65536;
         const quad_point moved = mapping.Map({place.x / one, place.y / one});
@@ -442,6 +502,33 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
                         int32_t(std::lround((moved.y - area.top) * one))};
     });
     return true;
+}
+
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
+{
+    std::vector<cruiser*> selected;
+    for_each_selected_layer_in(
+        document, [&](cruiser& item) { selected.push_back(&item); }, false);
+    const busy_cursor busy;
+    const ScriptRecordingPause pause;
+    const UndoMarker before = undo_marker();
+    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    bool stopped = false;
+    {
+        ReshapingProgress progress(title, int(selected.size()));
+        stopped = !reshape_layers(document, selected, shape, progress.Options());
+    }
+    finish_undo_step();
+    if (stopped)
+        undo_rollback_to(before);
+    mark_document_modified(&document, true);
+    refresh_channels_palette();
+    update_layer_controls(true);
+    update_last_effect_items();
+    return !stopped;
 }
 
 ReshapingProgress::ReshapingProgress(int16_t title_item, int pictures) : m_pictures(std::max(pictures, 1))

@@ -53,6 +53,13 @@ bool commit_dynamic_layers(canvas& document);
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,
                     const quad_resampling_options& options = {});
 
+// What Reselect would bring back moves along with such a change, and back with the newest undo step. What leaves the
+// canvas is gone until then.
+void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area);
+
+// The selected layers, as one step of Undo. False: stopped, or no memory.
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t progress_title, const QuadOfBounds& shape);
+
 // A progress dialog for a few pictures, one after the other. The painter may stop the work.
 class ReshapingProgress
 {

@@ -315,14 +315,15 @@ void apply_size(canvas& document, double factor, float resolution)
     RedrawObjects(size_readout, true);
 }
 
-class MarginsDialog : public CDialogHandler
+// The new size and the margins follow each other.
+class CanvasSizeDialog : public CDialogHandler
 {
 public:
-    explicit MarginsDialog(const canvas& document) : CDialogHandler({.dialog = 163})
+    explicit CanvasSizeDialog(const canvas& document) : CDialogHandler({.dialog = 163}), m_document(document)
     {
         SetItemNumber(kWidth, document.width);
         SetItemNumber(kHeight, document.height);
-        for (const int16_t frame : {kPresentFrame, kMarginFrame}) {
+        for (const int16_t frame : {kPresentFrame, kMarginFrame, kNewFrame}) {
             InstallUserItem(frame);
             HideItem(int16_t(frame + 1));
         }
@@ -330,7 +331,11 @@ public:
             SetItemNumber(field, 0);
             m_fields.AddIntField(field, least, most, 1);
         }
-        SelectDialogItemText(Dialog(), kFirstMargin, 0, whole_text);
+        for (const int16_t field : {kNewWidth, kNewHeight})
+            m_fields.AddRealField(field, {1, most, 1}, {&m_unit, &m_resolution, double(PresentSide(field))});
+        ShowNewSide(kNewWidth);
+        ShowNewSide(kNewHeight);
+        SelectDialogItemText(Dialog(), kNewWidth, 0, whole_text);
     }
 
     canvas_margins margins;
@@ -343,8 +348,39 @@ private:
         kFirstLabel = 13, // two for each margin
         kPresentFrame = 21,
         kMarginFrame = 23,
+        kNewWidth = 25,
+        kNewHeight = 26,
+        kUnit = 27,
+        kNewFrame = 30,
     };
     static constexpr int least = -max_picture_side, most = max_picture_side;
+    static constexpr int16_t unit_menu = 57;
+
+    int PresentSide(int16_t field) const { return field == kNewWidth ? m_document.width : m_document.height; }
+    // The margin before the picture; the one behind it stands two fields further on.
+    static int16_t MarginBefore(int16_t field) { return int16_t(field == kNewWidth ? kFirstMargin + 1 : kFirstMargin); }
+    int MarginIn(int16_t field) const { return int(std::lround(get_item_real(ItemHandle(field)))); }
+
+    void ShowNewSide(int16_t field)
+    {
+        const int16_t before = MarginBefore(field);
+        const int side = PresentSide(field), pixels = side + MarginIn(before) + MarginIn(int16_t(before + 2));
+        set_item_real(ItemHandle(field), pixels_to_units(pixels, m_unit, m_resolution, side), m_unit);
+    }
+
+    // Half of what is new lies at either side; an odd pixel at the right and at the bottom.
+    void ShareMargins(int16_t field)
+    {
+        const int side = PresentSide(field);
+        const double typed = get_item_real(ItemHandle(field));
+        if (!(typed > 0))
+            return;
+        const double pixels = std::min(units_to_pixels(typed, m_unit, m_resolution, side), double(most));
+        const int added = std::max(int(std::lround(pixels)), 1) - side;
+        const int16_t before = MarginBefore(field);
+        SetItemNumber(before, added / 2);
+        SetItemNumber(int16_t(before + 2), added - added / 2);
+    }
 
     void DrawItem(int16_t item) override
     {
@@ -357,12 +393,24 @@ private:
     {
         if (item >= kFirstLabel && item < kPresentFrame)
             SelectDialogItemText(Dialog(), int16_t(kFirstMargin + (item - kFirstLabel) / 2), 0, whole_text);
+        else if (item >= kFirstMargin && item < kFirstMargin + 4)
+            ShowNewSide((item - kFirstMargin) % 2 ? kNewWidth : kNewHeight);
+        else if (item == kNewWidth || item == kNewHeight)
+            ShareMargins(item);
+        else if (item == kUnit && m_units.TrackClick()) {
+            ShowNewSide(kNewWidth);
+            ShowNewSide(kNewHeight);
+        }
         return Request::GoOn;
     }
 
     bool FilterKey(uint8_t, const EventRecord& event) override
     {
-        return m_fields.HandleArrowKey(int16_t(reinterpret_cast<const DialogRecord*>(Dialog())->editField + 1), event);
+        const auto item = int16_t(reinterpret_cast<const DialogRecord*>(Dialog())->editField + 1);
+        if (!m_fields.HandleArrowKey(item, event))
+            return false;
+        ItemHit(item, event);
+        return true;
     }
 
     bool Accept() override
@@ -380,6 +428,10 @@ private:
         return true;
     }
 
+    const canvas& m_document;
+    const double m_resolution = resolution_of(m_document);
+    int16_t m_unit = kPixels;
+    PopupControl m_units{Dialog(), kUnit, unit_menu, m_unit};
     EditControlHelper m_fields{Dialog()};
 };
 
@@ -404,7 +456,7 @@ void resize_image_command()
 
 bool ask_canvas_margins(const canvas& document, canvas_margins& margins)
 {
-    MarginsDialog dialog(document);
+    CanvasSizeDialog dialog(document);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;
     margins = dialog.margins;

@@ -8,9 +8,11 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/undo_commands.h"
@@ -41,6 +43,35 @@ constexpr double radians(double degrees)
 quad_point middle_of(const Rect& rect)
 {
     return {(rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0};
+}
+
+quad_point middle_of_drawing(cruiser& item)
+{
+    const Rect bounds = get_layer_bounds(item);
+    if (item.type != CruiserType::Shape)
+        return middle_of(bounds);
+    constexpr double two = 2 * 65536;
+    const TNxRect& drawn = static_cast<const shape&>(item).extent;
+    return {(double(drawn.left) + drawn.right) / two, (double(drawn.top) + drawn.bottom) / two};
+}
+
+// Shapes move as one; pictures go by the current one.
+quad_point middle_of_selection(canvas& document)
+{
+    if (!holds_only_shapes(*document.current_layer))
+        return middle_of(get_layer_bounds(*document.current_layer));
+    quad_point sum = {};
+    int count = 0;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& item) {
+            if (!holds_only_shapes(item))
+                return;
+            sum = sum + middle_of_drawing(item);
+            ++count;
+        },
+        false);
+    return 1.0 / std::max(count, 1) * sum;
 }
 
 // --- The document
@@ -271,7 +302,7 @@ void rotate_selected_layers(double angle)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
-    const quad_point centre = middle_of(get_layer_bounds(*document->current_layer));
+    const quad_point centre = middle_of_selection(*document);
     reshape_selected_layers(*document, rotate_opcode, rotation_title,
                             [&](const Rect& bounds) { return turned_quad(bounds, -radians(angle), centre); });
     record_floats(rotate_opcode, {angle});
@@ -282,36 +313,9 @@ void scale_selected_layers(double horizontal, double vertical)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
-    const quad_point centre = middle_of(get_layer_bounds(*document->current_layer));
+    const quad_point centre = middle_of_selection(*document);
     reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {
         return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
     });
     record_floats(scale_opcode, {horizontal, vertical});
-}
-
-bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
-{
-    std::vector<cruiser*> selected;
-    for_each_selected_layer_in(
-        document, [&](cruiser& item) { selected.push_back(&item); }, false);
-    const busy_cursor busy;
-    const ScriptRecordingPause pause;
-    const UndoMarker before = undo_marker();
-    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
-    bool stopped = false;
-    {
-        ReshapingProgress progress(title, int(selected.size()));
-        stopped = !reshape_layers(document, selected, shape, progress.Options());
-    }
-    finish_undo_step();
-    if (stopped)
-        undo_rollback_to(before);
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-    return !stopped;
 }

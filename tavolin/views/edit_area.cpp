@@ -193,8 +193,7 @@ void DbryEditArea::ScrollBy(int dx, int dy, bool clamp)
         InvalidateWindowRect(content);
         return;
     }
-    Rect area = united_rects(before, state.visible_rect);
-    MacInsetRect(&area, -1, -1);
+    const Rect area = widened_rect(united_rects(before, state.visible_rect), 1);
     ScrollPixels(common_rect(area, content), dx, dy);
 }
 

@@ -41,6 +41,9 @@ public:
         InstallUserItem(kSecondLine);
         SetControlValue(kScrollBars, preferences.scroll_bars);
         SetControlValue(kClosePopups, preferences.close_popups);
+        for (int16_t item = kFirstCloneOption; item <= kCloneColour; ++item)
+            SetControlValue(item, preferences.quick_clone >> (item - kFirstCloneOption) & 1);
+        EnableControl(kCloneColour, !GetControlValue(kCloner));
     }
 
 private:
@@ -52,7 +55,10 @@ private:
         kClosePopups = 8,
         kUndoSteps = 9,
         kMemory = 10,
-        kSecondLine = 11
+        kSecondLine = 11,
+        kFirstCloneOption = 13, // in the order of their bits
+        kCloner = 15,
+        kCloneColour = 16,
     };
     static constexpr int16_t dialog_id = 232, cursors_menu = 191;
 
@@ -83,6 +89,9 @@ private:
             m_memory_slider.TrackClick(place);
             break;
         default:
+            if (item >= kFirstCloneOption && item <= kCloneColour)
+                SetControlValue(item, !GetControlValue(item));
+            EnableControl(kCloneColour, !GetControlValue(kCloner)); // which clones colours by itself
             break;
         }
         return Request::GoOn;
@@ -95,6 +104,9 @@ private:
         m_preferences.close_popups = GetControlValue(kClosePopups);
         m_preferences.undo_steps = int16_t((m_undo_steps + one / 2) / one);
         m_preferences.memory_percent = int16_t((m_memory + one / 2) / one);
+        m_preferences.quick_clone = 0;
+        for (int16_t item = kFirstCloneOption; item <= kCloneColour; ++item)
+            m_preferences.quick_clone |= uint8_t(GetControlValue(item) << (item - kFirstCloneOption));
         return true;
     }
 

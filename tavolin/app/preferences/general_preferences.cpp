@@ -44,8 +44,12 @@ void follow_cursor_preference()
 
 GeneralPreferences general_preferences()
 {
-    return {BrushCursorChoice(value_of<int16_t>(cursor_name, 0)), value_of(scroll_bars_name, true), popup_option_on(),
-            undo_max_level(), int16_t(memory_percent())};
+    return {BrushCursorChoice(value_of<int16_t>(cursor_name, 0)),
+            value_of(scroll_bars_name, true),
+            popup_option_on(),
+            undo_max_level(),
+            int16_t(memory_percent()),
+            preference_record().Get<uint8_t>(preference_field::clone_options)};
 }
 
 void apply_general_preferences(const GeneralPreferences& preferences)
@@ -56,5 +60,6 @@ void apply_general_preferences(const GeneralPreferences& preferences)
     set_undo_max_level(preferences.undo_steps);
     save_undo_max_level();
     set_memory_percent(preferences.memory_percent);
+    preference_record().Set(preference_field::clone_options, preferences.quick_clone);
     save_preference_record();
 }

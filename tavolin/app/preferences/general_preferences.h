@@ -14,6 +14,7 @@ struct GeneralPreferences {
     bool close_popups = true; // when the pointer leaves them
     int16_t undo_steps = 0;
     int16_t memory_percent = 0; // that pictures may take
+    uint8_t quick_clone = 0;    // bits: clears the picture, tracing paper, cloner, clone colour
 
     bool operator==(const GeneralPreferences&) const = default;
 };

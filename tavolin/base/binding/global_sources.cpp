@@ -78,6 +78,10 @@ void add_document_sources()
     add<bool>("current-fill-color", false);
     add<bool>("current-fill-gradient", false);
     add_persistent<int16_t>("Dialog-FileSave-DefaultFormat-Override", 0);
+    add_persistent<float>("Dialog-FileNew-Width", 800); // pixels
+    add_persistent<float>("Dialog-FileNew-Height", 600);
+    add_persistent<float>("Dialog-FileNew-Resolution", 96); // pixels per inch
+    add_persistent<int16_t>("Dialog-FileNew-DimUnit", 0);   // pixels, inches, centimetres
 }
 
 void add_panel_sources()

@@ -78,6 +78,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Layer_Attributes", 140, run<layer_attributes_command>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer)},
     {"MenuLayers|Lift_Canvas_To_WC_Layer", 178, run<lift_canvas_to_water_color_layer>, when(kDocumentOpen)},
+    {"MenuLayers|Load_Layer_Mask", no_number, run<load_layer_mask_as_selection>, when(!kNoLayerMask)},
     {"MenuLayers|Lock", 555, run<toggle_layer_lock>, when(kHasCurrentLayer).titled(lock_menu_text)},
     {"MenuLayers|Medium_Thumbnail_Layer", 692, run<set_layer_thumbnail_setting, ThumbnailSetting::Medium>,
      always.adjusted(check_layer_thumbnails<ThumbnailSetting::Medium>)},

@@ -2,6 +2,7 @@
 #include "tavolin/brushes/tracker_palette.h"
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/cloning/clone_documents.h"
+#include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
@@ -121,12 +122,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_libraries, MaterialKind::Patterns>},
     {"MenuUnknown|OpenNozzleLibrary", no_number, run<open_other_library, MaterialKind::Nozzles>},
     {"MenuUnknown|Nozzle_Mover", no_number, run<run_library_mover, LibraryKind::Nozzles>},
-    {"MenuUnknown|SourceImageSelect"},
+    {"MenuUnknown|SourceImageSelect", no_number, run<select_source_image>},
     {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},
     {"MenuUnknown|UnderpaintingApply", 748, run<commit_underpainting>, always.adjusted(adjust_underpainting)},
     {"MenuUnknown|UnderpaintingQuickClone", 746, run<quick_clone_from_preferences>, when(kDocumentOpen)},
     {"MenuUnknown|UnderpaintingReset", 747, run<revert_underpainting>, always.adjusted(adjust_underpainting)},
-    {"MenuUnknown|UseOpenImage"},
+    {"MenuUnknown|UseOpenImage", no_number, run<use_open_image>, when(kDocumentOpen)},
 };
 
 } // namespace

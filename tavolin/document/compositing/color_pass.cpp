@@ -28,13 +28,12 @@ constexpr uint32_t mask_tint = 0xFF0000;
 // The part of a channel or mask that a tile shows, in a block of the thread's own.
 tile_values read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const tile_piece& piece)
 {
-    thread_local std::vector<uint8_t> values(tile_words);
     if (layer_mask)
-        read_layer_mask_block(*layer_mask, piece.tile, values.data());
-    else
-        for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
-            channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
-                                    &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
+        return layer_mask_values(*layer_mask, piece.tile);
+    thread_local std::vector<uint8_t> values(tile_words);
+    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
+        channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
+                                &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
     return {values.data(), tile_size};
 }
 
@@ -81,7 +80,7 @@ public:
           document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
           band_(band),
           scan_(band.mapping->window_to_picture, band.zoom),
-          visible_(common_rect(view_window_rect_to_picture_rect(*band.mapping, band.target.bounds), shown.Whole()))
+          visible_(view_shown_part(*band.mapping, band.target.bounds, shown.Whole()))
     {
     }
 
@@ -112,16 +111,6 @@ private:
 
     std::vector<tile_piece> CanvasPieces() const { return pieces_of(visible_, {0, 0}, band_); }
 
-    static view_piece PieceOf(const tile_piece& from, ViewMode mode)
-    {
-        view_piece piece;
-        piece.mode = mode;
-        piece.area = from.area;
-        piece.clip = from.clip;
-        piece.corner = {from.tile.top, from.tile.left};
-        return piece;
-    }
-
     void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
 
     void DrawCanvas()
@@ -133,11 +122,11 @@ private:
             document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
         draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
             if (shown_.IsHidden()) {
-                Composite(PieceOf(part, ViewMode::Checkerboard));
+                Composite(piece_to_draw(part, ViewMode::Checkerboard));
                 return;
             }
             if (mask) {
-                view_piece piece = PieceOf(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
+                view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
                 piece.values = read_mask(*mask, LayerMaskOf(mask), part);
                 Composite(piece);
                 return;
@@ -145,7 +134,7 @@ private:
             const TilePixels tile(shown_.pixels, part);
             if (!tile)
                 return;
-            view_piece piece = PieceOf(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
+            view_piece piece = piece_to_draw(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
             piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
@@ -235,7 +224,7 @@ private:
     {
         const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
         draw_pieces(pieces, [&](const tile_piece& part) {
-            view_piece piece = PieceOf(part, mode);
+            view_piece piece = piece_to_draw(part, mode);
             piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
             Composite(piece);
         });
@@ -251,13 +240,10 @@ private:
             const TilePixels tile(object.pixels, part);
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
-            view_piece piece = PieceOf(part, mode);
+            view_piece piece = piece_to_draw(part, mode);
             piece.pixels = wet ? with_wet_paint(object, tile.get(), part) : tile.get();
-            if (masked) {
-                tile_piece undragged = part;
-                undragged.tile = moved_rect(part.tile, -dragged.h, -dragged.v);
-                piece.values = read_mask(*object.layer_mask, object.layer_mask, undragged);
-            }
+            if (masked)
+                piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
             Composite(piece);
         });
     }
@@ -268,7 +254,7 @@ private:
             for (const mask_channel& channel : list_members<mask_channel>(shown_.mask_channels)) {
                 if (!channel.shown)
                     continue;
-                view_piece piece = PieceOf(part, ViewMode::TintProtected);
+                view_piece piece = piece_to_draw(part, ViewMode::TintProtected);
                 piece.values = read_mask(channel, nullptr, part);
                 piece.tint = channel.color & 0x00FFFFFF;
                 piece.tint_weight = channel.opacity;

@@ -1,9 +1,9 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 
 #include "platform/renderer/depth.h"
-#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/compositing/tile_pieces.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 
@@ -12,18 +12,6 @@
 namespace
 {
 
-constexpr int16_t replacing_method = 3; // by the coverage of the layer's pixels
-
-view_piece piece_of(const tile_piece& from, ViewMode mode)
-{
-    view_piece piece;
-    piece.mode = mode;
-    piece.area = from.area;
-    piece.clip = from.clip;
-    piece.corner = {from.tile.top, from.tile.left};
-    return piece;
-}
-
 void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, const view_scan& scan,
                       const view_band& band)
 {
@@ -31,14 +19,17 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
     if (!database_ref_is_valid(object.depth_plane) || is_empty_rect(seen))
         return;
     depth_combine_setup(object.depth_method);
-    const bool by_coverage = object.depth_method == replacing_method && database_ref_is_valid(object.pixels);
+    const bool by_coverage = relief_weight(object).by_coverage && database_ref_is_valid(object.pixels);
     const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
     draw_pieces(pieces_of(seen, origin, band), [&](const tile_piece& part) {
         const TilePixels depth(object.depth_plane, part);
         if (!depth)
             return;
-        view_piece piece = piece_of(part, ViewMode::DepthCombine);
+        view_piece piece = piece_to_draw(part, ViewMode::DepthCombine);
         piece.pixels = depth.get();
+        piece.weight = relief_weight(object);
+        if (object.layer_mask && object.layer_mask->mask_enabled)
+            piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
         if (!by_coverage) {
             composite_view_rect(piece, scan, band.target);
             return;
@@ -56,7 +47,7 @@ void composite_depth_pass(picture& shown, const view_band& band)
     const Rect& bounds = band.target.bounds;
     if (!band.filled)
         std::fill_n(band.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), flat_composed_depth);
-    const Rect visible = common_rect(view_window_rect_to_picture_rect(*band.mapping, bounds), shown.Whole());
+    const Rect visible = view_shown_part(*band.mapping, bounds, shown.Whole());
     if (is_empty_rect(visible))
         return;
 
@@ -66,7 +57,7 @@ void composite_depth_pass(picture& shown, const view_band& band)
             const TilePixels depth(shown.depth_plane, part);
             if (!depth)
                 return;
-            view_piece piece = piece_of(part, ViewMode::DepthAdd);
+            view_piece piece = piece_to_draw(part, ViewMode::DepthAdd);
             piece.pixels = depth.get();
             composite_view_rect(piece, scan, band.target);
         });
@@ -74,11 +65,7 @@ void composite_depth_pass(picture& shown, const view_band& band)
     cruiser_iterator walk(shown.members, false, true);
     while (const cruiser* item = walk.next()) {
         const Point dragged = walk.effective_selected ? layer_drag_offset() : Point{};
-        if (item->IsHidden() || item->type == CruiserType::Text)
-            continue;
-        if (item->type == CruiserType::Shape)
-            draw_shape_or_text(*item, dragged, visible, band, DrawingTarget::Depth);
-        else
+        if (!item->IsHidden() && item->type != CruiserType::Shape && item->type != CruiserType::Text)
             draw_layer_depth(static_cast<const layer&>(*item), dragged, visible, scan, band);
     }
 }

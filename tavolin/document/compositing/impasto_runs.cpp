@@ -3,9 +3,10 @@
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 
@@ -36,17 +37,6 @@ RowCache& row_cache()
     return cache;
 }
 
-// The top byte of composed depth tells how far paint covers. A layer with relief covers, one without lets the relief
-// below show only where it is clear.
-void note_coverage(bool has_relief, const uint32_t* pixels, int count, uint32_t* depth)
-{
-    for (int i = 0; i < count; ++i) {
-        const uint32_t transparency = pixels[i] >> 24, covered = depth[i] >> 24;
-        const uint32_t now = has_relief ? std::max(covered, 255 - transparency) : std::min(covered, transparency);
-        depth[i] = (depth[i] & 0x00FFFFFF) | now << 24;
-    }
-}
-
 class DepthRun
 {
 public:
@@ -66,29 +56,19 @@ public:
 
     void AddLayer(const layer& object)
     {
-        const bool has_relief = has_own_relief(object);
-        if (has_relief) {
-            read_under_run(object.depth_plane, object, run_, depth_.data());
-            ReadPixels(object, run_, 0);
-            depth_combine_setup(object.depth_method);
-            call_depth_combine_proc(out_, depth_.data(), pixels_.data(), layer_depth_offset, run_.count);
-        }
-        const document_run::Part part = run_.Inside(object.bounds);
-        if (part.count == 0)
+        if (!has_own_relief(object))
             return;
-        ReadPixels(object, run_.From(part), part.start);
-        note_coverage(has_relief && object.depth_method != 0, pixels_.data(), part.count, out_ + part.start);
+        read_under_run(object.depth_plane, object, run_, depth_.data());
+        if (&object == substitute_.target)
+            std::copy_n(substitute_.pixels, run_.count, pixels_.data());
+        else
+            read_under_run(object.pixels, object, run_, pixels_.data());
+        weaken_relief(object, run_, depth_.data(), pixels_.data());
+        depth_combine_setup(object.depth_method);
+        call_depth_combine_proc(out_, depth_.data(), pixels_.data(), layer_depth_offset, run_.count);
     }
 
 private:
-    void ReadPixels(const layer& object, const document_run& run, int start)
-    {
-        if (&object == substitute_.target)
-            std::copy_n(substitute_.pixels + start, run.count, pixels_.data());
-        else
-            read_under_run(object.pixels, object, run, pixels_.data());
-    }
-
     const document_run& run_;
     uint32_t* out_;
     const run_substitute& substitute_;
@@ -163,6 +143,16 @@ bool has_own_relief(const layer& object)
            database_ref_is_valid(object.depth_plane);
 }
 
+void weaken_relief(const layer& object, const document_run& run, uint32_t* heights, uint32_t* pixels)
+{
+    std::vector<uint8_t> mask;
+    if (object.layer_mask && object.layer_mask->mask_enabled) {
+        mask.resize(size_t(run.count));
+        read_layer_mask_block(*object.layer_mask, run.Bounds(), mask.data());
+    }
+    relief_weight(object).Apply(mask.empty() ? nullptr : mask.data(), heights, pixels, run.count);
+}
+
 bool shows_relief(const canvas& document)
 {
     return document.impasto_display && document.impasto_map && database_ref_is_valid(document.depth_plane);
@@ -175,11 +165,7 @@ void composite_depth_run(canvas& document, const cruiser* stop, const document_r
     depth.AddDocument(document);
     cruiser_iterator walk(document.members, false, true);
     for (const cruiser* item = walk.next(); item && item != stop; item = walk.next()) {
-        if (item->IsHidden())
-            continue;
-        if (item->type == CruiserType::Shape || item->type == CruiserType::Text)
-            draw_shape_or_text(*item, run, out, DrawingTarget::Depth);
-        else
+        if (!item->IsHidden() && item->type != CruiserType::Shape && item->type != CruiserType::Text)
             depth.AddLayer(static_cast<const layer&>(*item));
     }
 }

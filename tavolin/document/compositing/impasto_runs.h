@@ -25,5 +25,8 @@ void apply_relief(canvas& document, const cruiser* stop, const document_run& run
 bool shows_relief(const canvas& document);
 bool has_own_relief(const layer& object); // layers of other media keep something else in its place
 
+// Heights and pixels of a layer under a run, as far as its opacity and mask let them show.
+void weaken_relief(const layer& object, const document_run& run, uint32_t* heights, uint32_t* pixels);
+
 // Lights a row of one picture by its own depth alone; the position is that of its databases.
 void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels);

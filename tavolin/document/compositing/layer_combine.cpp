@@ -6,6 +6,7 @@
 #include "riplib/rip.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace
 {
@@ -46,6 +47,41 @@ void colour_combine_setup(int method, uint16_t opacity, bool transparent_destina
         RIP_instance().float_combine_setup(opacity, false, method_for(method), true, false, false, false, true);
     else
         RIP_instance().float_combine_setup_shapes(opacity, method_for(method));
+}
+
+void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count)
+{
+    constexpr uint32_t white = 0x00FFFFFF;
+    const CombineProc combine = RIP_instance().GetFloatCombineProc();
+    std::vector<uint32_t> paper(size_t(count), white), seen(below, below + count);
+    for (uint32_t& pixel : seen) { // on white
+        const uint32_t transparency = pixel >> 24;
+        const auto channel = [&](int shift) {
+            return (255 - ((255 - (pixel >> shift & 0xFF)) * (255 - transparency) + 127) / 255) << shift;
+        };
+        pixel = channel(16) | channel(8) | channel(0);
+    }
+    combine(paper.data(), dye, int16_t(count));
+    combine(seen.data(), dye, int16_t(count));
+    for (int i = 0; i < count; ++i) {
+        const auto taken = [&](uint32_t pixel, int shift) { return 255 - (pixel >> shift & 0xFF); }; // of the light
+        const uint32_t added = std::max({taken(paper[i], 16), taken(paper[i], 8), taken(paper[i], 0)});
+        if (added == 0)
+            continue;
+        const uint32_t transparency = ((below[i] >> 24) * (255 - added) + 127) / 255, covered = 255 - transparency;
+        const auto channel = [&](int shift) {
+            return (255 - std::min((taken(seen[i], shift) * 255 + covered / 2) / covered, 255u)) << shift;
+        };
+        below[i] = transparency << 24 | channel(16) | channel(8) | channel(0);
+    }
+}
+
+void take_look_on_paper(uint32_t* dye, int count)
+{
+    std::vector<uint32_t> look(size_t(count), 0xFFFFFFFF);
+    colour_combine_setup(dye_method, 0xFFFF, false);
+    lay_dye_on_clear(look.data(), dye, count);
+    std::ranges::copy(look, dye);
 }
 
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source)

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 
-struct layer;
 struct picture;
 struct shape;
 
@@ -16,6 +15,16 @@ void layer_shape_combine_setup(const shape* object, bool stroke, bool transparen
 
 // For runs of a colour with its coverage, by the numbers of a layer.
 void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination);
+
+// Paint with density, the usual method of painted layers: its thin pixels show dark.
+inline constexpr int16_t dye_method = 1;
+
+// Lays a run of dye onto pixels that may be clear. There it gets such colours and transparency that everybody sees on
+// white paper what the dye would make of it. The procedure for opaque pixels has been chosen.
+void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count);
+
+// A run of dye as other programs, which know no density, can show it.
+void take_look_on_paper(uint32_t* dye, int count);
 
 // One pixel, laid over `destination`.
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source);

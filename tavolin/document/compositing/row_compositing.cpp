@@ -52,16 +52,17 @@ public:
         apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
     }
 
-    void CompositeWithMembers(const cruiser& item, bool own_mask)
+    void CompositeWithMembers(const cruiser& item, bool own_mask, bool into_dye)
     {
         is_flattening_ = true;
+        into_dye_ = into_dye;
         if (item.type != CruiserType::Group)
             CompositeItem(item, own_mask);
         if (!is_container(item))
             return;
         for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members))
             if (!member.IsHidden())
-                CompositeWithMembers(member, true);
+                CompositeWithMembers(member, true, into_dye);
     }
 
 private:
@@ -148,6 +149,11 @@ private:
 
     void Combine(const picture& from, const document_run::Part& part, const uint32_t* pixels)
     {
+        if (options.keep_transparency && !into_dye_ && static_cast<const layer&>(from).composite_method == dye_method) {
+            layer_float_combine_setup(&from, false);
+            lay_dye_on_clear(out_ + part.start, pixels, part.count);
+            return;
+        }
         layer_float_combine_setup(&from, options.keep_transparency);
         const CombineProc combine = RIP_instance().GetFloatCombineProc();
         if (!run_.vertical) {
@@ -194,6 +200,7 @@ private:
     std::vector<uint32_t> before_;
     bool is_below_ = false;
     bool is_flattening_ = false;
+    bool into_dye_ = false;
     bool met_pixels_ = false;
 };
 
@@ -249,7 +256,7 @@ void composite_item_row(canvas* document, const cruiser& item, int v, int h, int
 {
     RunCompositor run(*document, {v, h, count}, row);
     run.options.keep_transparency = options.keep_transparency;
-    run.CompositeWithMembers(item, options.own_mask);
+    run.CompositeWithMembers(item, options.own_mask, options.into_dye);
 }
 
 void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area)

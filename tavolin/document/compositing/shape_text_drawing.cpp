@@ -49,15 +49,14 @@ drawing_transform view_transform(const view_mapping& mapping)
     return transform;
 }
 
-void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band,
-                        DrawingTarget target)
+void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band)
 {
     if (!is_drawn(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
         return;
     const Rect& bounds = band.target.bounds;
     const Rect area = common_rect(view_picture_rect_to_window_rect(*band.mapping, visible), bounds);
     draw_item(item, {band.target.pixels, rect_height(bounds), rect_width(bounds)}, transform_into(band, moved),
-              moved_rect(area, -bounds.left, -bounds.top), target);
+              moved_rect(area, -bounds.left, -bounds.top), DrawingTarget::Opaque);
 }
 
 void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)

@@ -12,8 +12,7 @@ drawing_transform view_transform(const view_mapping& mapping);
 // Draws a shape's fill and stroke, or a text, over what is there. Nothing for other kinds.
 
 // Into a view.
-void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band,
-                        DrawingTarget target = DrawingTarget::Opaque);
+void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band);
 
 // Into a run of the document.
 void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels,

@@ -84,6 +84,10 @@ public:
             Read(piece_.pixels, h, v, count, row_);
             if (piece_.second.pixels)
                 Read(piece_.second, h, v, count, second_);
+            if (piece_.values.values)
+                ReadMask(h, v, count);
+            piece_.weight.Apply(piece_.values.values ? mask_ : nullptr, row_, piece_.second.pixels ? second_ : nullptr,
+                                count);
             call_depth_combine_proc(out, row_, piece_.second.pixels ? second_ : nullptr, layer_depth_offset, count);
             break;
         default:
@@ -185,7 +189,7 @@ void for_each_run(const Rect& area, const Rect& clip, const view_scan& scan, Dra
 class ReliefShader
 {
 public:
-    explicit ReliefShader(CEmap& map) : map_(map), steepness_(map.amount * map.depth_scale / 100)
+    explicit ReliefShader(CEmap& map) : map_(map)
     {
         surface_.picture = map.picture;
         surface_.shine = map.shine;
@@ -199,20 +203,16 @@ public:
         across_ = across;
         down_ = down;
         colour_ = colour;
-        const float x = float(across) * steepness_, y = float(down) * steepness_;
-        const float scale = 127 / std::sqrt(x * x + y * y + 1);
-        const int16_t normal[2] = {Component(scale * x), Component(scale * y)};
+        int16_t normal[2];
+        map_.slope_normal(across, down, map_.amount, normal);
         const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) * 16), int16_t((colour >> 8 & 0xFF) * 16),
                                      int16_t((colour & 0xFF) * 16)};
         return shaded_ = map_.xrender_shade(normal, &surface_, channels);
     }
 
 private:
-    static int16_t Component(float value) { return int16_t(std::clamp(int(value) * 16, -2047, 2047)); }
-
     CEmap& map_;
     photvecent surface_;
-    const float steepness_;
     int across_ = INT32_MIN, down_ = 0; // of the last pixel
     uint32_t colour_ = 0;
     uint32_t shaded_ = 0;

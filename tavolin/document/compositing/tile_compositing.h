@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/view_sampling.h"
 #include "tavolin/document/compositing/view_scan.h"
 
@@ -38,13 +39,14 @@ struct view_target {
 
 struct view_piece {
     ViewMode mode = ViewMode::Copy;
-    Rect area = {};     // the part of the window to draw
-    Rect clip = {};     // the picture pixels to show, all in the tile
-    Point corner = {};  // the picture position of the tile's first pixel
-    tile_pixels pixels; // colours or depth
-    tile_pixels second; // of DepthCombine: the layer's pixels; may be missing
-    tile_values values; // of mask modes, and what weakens a layer's pixels; may be missing
-    uint32_t tint = 0;  // 0x00RRGGBB
+    Rect area = {};       // the part of the window to draw
+    Rect clip = {};       // the picture pixels to show, all in the tile
+    Point corner = {};    // the picture position of the tile's first pixel
+    tile_pixels pixels;   // colours or depth
+    tile_pixels second;   // of DepthCombine: the layer's pixels; may be missing
+    tile_values values;   // of mask modes, and what weakens a layer's pixels and relief; may be missing
+    relief_weight weight; // of DepthCombine
+    uint32_t tint = 0;    // 0x00RRGGBB
     uint16_t tint_weight = 0;
 };
 

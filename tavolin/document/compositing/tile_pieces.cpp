@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing/tile_pieces.h"
 
 #include "platform/toolbox/regions.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
@@ -21,14 +22,14 @@ Rect sampled_part(const tile_piece& piece, Fixed zoom)
 {
     Rect part = piece.clip;
     if (zoom < 0x10000)
-        MacInsetRect(&part, -ViewSampler::longest_side, -ViewSampler::longest_side);
+        part = widened_rect(part, ViewSampler::longest_side);
     return common_rect(part, piece.tile);
 }
 
 void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_band& band)
 {
     Rect area = view_picture_rect_to_window_rect(*band.mapping, piece.clip);
-    MacInsetRect(&area, -1, -1);
+    area = widened_rect(area, 1);
     if (band.update_region && !RectInRgn(&area, band.update_region))
         return;
     area = common_rect(area, band.target.bounds);
@@ -59,6 +60,23 @@ std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_ba
             add_pieces(pieces, piece, band);
         }
     return pieces;
+}
+
+view_piece piece_to_draw(const tile_piece& from, ViewMode mode)
+{
+    view_piece piece;
+    piece.mode = mode;
+    piece.area = from.area;
+    piece.clip = from.clip;
+    piece.corner = {from.tile.top, from.tile.left};
+    return piece;
+}
+
+tile_values layer_mask_values(const layer_mask_channel& mask, const Rect& tile)
+{
+    thread_local std::vector<uint8_t> values(tile_words);
+    read_layer_mask_block(mask, tile, values.data());
+    return {values.data(), tile_size};
 }
 
 TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)

@@ -6,6 +6,8 @@
 
 #include <vector>
 
+struct layer_mask_channel;
+
 // How a pass divides its work: each piece is what one tile shows in a few rows of the window.
 
 struct tile_piece {
@@ -18,6 +20,12 @@ struct tile_piece {
 
 // The pieces of a grid of tiles that begins at `origin` of the document, as far as they show `shown`.
 std::vector<tile_piece> pieces_of(const Rect& shown, Point origin, const view_band& band);
+
+// What draws a piece, still without a source.
+view_piece piece_to_draw(const tile_piece& from, ViewMode mode);
+
+// What a mask lets through of a tile, in a block of the thread's own.
+tile_values layer_mask_values(const layer_mask_channel& mask, const Rect& tile);
 
 int64_t window_pixels(const std::vector<tile_piece>& pieces);
 

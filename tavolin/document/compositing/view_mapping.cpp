@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing/view_mapping.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/document/rects.h"
 
 #include <algorithm>
 
@@ -112,6 +113,11 @@ view_corners view_window_rect_to_picture_corners(const view_mapping& mapping, co
 Rect view_window_rect_to_picture_rect(const view_mapping& mapping, const Rect& rect)
 {
     return picture_quad_bounds(mapped_corners(mapping.window_to_picture, rect));
+}
+
+Rect view_shown_part(const view_mapping& mapping, const Rect& window_rect, const Rect& picture)
+{
+    return common_rect(widened_rect(view_window_rect_to_picture_rect(mapping, window_rect), 1), picture);
 }
 
 TNxRect quad_bounds_fixed(const view_corners& corners)

@@ -36,6 +36,8 @@ TNxPoint view_window_vector_to_picture(const view_mapping& mapping, TNxPoint vec
 TNxPoint view_window_point_to_picture_fixed(const view_mapping& mapping, Point point);
 Point view_window_point_to_picture_point(const view_mapping& mapping, Point point);
 view_corners view_window_rect_to_picture_corners(const view_mapping& mapping, const Rect& rect);
+// All pixels of a picture that the rectangle may show. Positions are rounded, so there may be one more row and column.
+Rect view_shown_part(const view_mapping& mapping, const Rect& window_rect, const Rect& picture);
 Rect view_window_rect_to_picture_rect(const view_mapping& mapping, const Rect& rect);
 
 Rect picture_quad_bounds(const view_corners& corners);

@@ -16,18 +16,20 @@ struct PicturePoint {
     double x, y;
 };
 
-// Takes lines in the picture's pixels.
+// Takes lines in the picture's pixels. What lies outside of the area is cut off, without an end that would show.
 class OverlayLines
 {
 public:
     OverlayLines(const canvas& document, uint32_t* pixels, const Rect& area)
-        : mapping_(document.view_state.mapping), drawer_(pixels, area)
+        : mapping_(document.view_state.mapping), area_(widened_rect(area, 4)), drawer_(pixels, area)
     {
     }
 
     void Add(PicturePoint from, PicturePoint to)
     {
         PicturePoint a = ToWindow(from), b = ToWindow(to);
+        if (!CutToArea(a, b))
+            return;
         // Upright and level lines fill whole pixels.
         if (std::abs(a.x - b.x) < 0.01)
             a.x = b.x = std::floor(a.x);
@@ -40,12 +42,35 @@ public:
 private:
     PicturePoint ToWindow(PicturePoint point) const
     {
-        const auto fixed = [](double place) { return Fixed(std::clamp(place, -32767.0, 32767.0) * 65536); };
-        const TNxPoint mapped = view_picture_fixed_to_window_fixed(mapping_, {fixed(point.x), fixed(point.y)});
-        return {mapped.x / 65536.0, mapped.y / 65536.0};
+        double place[2] = {point.x * 65536, point.y * 65536};
+        mapping_.picture_to_window.MapRealPoint(place);
+        return {place[0] / 65536, place[1] / 65536};
+    }
+
+    // False: nothing of the line is left.
+    bool CutToArea(PicturePoint& a, PicturePoint& b) const
+    {
+        const PicturePoint start = a, way = {b.x - a.x, b.y - a.y};
+        double first = 0, last = 1; // of the way
+        const auto keep = [&](double from, double along, double low, double high) {
+            if (along == 0)
+                return from >= low && from <= high;
+            const auto [in, out] = std::minmax((low - from) / along, (high - from) / along);
+            first = std::max(first, in);
+            last = std::min(last, out);
+            return first <= last;
+        };
+        if (!keep(start.x, way.x, area_.left, area_.right) || !keep(start.y, way.y, area_.top, area_.bottom))
+            return false;
+        if (first > 0)
+            a = {start.x + way.x * first, start.y + way.y * first};
+        if (last < 1)
+            b = {start.x + way.x * last, start.y + way.y * last};
+        return true;
     }
 
     const view_mapping& mapping_;
+    const Rect area_;
     SegmentDrawer drawer_;
 };
 
@@ -54,19 +79,20 @@ double first_line(double from, double offset, double spacing)
     return std::ceil((from - offset) / spacing) * spacing + offset;
 }
 
-void draw_grid(const GridSpec& grid, const Rect& shown, OverlayLines& lines)
+// Lines run across the whole picture, so that parts which are drawn anew join.
+void draw_grid(const GridSpec& grid, const Rect& shown, const Rect& whole, OverlayLines& lines)
 {
     const double left = first_line(shown.left, grid.offset_x, grid.spacing_x);
     const double top = first_line(shown.top, grid.offset_y, grid.spacing_y);
     const bool dots = grid.kind == GridKind::Dots;
     for (double y = top; y < shown.bottom && grid.kind != GridKind::Vertical; y += grid.spacing_y) {
         if (!dots)
-            lines.Add({double(shown.left), y}, {double(shown.right), y});
+            lines.Add({double(whole.left), y}, {double(whole.right), y});
         for (double x = left; dots && x < shown.right; x += grid.spacing_x)
             lines.Add({x, y}, {x, y});
     }
     for (double x = left; x < shown.right && !dots && grid.kind != GridKind::Horizontal; x += grid.spacing_x)
-        lines.Add({x, double(shown.top)}, {x, double(shown.bottom)});
+        lines.Add({x, double(whole.top)}, {x, double(whole.bottom)});
     lines.Draw(grid.color);
 }
 
@@ -149,15 +175,17 @@ private:
 
 void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area)
 {
-    const Rect whole = document.Whole();
-    const Rect shown = common_rect(view_window_rect_to_picture_rect(document.view_state.mapping, area), whole);
-    if (is_empty_rect(shown))
-        return;
+    constexpr int line_reach = 2;
+    const view_mapping& mapping = document.view_state.mapping;
     OverlayLines lines(document, pixels, area);
-    if (current_grid().perspective)
-        PerspectiveLines(current_grid().perspective_grid, document, shown, lines).Draw();
-    else
-        draw_grid(current_grid().lines, shown, lines);
+    if (current_grid().perspective) {
+        const Rect window = view_window_rect_to_picture_rect(mapping, document.view_state.content_rect);
+        PerspectiveLines(current_grid().perspective_grid, document, window, lines).Draw();
+        return;
+    }
+    const Rect whole = document.Whole(), shown = view_shown_part(mapping, widened_rect(area, line_reach), whole);
+    if (!is_empty_rect(shown))
+        draw_grid(current_grid().lines, shown, whole, lines);
 }
 
 } // namespace

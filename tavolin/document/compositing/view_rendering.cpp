@@ -84,7 +84,7 @@ void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float o
 void shade_by_relief(canvas& document, const view_band& band)
 {
     const Rect whole = document.Whole();
-    const Rect visible = common_rect(document.WindowToPictureRect(band.target.bounds), whole);
+    const Rect visible = view_shown_part(*band.mapping, band.target.bounds, whole);
     if (is_empty_rect(visible))
         return;
     view_mapping same_scale;
@@ -130,7 +130,7 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
 
 void refresh_before_drawing(canvas& document)
 {
-    if (tracing_paper_on() && document.clone_document_stale && document.clone_document)
+    if (tracing_paper_on() && document.clone_document_stale)
         document.BuildCloneDocument();
 }
 
@@ -143,10 +143,22 @@ void show_band(DocumentView& view, const Rect& band, RgnHandle update_region)
     view.ShowPixels(band, view_buffer());
 }
 
+// Everything that a change touches: the last pixels only in part, and relief also lights the pixels to the right and
+// below.
 Rect window_area(const canvas& document, const Rect* picture_rect)
 {
     const Rect& content = document.view_state.content_rect;
-    return picture_rect ? common_rect(document.PictureToWindowRect(*picture_rect), content) : content;
+    if (!picture_rect)
+        return content;
+    Rect changed = *picture_rect;
+    if (shows_relief(document)) {
+        changed.bottom = to_short(changed.bottom + 1);
+        changed.right = to_short(changed.right + 1);
+    }
+    Rect area = document.PictureToWindowRect(changed);
+    area.bottom = to_short(area.bottom + 1);
+    area.right = to_short(area.right + 1);
+    return common_rect(area, content);
 }
 
 } // namespace

@@ -59,19 +59,13 @@ void FixedAffineMap::OffsetSourceOrigin(TNxPoint by)
 
 void FixedAffineMap::MapPoint(TNxPoint& point) const
 {
-    if (IsTranslation()) {
-        point.x = wrapping_sum(wrapping_sum(point.x, -source_h_), dest_h_);
-        point.y = wrapping_sum(wrapping_sum(point.y, -source_v_), dest_v_);
-        return;
-    }
     const double x = double(point.x) - source_h_;
     const double y = double(point.y) - source_v_;
+    const auto place = [](double scaled, int32_t origin) { return nearest(std::nearbyint(scaled) + origin); };
     if (IsDiagonal())
-        point = {nearest(x * a_ / 65536), nearest(y * d_ / 65536)};
+        point = {place(x * a_ / 65536, dest_h_), place(y * d_ / 65536, dest_v_)};
     else
-        point = {nearest((x * a_ + y * c_) / 65536), nearest((x * b_ + y * d_) / 65536)};
-    point.x = wrapping_sum(point.x, dest_h_);
-    point.y = wrapping_sum(point.y, dest_v_);
+        point = {place((x * a_ + y * c_) / 65536, dest_h_), place((x * b_ + y * d_) / 65536, dest_v_)};
 }
 
 void FixedAffineMap::MapRealPoint(double point[2]) const

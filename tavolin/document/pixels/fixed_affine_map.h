@@ -7,7 +7,7 @@
 // y' = b(x - source_h) + d(y - source_v) + dest_v.
 //
 // The matrix is 16.16; the origins have the unit of the points that are mapped. Results round to the nearest
-// integer, halves to even.
+// integer, halves to even; beyond the range of 32 bits they stop at its end.
 class FixedAffineMap
 {
 public:

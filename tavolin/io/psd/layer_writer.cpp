@@ -1,7 +1,6 @@
 #include "tavolin/io/psd/layer_writer.h"
 
 #include "riplib/picture_database.h"
-#include "riplib/rip.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_combine.h"
@@ -238,25 +237,14 @@ private:
             if (record.what == kind::layer)
                 NormaliseTransparency(static_cast<const layer&>(from), start, count);
         }
+        const bool is_dye =
+            record.what == kind::layer && static_cast<const layer&>(from).composite_method == dye_method;
         for (const cruiser& floater : list_members<cruiser>(record.what == kind::layer ? from.members : no_members_))
             if (!floater.IsHidden())
-                composite_item_row(&document_, floater, v, left, width, pixels_.data(), {.keep_transparency = true});
-        if (record.what == kind::layer && static_cast<const layer&>(from).composite_method == dye_method)
-            TakeLookOnPaper();
-    }
-
-    // What dye makes of white paper, as colours and transparency that look the same there without densities.
-    void TakeLookOnPaper()
-    {
-        paper_.assign(pixels_.size(), 0x00FFFFFF);
-        colour_combine_setup(dye_method, 0xFFFF, false);
-        RIP_instance().GetFloatCombineProc()(paper_.data(), pixels_.data(), int16_t(pixels_.size()));
-        std::ranges::transform(paper_, pixels_.begin(), [](uint32_t seen) {
-            const auto taken = [seen](int shift) { return 255 - (seen >> shift & 0xFF); }; // of the paper's light
-            const uint32_t most = std::max({taken(16), taken(8), taken(0)});
-            const auto colour = [&](int shift) { return (255 - (taken(shift) * 255 + most / 2) / most) << shift; };
-            return most == 0 ? 0xFFFFFFFF : (255 - most) << 24 | colour(16) | colour(8) | colour(0);
-        });
+                composite_item_row(&document_, floater, v, left, width, pixels_.data(),
+                                   {.keep_transparency = true, .into_dye = is_dye});
+        if (is_dye)
+            take_look_on_paper(pixels_.data(), int(pixels_.size()));
     }
 
     static void NormaliseTransparency(const layer& from, uint32_t* pixels, int count)

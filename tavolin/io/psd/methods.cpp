@@ -1,5 +1,7 @@
 #include "tavolin/io/psd/methods.h"
 
+#include "tavolin/document/compositing/layer_combine.h"
+
 #include <algorithm>
 #include <iterator>
 

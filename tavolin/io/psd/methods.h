@@ -3,9 +3,6 @@
 #include <cstdint>
 #include <optional>
 
-// Paint with density, the usual method of painted layers. Other programs have nothing like it.
-inline constexpr int dye_method = 1;
-
 // Composite methods by the four characters that PSD files have for them.
 std::optional<int16_t> method_of_psd_key(uint32_t key);
 

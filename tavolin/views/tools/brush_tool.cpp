@@ -143,10 +143,10 @@ bool CBrushTool::BeginStroke(const DocMouseEvent& event)
 
 bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
 {
+    if (event.picture->clone_document_stale) // cloners are refused without a source
+        event.picture->BuildCloneDocument();
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return false;
-    if (event.picture->clone_document)
-        event.picture->BuildCloneDocument();
     set_pen_type();
     if (!test_brush_buffers_allocated()) {
         show_alert_message(no_brush_buffers);

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
@@ -107,6 +108,17 @@ bool leave_selection_and_layer(canvas& document)
     return true;
 }
 
+// Lines of the grid come before the guides.
+Point snapped_place(const DocMouseEvent& event)
+{
+    if (!grid_is_shown() || !snaps_to_grid() || perspective_grid_is_shown())
+        return snapped_picture_point(event);
+    TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
+    snap_point_to_grid(place);
+    const auto whole = [](Fixed position) { return to_short((position + 0x8000) >> 16); };
+    return {whole(place.y), whole(place.x)};
+}
+
 int16_t cursor_over(RectPart part)
 {
     constexpr uint32_t ticks_of_each = 30;
@@ -151,8 +163,9 @@ void crop_to_rect(canvas& document)
 {
     if (!leave_selection_and_layer(document))
         return;
-    const Rect crop = document.crop_rect;
-    if (set_canvas_area(&document, crop))
+    // The document may have become smaller since. Without a rectangle the painter is told.
+    const Rect crop = common_rect(document.crop_rect, document.Whole());
+    if (set_canvas_area(&document, is_empty_rect(crop) ? Rect{} : crop))
         change_crop_rect(document, {});
 }
 
@@ -211,7 +224,7 @@ void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
     m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
     m_moved = part != RectPart::Outside;
     if (!m_moved) {
-        m_anchor = snapped_picture_point(event);
+        m_anchor = snapped_place(event);
         change_crop_rect(document, {});
     }
     m_dragged = &document;
@@ -244,7 +257,7 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
 
 void CCropTool::Drag(const DocMouseEvent& event)
 {
-    const Point place = snapped_picture_point(event);
+    const Point place = snapped_place(event);
     m_moved = m_moved || place != m_anchor;
     if (m_moved)
         change_crop_rect(*m_dragged, Dragged(*m_dragged, place, event.modifiers & shiftKey));

@@ -26,7 +26,8 @@ constexpr int16_t pick_cursor = 204;
 
 void set_mode_cursor(ToolKind tool, SelectionMode mode)
 {
-    constexpr int16_t shapes[] = {2, 156, 157}, lassos[] = {212, 220, 221}, wands[] = {139, 158, 159};
+    // By mode: new, add, subtract, intersect, which looks like a new one.
+    constexpr int16_t shapes[] = {2, 156, 157, 2}, lassos[] = {212, 220, 221, 212}, wands[] = {139, 158, 159, 139};
     const bool is_lasso = tool == ToolKind::Lasso || tool == ToolKind::PolygonSelection;
     set_cursor((tool == ToolKind::MagicWand ? wands : is_lasso ? lassos : shapes)[int(mode)], true);
 }
@@ -133,6 +134,7 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
         return;
     m_area = event.editArea;
     m_mode = ModeOf(event);
+    m_connected = event.ToolModifiers() == (cmdKey | shiftKey);
     painted = true;
     magic_wand_begin(event.picture, event.PicturePoint());
 }
@@ -153,7 +155,7 @@ void CMagicWandTool::MouseUp(const DocMouseEvent& event)
     painted = false;
     const busy_cursor busy;
     if (DbryEditArea* const area = std::exchange(m_area, nullptr)) {
-        magic_wand_select(area->GetPicture(), m_mode);
+        magic_wand_select(area->GetPicture(), m_mode, m_connected);
     } else if (DbryEditArea* const limited = m_limit.Area()) {
         magic_wand_limit(limited->GetPicture(), m_limit.End());
         magic_wand_select(limited->GetPicture(), SelectionMode::Replace);

@@ -49,6 +49,7 @@ public:
 
 private:
     DbryEditArea* m_area = nullptr; // while colours are collected
+    bool m_connected = false;       // by the keys, whatever the wand is set to
     SelectionMode m_mode = SelectionMode::Replace;
     DraggedFrame m_limit;
     Point m_first = {};

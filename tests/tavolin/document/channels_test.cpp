@@ -106,7 +106,7 @@ TEST_F(Channels, StayWithTheirLayersPixels)
 }
 
 struct Transfer {
-    MaskOperation operation;
+    SelectionMode operation;
     bool view_masked;
     uint8_t channel, selection, result;
 };
@@ -115,9 +115,9 @@ TEST_F(Channels, TakeOverTheSelection)
 {
     mask_channel* channel = new_mask_channel(document.get(), document.get(), "");
     for (const Transfer& t :
-         {Transfer{MaskOperation::Replace, true, 9, 0, 0}, Transfer{MaskOperation::Replace, false, 9, 0, 255},
-          Transfer{MaskOperation::Add, true, 200, 100, 45}, Transfer{MaskOperation::Add, true, 100, 100, 0},
-          Transfer{MaskOperation::Add, false, 100, 100, 155}, Transfer{MaskOperation::Intersect, true, 255, 17, 255}}) {
+         {Transfer{SelectionMode::Replace, true, 9, 0, 0}, Transfer{SelectionMode::Replace, false, 9, 0, 255},
+          Transfer{SelectionMode::Add, true, 200, 100, 45}, Transfer{SelectionMode::Add, true, 100, 100, 0},
+          Transfer{SelectionMode::Add, false, 100, 100, 155}, Transfer{SelectionMode::Intersect, true, 255, 17, 255}}) {
         channel->view_masked = t.view_masked;
         const uint32_t selected = t.selection << 24;
         document->pixels->pb_put_alpha(5, 7, 1, &selected);

@@ -1,5 +1,6 @@
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
@@ -158,6 +159,88 @@ TEST_F(ViewRendering, LightsARowAsItWouldWithoutTheShorterOneAboveIt)
     composite_row(document.get(), 5, 0, 11, after.data());
     composite_row(document.get(), 6, 0, 12, after.data());
     EXPECT_EQ(after, alone);
+}
+
+// Scaled, turned and scrolled views, with relief and the grid: a change that is drawn in its own part only.
+TEST_F(ViewRendering, AChangedPartLooksAsInAWholeView)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    const auto ridges = [this](const Rect& area, uint32_t height) {
+        const std::vector<uint32_t> row(size_t(area.right - area.left), height);
+        for (int v = area.top; v < area.bottom; v += 2)
+            document->depth_plane->pb_put(v, area.left, int(row.size()), row.data());
+    };
+    toggle_grid();
+    const view_matrix turned = {56756, 32768, -32768, 56756};
+    for (const Fixed zoom : {one / 4, one / 3, one * 3 / 4, one, one * 3 / 2, 3 * one})
+        for (const view_matrix& matrix : {view_matrix{}, turned}) {
+            const Rect part = {31, 47, 142, 190};
+            fill(*document, part, 0x00FFFFFF);
+            ridges(part, 0x8000);
+            view.Show(zoom, matrix);
+            fill(*document, part, 0x00204060 + zoom);
+            ridges(part, 0x8400);
+            canvas_render_rect(document.get(), &part);
+            const std::vector<uint32_t> in_part = view.pixels;
+            view.Show(zoom, matrix);
+            size_t different = 0;
+            for (size_t i = 0; i < in_part.size(); ++i)
+                different += in_part[i] != view.pixels[i];
+            EXPECT_EQ(different, 0u) << zoom << " " << matrix.m1;
+        }
+    toggle_grid();
+}
+
+TEST_F(ViewRendering, ShowsChangesFarFromTheWindowsCorner)
+{
+    const Owned<canvas> wide(new_document(100, 6000, "", white, false));
+    ShownPixels shown{*wide};
+    shown.Show(12 * one);
+    const Rect whole = wide->Whole();
+    fill(*wide, whole, red);
+    canvas_render_rect(wide.get(), &whole);
+    EXPECT_EQ(shown.At(10, 10), red);
+}
+
+// Relief and all: what painters see is what they save.
+TEST_F(ViewRendering, ReliefInFilesIsThatOfTheWindow)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    const auto raise = [](picture& target, const Rect& area) {
+        const std::vector<uint32_t> row(size_t(area.right - area.left), 0x8600);
+        for (int v = area.top; v < area.bottom; v += 3)
+            target.depth_plane->pb_put(v - target.origin_v, area.left - target.origin_h, int(row.size()), row.data());
+    };
+    raise(*document, {10, 10, 200, 500});
+    layer* const tint = add_layer({20, 20, 100, 300}, half_blue); // has no relief of its own
+    tint->opacity = 0x1000;
+    layer* masked = nullptr;
+    for (const int16_t method : {1, 2, 3}) {
+        masked = add_layer({100, int16_t(150 * method), 300, int16_t(150 * method + 120)}, 0x40208040);
+        ASSERT_TRUE(ensure_impasto_depth_database(masked));
+        masked->depth_method = method;
+        masked->opacity = 0x9000;
+        raise(*masked, masked->bounds);
+        create_layer_mask_covering(masked, document->bounds, 150);
+    }
+    const auto expect_equal = [this] {
+        view.Show(one);
+        std::vector<uint32_t> row(600);
+        reset_impasto_row_cache();
+        for (int v = 0; v < 400; ++v) {
+            composite_row(document.get(), v, 0, 600, row.data());
+            for (int h = 0; h < 600; ++h)
+                ASSERT_EQ(view.At(h, v) & 0xFFFFFF, row[size_t(h)] & 0xFFFFFF) << h << " " << v;
+        }
+    };
+    expect_equal();
+    // What is not there casts no shadow.
+    masked->opacity = 0;
+    expect_equal();
+    EXPECT_EQ(view.At(470, 250), view.At(470, 253));
+    EXPECT_EQ(view.At(470, 250), view.At(470, 251));
 }
 
 } // namespace

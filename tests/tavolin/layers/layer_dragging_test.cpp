@@ -3,9 +3,17 @@
 #include "tests/platform/toolbox/toolbox_session.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
 namespace
@@ -40,6 +48,14 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         static uint32_t time = 0;
         press.when = time += 1000; // no double click
         drag_layers(document.get(), press, {});
+    }
+
+    static std::vector<uint32_t> Pixels(const layer& object)
+    {
+        std::vector<uint32_t> pixels(size_t(object.width) * size_t(object.height));
+        for (int v = 0; v < object.height; ++v)
+            object.pixels->pb_get(v, 0, object.width, &pixels[size_t(v) * size_t(object.width)]);
+        return pixels;
     }
 
     ShownPixels view;
@@ -78,6 +94,48 @@ TEST_F(LayerDragging, TheBandSelectsWhatItTouches)
     track_layer_marquee(document.get(), press);
     EXPECT_TRUE(far->selected);
     EXPECT_FALSE(moved->selected);
+}
+
+TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
+{
+    const AlertSilence silence;
+    layer* const free = add_layer({200, 200, 250, 250});
+    moved->flags |= cruiser_flag::locked;
+    moved->selected = free->selected = true;
+    move_selected_layers(10, 20);
+    EXPECT_EQ(moved->bounds.left, 20);
+    EXPECT_EQ(free->bounds.left, 210);
+
+    const std::vector<uint32_t> before = Pixels(*moved);
+    set_current_layer(document.get(), moved);
+    select_rectangle(document.get(), {30, 30, 60, 60}, SelectionMode::Replace);
+    delete_selection();
+    clear_selection_contents();
+    EXPECT_FALSE(float_selection_to_layer(document.get(), moved, {.rectangular = true}));
+    EXPECT_EQ(Pixels(*moved), before);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
+{
+    move_selected_layers(32700, 0);
+    move_selected_layers(200, 0);
+    EXPECT_EQ(moved->bounds.right, 32767);
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(moved->bounds, (Rect{20, 20, 120, 120}));
+}
+
+TEST_F(LayerDragging, BesideAllLayersItDrawsTheBand)
+{
+    auto_select_layer() = true;
+    Drag({180, 180}, {100, 100});
+    EXPECT_TRUE(moved->selected);
+    EXPECT_EQ(moved->bounds.top, 20);
+    unselect_all_layers(document.get());
+    Drag({180, 180}, {150, 150});
+    EXPECT_FALSE(moved->selected);
+    auto_select_layer() = false;
 }
 
 } // namespace

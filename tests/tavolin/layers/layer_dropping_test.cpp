@@ -1,3 +1,4 @@
+#include "platform/renderer/density_tables.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/layers/current_layer.h"
@@ -203,6 +204,101 @@ TEST_F(Floaters, CollapsedLayersLookAsBefore)
     undo_last(false);
     EXPECT_EQ(Look(), before);
     EXPECT_EQ(Current(), lower);
+}
+
+TEST_F(Floaters, HiddenOnesAreMergedWhenTheyAreDropped)
+{
+    layer* const hidden = add_layer({30, 40, 60, 90}, 0x00FF00FF);
+    make_current(*document, hidden);
+    hidden->selected = true;
+    hidden->flags |= cruiser_flag::hidden;
+    drop_selected_layers(document.get(), true);
+    EXPECT_EQ(ColourAt(50, 50), 0xFF00FFu);
+    undo_last(false);
+    EXPECT_EQ(ColourAt(50, 50), 0xFFFFFFu);
+    EXPECT_TRUE(hidden->IsHidden());
+}
+
+TEST_F(Floaters, CollapseLeavesHiddenLayersAsTheyAre)
+{
+    layer* const shown = add_layer({10, 10, 100, 100}, 0x0000FF00);
+    layer* const hidden = add_layer({50, 50, 300, 300}, 0x000000FF);
+    hidden->flags |= cruiser_flag::hidden;
+    make_current(*document, shown);
+    shown->selected = hidden->selected = true;
+    const std::vector<uint32_t> before = Look();
+    ASSERT_TRUE(collapse_layers());
+    EXPECT_EQ(Look(), before);
+    EXPECT_EQ(hidden->prev, document->members.next);
+}
+
+// Paint with density shows darker than its pixels, wherever it is laid down.
+class DyeLayers : public Floaters
+{
+protected:
+    DyeLayers() { RIP_instance().SetAbsorbtionDensityTables(getAbsorptionTable(), getDensityTable()); }
+    ~DyeLayers() override { RIP_instance().SetAbsorbtionDensityTables(nullptr, nullptr); }
+
+    layer* AddDye(const Rect& area, uint32_t colour)
+    {
+        layer* const made = add_layer(area, colour);
+        made->composite_method = 1;
+        return made;
+    }
+
+    static void ExpectClose(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int most)
+    {
+        for (size_t i = 0; i < a.size(); ++i)
+            for (const int shift : {0, 8, 16})
+                ASSERT_LE(std::abs(int(a[i] >> shift & 0xFF) - int(b[i] >> shift & 0xFF)), most)
+                    << i << std::hex << " " << a[i] << " " << b[i];
+    }
+};
+
+TEST_F(DyeLayers, CollapseToDyeThatLooksTheSame)
+{
+    layer* const lower = AddDye({10, 10, 200, 200}, 0xB0202020);
+    layer* const upper = AddDye({50, 50, 300, 300}, 0xA0602010);
+    make_current(*document, lower);
+    lower->selected = upper->selected = true;
+    const std::vector<uint32_t> before = Look();
+    ASSERT_TRUE(collapse_layers());
+    EXPECT_EQ(Current()->composite_method, 1);
+    ExpectClose(Look(), before, 3);
+}
+
+TEST_F(DyeLayers, KeepTheirLookAmongOtherPaint)
+{
+    layer* const plain = add_layer({100, 100, 250, 250}, 0x40A0C0E0);
+    layer* const dye = AddDye({10, 10, 200, 200}, 0xB0202020);
+    make_current(*document, plain);
+    plain->selected = dye->selected = true;
+    const std::vector<uint32_t> before = Look();
+    ASSERT_TRUE(collapse_layers());
+    EXPECT_EQ(Current()->composite_method, 0);
+    ExpectClose(Look(), before, 3);
+}
+
+// As pictures without a canvas are written, and shown on white by everybody else.
+TEST_F(DyeLayers, KeepTheirLookWhereTheCanvasIsHidden)
+{
+    add_layer({100, 100, 250, 250}, 0x40A0C0E0);
+    AddDye({10, 10, 200, 200}, 0xB0202020);
+    const std::vector<uint32_t> before = Look();
+    document->flags |= cruiser_flag::hidden;
+    std::vector<uint32_t> on_white;
+    std::vector<uint32_t> row(600);
+    for (int v = 0; v < 400; ++v) {
+        composite_row(document.get(), v, 0, 600, row.data(), {.keep_transparency = true});
+        for (const uint32_t pixel : row) {
+            const uint32_t alpha = 255 - (pixel >> 24);
+            uint32_t seen = 0;
+            for (const int shift : {16, 8, 0})
+                seen = seen << 8 | (255 - ((255 - (pixel >> shift & 0xFF)) * alpha + 127) / 255);
+            on_white.push_back(seen);
+        }
+    }
+    ExpectClose(on_white, before, 2);
 }
 
 TEST_F(Floaters, ConvertedWatercolourLooksAsBefore)

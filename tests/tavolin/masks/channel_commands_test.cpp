@@ -46,19 +46,19 @@ protected:
 TEST_F(ChannelCommands, KeepSelectionsForLater)
 {
     Select({10, 10, 50, 50});
-    save_selection_to_channel(nullptr, L"Edges", document.get(), MaskOperation::Replace);
+    save_selection_to_channel(nullptr, L"Edges", document.get(), SelectionMode::Replace);
     ASSERT_EQ(Count(), 1);
     EXPECT_EQ(Item()->name, TNxStringUTF8("Edges"));
     deselect();
     EXPECT_FALSE(picture_has_selection(document.get()));
 
-    load_selection_from_channel(document.get(), Item(), MaskOperation::Replace);
+    load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
     EXPECT_TRUE(picture_has_selection(document.get()));
     EXPECT_EQ(MaskAt(20, 20), 0);
     EXPECT_EQ(MaskAt(60, 20), 255);
 
     Select({10, 40, 50, 90});
-    load_selection_from_channel(document.get(), Item(), MaskOperation::Subtract);
+    load_selection_from_channel(document.get(), Item(), SelectionMode::Subtract);
     EXPECT_EQ(MaskAt(45, 20), 255);
     EXPECT_EQ(MaskAt(60, 20), 0);
     undo_last(false);
@@ -73,7 +73,7 @@ TEST_F(ChannelCommands, LoadLayerMasksAsTheyWereSaved)
     Select({10, 10, 50, 50});
     channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1);
     ASSERT_TRUE(item);
-    save_selection_to_channel(item, {}, document.get(), MaskOperation::Replace);
+    save_selection_to_channel(item, {}, document.get(), SelectionMode::Replace);
     deselect();
     load_layer_mask_as_selection();
     EXPECT_EQ(MaskAt(20, 20), 0);
@@ -105,14 +105,14 @@ TEST_F(ChannelCommands, AreTakenBack)
 TEST_F(ChannelCommands, TurnStoredValuesRoundWithTheirMeaning)
 {
     Select({10, 10, 50, 50});
-    save_selection_to_channel(nullptr, {}, document.get(), MaskOperation::Replace);
+    save_selection_to_channel(nullptr, {}, document.get(), SelectionMode::Replace);
     ChannelAttributes wanted = attributes_of(*Item());
     wanted.view_masked = true;
     wanted.name = L"Sky";
     set_channel_attributes(*Item(), wanted);
     EXPECT_EQ(ChannelAt(20, 20), 0);
     EXPECT_EQ(ChannelAt(60, 60), 255);
-    load_selection_from_channel(document.get(), Item(), MaskOperation::Replace);
+    load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
     EXPECT_EQ(MaskAt(20, 20), 0);
     undo_last(false);
     undo_last(false);
@@ -136,7 +136,7 @@ TEST_F(ChannelCommands, TakeTheTransparencyOfALayerFromAChannel)
 {
     layer* const target = add_layer({20, 10, 60, 90});
     Select({0, 0, 40, 40});
-    save_selection_to_channel(nullptr, {}, document.get(), MaskOperation::Replace);
+    save_selection_to_channel(nullptr, {}, document.get(), SelectionMode::Replace);
     set_current_layer(document.get(), target);
     select_channel_item(document.get(), Item());
     copy_channel_to_layer();

@@ -6,6 +6,8 @@
 #include "riplib/picture_database.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace
@@ -57,6 +59,48 @@ TEST_F(SelectionCommands, ARemovedSelectionReturnsAlone)
     EXPECT_TRUE(picture_has_selection(document.get()));
     EXPECT_EQ(document->op_rect, (Rect{10, 20, 60, 120}));
     EXPECT_EQ(MaskAt(205, 205), 255u);
+}
+
+TEST_F(SelectionCommands, AnEndedSelectionReturnsBeforeAnOlderOne)
+{
+    select_shape(document.get(), Path().Rectangle({200, 200, 10, 10}), SelectionMode::Replace);
+    deselect();
+    select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace);
+    const uint32_t edge = MaskAt(12, 50);
+    clear_selection(document.get());
+    EXPECT_TRUE(selection_can_return(*document));
+    reselect();
+    EXPECT_TRUE(picture_has_selection(document.get()));
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 60, 120}));
+    EXPECT_EQ(MaskAt(12, 50), edge);
+}
+
+TEST_F(SelectionCommands, ARemovedSelectionTurnsWithTheCanvas)
+{
+    select_shape(document.get(), Path().Rectangle({500, 10, 100, 50}), SelectionMode::Replace);
+    deselect();
+    rotate_canvas(90); // against the clock: 600 rows of 400 pixels
+    reselect();
+    EXPECT_EQ(document->mask_bounds, (Rect{0, 10, 100, 60}));
+    EXPECT_EQ(MaskAt(50, 30), 0u);
+    undo_last(false);
+    undo_last(false);
+    reselect();
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 500, 60, 600}));
+
+    deselect();
+    set_canvas_area(document.get(), {0, 0, 400, 300});
+    EXPECT_FALSE(selection_can_return(*document));
+}
+
+TEST_F(SelectionCommands, IntersectKeepsOnlyWhatWasCovered)
+{
+    select_shape(document.get(), Path().Rectangle({20, 10, 100, 50}), SelectionMode::Replace);
+    const auto all = [](int, int, int count, uint8_t* to) { std::fill_n(to, count, uint8_t(255)); };
+    select_covered(document.get(), {0, 0, 20, 40}, all, SelectionMode::Intersect);
+    EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 20, 40}));
+    select_covered(document.get(), {}, all, SelectionMode::Intersect);
+    EXPECT_FALSE(picture_has_selection(document.get()));
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <memory>
+#include <random>
 
 namespace
 {
@@ -80,4 +81,25 @@ TEST_F(MaskTracing, MakesHolesOfInnerPaths)
     EXPECT_FALSE(frisket_is_counterclockwise(ring));
     EXPECT_TRUE(frisket_is_counterclockwise(hole));
     EXPECT_TRUE(Members(island).empty());
+}
+
+// Squares at random make outlines within outlines, which touch at corners.
+TEST_F(MaskTracing, PathsCoverExactlyWhatIsSelected)
+{
+    constexpr int side = 4, rows = 40;
+    std::minstd_rand random(7);
+    std::vector<bool> selected;
+    for (int i = 0; i < rows * rows; ++i) {
+        selected.push_back(random() % 5 < 2 + i / rows / 20u);
+        const Rect square = {int16_t(i / rows * side), int16_t(i % rows * side), int16_t(i / rows * side + side),
+                             int16_t(i % rows * side + side)};
+        if (selected.back())
+            Fill(square, 0);
+    }
+    const Group group = Trace();
+    ASSERT_TRUE(group);
+    for (int i = 0; i < rows * rows; ++i) {
+        const TNxPoint middle = {(i % rows * side + side / 2) * one, (i / rows * side + side / 2) * one};
+        ASSERT_EQ(point_in_frisket(middle, *group), selected[size_t(i)]) << i;
+    }
 }

@@ -1,0 +1,233 @@
+#include "tavolin/cloning/source_image.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_type_table.h"
+#include "tavolin/io/files/file_paths.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+constexpr int16_t out_of_memory = 11;
+constexpr wchar_t texts[] = L"Canvas", step_name[] = L"Source Image";
+
+// The lowest one; null: there is none.
+layer* clone_source_layer(canvas& document)
+{
+    cruiser_iterator walk(document.members, false, true);
+    while (cruiser* const item = walk.next())
+        if (item->flags & cruiser_flag::clone_source)
+            if (auto* const pixels = dynamic_cast<layer*>(item))
+                return pixels;
+    return nullptr;
+}
+
+void stop_cloning_from(const picture* source)
+{
+    if (!source || clone_points().clone_source != source)
+        return;
+    clone_points().clone_source = nullptr;
+    rebuild_window_menu();
+}
+
+void close_clone_document(canvas& owner)
+{
+    stop_cloning_from(owner.clone_document);
+    release_cruiser(std::exchange(owner.clone_document, nullptr));
+}
+
+// What is clear, or beside the layer, is paper. Nothing is selected.
+void copy_onto_paper(const layer& source, canvas& clone)
+{
+    const uint32_t paper = clone.paper_color & 0xFFFFFF;
+    const int count = clone.width;
+    std::vector<uint32_t> row(static_cast<size_t>(count));
+    for (int v = 0; v < clone.height; ++v) {
+        source.pixels->pb_get_extended(v - source.origin_v, -source.origin_h, count, row.data());
+        for (uint32_t& pixel : row)
+            pixel = 0xFF000000 | (pixel >> 24 == 0xFF ? paper : pixel & 0xFFFFFF);
+        clone.pixels->pb_put(v, 0, count, row.data());
+    }
+}
+
+owned_cruiser<layer> look_of(canvas& source)
+{
+    owned_cruiser<layer> look(new_layer(source.height, source.width, clear_pixel));
+    if (!look)
+        return nullptr;
+    look->bounds = source.Whole();
+    std::vector<uint32_t> row(static_cast<size_t>(source.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < source.height; ++v) {
+        composite_row(&source, v, 0, source.width, row.data());
+        set_transparency_bytes(row.data(), 0, source.width);
+        look->pixels->pb_put(v, 0, source.width, row.data());
+    }
+    return look;
+}
+
+// In the middle of the document, and not larger than that.
+layer* fitted_to(canvas& document, layer& look)
+{
+    const double scale = std::min({1.0, double(document.width) / look.width, double(document.height) / look.height});
+    const quad_point middle = {document.width / 2.0, document.height / 2.0};
+    const quad_point by = middle - quad_point{look.width / 2.0, look.height / 2.0};
+    transform_quad quad = scaled_quad(look.bounds, scale, scale, {look.width / 2.0, look.height / 2.0});
+    for (quad_point& corner : quad.corners)
+        corner = corner + quad_point{std::floor(by.x), std::floor(by.y)};
+    return reshaped_layer(document, look, quad);
+}
+
+void name_as_painting(canvas& document)
+{
+    if (document.source_file_name.Length() == 0)
+        document.source_file_name = document.file_name;
+    const std::string suffix = w_to_utf8(StringTable::Instance().Lookup(texts, L"Painting Suffix"));
+    const std::string name = document.file_name.GetUTF8();
+    if (name.find(suffix) != std::string::npos)
+        return;
+    OSType type = 'PNGf';
+    const bool has_extension = set_type_from_extension(document.file_name, type);
+    const size_t end = has_extension ? name.rfind('.') : name.size();
+    std::string extension = name.substr(std::min(end, name.size()));
+    std::ranges::transform(extension, extension.begin(),
+                           [](char letter) { return char(std::tolower(uint8_t(letter))); });
+    save_format_of(document).SetType(file_format_from_ostype(type));
+    document.SetFileName(name.substr(0, end) + suffix + extension);
+    document.from_file = false; // the photograph stays what it is
+}
+
+} // namespace
+
+void canvas::BuildCloneDocument()
+{
+    clone_document_stale = false;
+    const layer* const source = clone_source_layer(*this);
+    if (clone_document && (!source || clone_document->height != height || clone_document->width != width))
+        close_clone_document(*this);
+    if (!source)
+        return;
+    if (!clone_document) {
+        clone_document = new_document(height, width, make_new_document_path("Clone"), paper_color & 0xFFFFFF, true);
+        if (!clone_document) {
+            show_alert_message(out_of_memory);
+            return;
+        }
+        clone_document->flags |= cruiser_flag::clone_source;
+    }
+    clone_document->paper_color = paper_color;
+    copy_onto_paper(*source, *clone_document);
+    UseCloneDocument(true);
+}
+
+void canvas::UseCloneDocument(bool on)
+{
+    if (!on)
+        return stop_cloning_from(clone_document);
+    if (clone_document_stale)
+        return BuildCloneDocument();
+    if (!clone_document)
+        return;
+    clone_points().clone_source = clone_document;
+    reset_clone_points();
+    rebuild_window_menu();
+}
+
+void add_source_image_layer(canvas& document, canvas& source)
+{
+    const busy_cursor busy;
+    const owned_cruiser<layer> look = look_of(source);
+    layer* const made = look ? fitted_to(document, *look) : nullptr;
+    if (!made) {
+        show_alert_message(out_of_memory);
+        return;
+    }
+    made->name = StringTable::Instance().Lookup(texts, step_name);
+    made->flags |= cruiser_flag::clone_source | cruiser_flag::hidden;
+    made->opacity = 0xFFFF;
+    made->masking_on = true;
+    begin_undo_group_named(&document, step_name, texts);
+    if (layer* const before = clone_source_layer(document))
+        remove_layer(&document, before, true);
+    prepare_undo_layers(0, &document);
+    list_append(&document.members, made);
+    undo_entry_add_object(made);
+    finish_undo_step();
+    end_undo_group_keep(&document);
+    document.clone_document_stale = true;
+    mark_document_modified(&document, true);
+    layers_changed();
+    update_last_effect_items();
+}
+
+void make_painting_from_photo(canvas& document)
+{
+    const ScriptRecordingPause pause;
+    begin_undo_group_named(&document, step_name, texts);
+    drop_all_layers(&document, true);
+    if (has_wet_paint(document))
+        dry_wet_paint(document, document);
+    add_source_image_layer(document, document);
+    clear_document();
+    end_undo_group_keep(&document);
+    name_as_painting(document);
+    if (document.view)
+        document.view->UpdateTitle();
+    rebuild_window_menu();
+    mark_document_modified(&document, true);
+}
+
+void select_source_image()
+{
+    const TNxStringUTF8 path = choose_document_file(StringTable::Instance().Lookup(L"General", L"Select Source Image"));
+    if (path.Length() == 0)
+        return;
+    canvas* const document = current_document();
+    if (!document) {
+        if (open_document_by_path(path.GetWide()))
+            use_open_image();
+        return;
+    }
+    document_opening request;
+    request.path = path;
+    request.library_item = true;
+    request.add_recent = false;
+    if (const owned_cruiser<canvas> source{open_document_dialog(request)})
+        add_source_image_layer(*document, *source);
+}
+
+void use_open_image()
+{
+    if (canvas* const document = current_document())
+        make_painting_from_photo(*document);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+struct canvas;
+
+// A document can carry what it is cloned from: a hidden layer with the flag of a clone source. Cloners and tracing
+// paper read that through the document's hidden clone document; see `canvas::BuildCloneDocument`.
+
+// The look of a picture becomes that layer, as large as fits; an older one goes. One undo step.
+void add_source_image_layer(canvas& document, canvas& source);
+
+// The document becomes an empty painting of itself, with a name of its own. One undo step.
+void make_painting_from_photo(canvas& document);
+
+// As menus call them: of a file that the painter chooses, and of the current document.
+void select_source_image();
+void use_open_image();

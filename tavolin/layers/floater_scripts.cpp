@@ -1,0 +1,131 @@
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include "riplib/picture_database.h"
+
+#include <vector>
+
+// Commands on layers that only scripts have.
+
+namespace
+{
+
+constexpr uint16_t on_a_layer = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
+
+// --- Deleting the selected layers
+
+constexpr BareScriptCommand delete_record = {"delete_floating_selection", 33, on_a_layer};
+
+bool delete_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, delete_record, delete_command, [] {
+        {
+            const ScriptRecordingPause one_record;
+            delete_selected_layers();
+        }
+        record_script_opcode(delete_record.opcode);
+    });
+}
+
+// --- Laying the current layer onto the document's own pixels; it stays where it is
+
+constexpr uint16_t drop_opcode = 34;
+
+// Whatever the layer's transparency; what is selected stays selected.
+void copy_colours(const layer& from, canvas& document, const Rect& area)
+{
+    std::vector<uint32_t> row(size_t(rect_width(area)));
+    for (int v = area.top; v < area.bottom; ++v) {
+        from.pixels->pb_get_extended(v - from.origin_v, area.left - from.origin_h, int(row.size()), row.data());
+        document.pixels->pb_put_nomask(v, area.left, int(row.size()), row.data());
+    }
+}
+
+void drop_current_floater(canvas& document, bool masked)
+{
+    cruiser& current = *document.current_layer;
+    const layer* const painted = as_blended_layer(&current);
+    const Rect area = common_rect(current.bounds, document.Whole());
+    if (is_empty_rect(area) || (!masked && !painted))
+        return;
+    prepare_undo_rect(&document, area, drop_opcode);
+    if (masked)
+        flatten_into(document, current, document);
+    else
+        copy_colours(*painted, document, area);
+    finish_undo_step();
+    invalidate_picture_rect(&document, &area);
+    mark_document_modified(&document, true);
+    update_last_effect_items();
+}
+
+void put_drop(ScriptSession& session, int16_t masked)
+{
+    session_put_header(session, {drop_opcode, 0, 10});
+    session_put_short(session, masked);
+}
+
+bool drop_command(const ScriptCall& call)
+{
+    int16_t masked = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("drop_floating_selection", drop_command);
+        register_script_opcode(drop_opcode, drop_command, on_a_layer);
+        return true;
+    case ScriptMode::ParseText:
+        masked = call.text->MatchKeyword("masked");
+        if (!call.text->ExpectEnd())
+            return false;
+        put_drop(*call.session, masked);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, masked) &&
+               script_print_line(masked ? "drop_floating_selection masked" : "drop_floating_selection");
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, masked))
+            return false;
+        drop_current_floater(*current_document(), masked != 0);
+        record_with([masked](ScriptSession& session) { put_drop(session, masked); });
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- Of older scripts: layers fit their content by themselves, and have no outlines of their own
+
+constexpr BareScriptCommand trim_record = {"trim", 134, on_a_layer};
+constexpr BareScriptCommand restore_record = {"floating_restore_frisket", 101, on_a_layer};
+constexpr ScriptNumberField feather_fields[] = {{"", ScriptNumber::Fixed, 0, 50}};
+constexpr NumberScriptCommand feather_record = {"floating_feather", 97, on_a_layer, feather_fields};
+
+bool trim_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, trim_record, trim_command, [] {});
+}
+
+bool restore_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, restore_record, restore_command, [] {});
+}
+
+bool feather_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, feather_record, feather_command, [](ScriptNumbers) {});
+}
+
+const ScriptCommands commands = {delete_command, drop_command, trim_command, restore_command, feather_command};
+
+} // namespace

@@ -1,0 +1,40 @@
+#include "tavolin/layers/layer_locks.h"
+
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int16_t no_paint_target = 606; // message
+
+bool holds_lock(const cruiser& item)
+{
+    return item.flags & cruiser_flag::locked ||
+           (is_container(item) &&
+            std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(item).members), holds_lock));
+}
+
+} // namespace
+
+bool layer_is_locked(canvas& document, const cruiser& item)
+{
+    if (holds_lock(item))
+        return true;
+    for (const cruiser* around = find_parent_group(document, &item); around && around != &document;
+         around = find_parent_group(document, around))
+        if (around->flags & cruiser_flag::locked)
+            return true;
+    return false;
+}
+
+bool refuse_locked_layer(canvas& document, const cruiser* changed)
+{
+    if (!changed || changed == &document || !layer_is_locked(document, *changed))
+        return false;
+    show_alert_message(no_paint_target);
+    return true;
+}

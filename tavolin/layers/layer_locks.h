@@ -1,0 +1,10 @@
+#pragma once
+
+struct canvas;
+struct cruiser;
+
+// Whether a lock protects an item: its own, that of something around it, or that of something which it holds.
+bool layer_is_locked(canvas& document, const cruiser& item);
+
+// The same for a layer that is about to change; the painter is told. Null is the document, which has no lock.
+bool refuse_locked_layer(canvas& document, const cruiser* changed);

@@ -1,0 +1,86 @@
+#include "tavolin/undo/recorded_group.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_history.h"
+
+namespace
+{
+
+constexpr uint16_t group_opcode = 347;
+constexpr const char* begin_keyword = "begin_undo_group";
+constexpr const char* end_keyword = "end_undo_group";
+
+struct GroupMark {
+    bool begins = false;
+    int16_t name_id = 0;
+};
+
+void put_mark(ScriptSession& session, const GroupMark& mark)
+{
+    session_put_header(session, {group_opcode, mark.begins, 10});
+    session_put_short(session, mark.name_id);
+}
+
+void record_mark(const GroupMark& mark)
+{
+    record_with([&mark](ScriptSession& session) { put_mark(session, mark); });
+}
+
+// A script that ends before its group leaves the end to its playback.
+void play_mark(const GroupMark& mark, ScriptPlaybackNode& node)
+{
+    if (mark.begins) {
+        node.undo_groups.push_back(current_document());
+        begin_undo_group(current_document(), mark.name_id);
+    } else if (!node.undo_groups.empty()) {
+        end_played_undo_group(node);
+    }
+    record_mark(mark);
+}
+
+bool group_command(const ScriptCall& call)
+{
+    GroupMark mark = {(call.mode == ScriptMode::ParseText ? call.first_mark : call.header.word2 & 1) != 0};
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword_unique(begin_keyword, group_command, true);
+        register_script_keyword_unique(end_keyword, group_command, false);
+        register_script_opcode(group_opcode, group_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
+        return true;
+    case ScriptMode::ParseText:
+        if ((mark.begins && !call.text->ReadShort("name", mark.name_id)) || !call.text->ExpectEnd())
+            return false;
+        put_mark(*call.session, mark);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    default:
+        break;
+    }
+    if (!session_get_short(*call.session, mark.name_id))
+        return false;
+    if (call.mode == ScriptMode::PrintText)
+        return mark.begins ? script_print_line(std::string(begin_keyword) + " name " + std::to_string(mark.name_id))
+                           : script_print_line(end_keyword);
+    if (call.node)
+        play_mark(mark, *call.node);
+    return true;
+}
+
+const ScriptCommands commands = {group_command};
+
+} // namespace
+
+RecordedUndoGroup::RecordedUndoGroup(canvas& document, int16_t name_id) : m_document(document)
+{
+    begin_undo_group(&document, name_id);
+    record_mark({true, name_id});
+}
+
+RecordedUndoGroup::~RecordedUndoGroup()
+{
+    end_undo_group_keep(&m_document);
+    record_mark({});
+}
