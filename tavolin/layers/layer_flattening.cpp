@@ -215,6 +215,19 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     return made;
 }
 
+void make_plain_paint(layer& object)
+{
+    if (object.composite_method != dye_method)
+        return;
+    object.composite_method = 0;
+    std::vector<uint32_t> row(size_t(object.width));
+    for (int v = 0; v < object.height; ++v) {
+        object.pixels->pb_get(v, 0, object.width, row.data());
+        take_look_on_paper(row.data(), object.width);
+        object.pixels->pb_put(v, 0, object.width, row.data());
+    }
+}
+
 bool collapse_layers()
 {
     canvas* const document = current_document();

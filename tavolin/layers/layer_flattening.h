@@ -18,6 +18,9 @@ void flatten_into(canvas& document, cruiser& item, picture& target);
 enum class OwnMask { Applied, LeftOut };
 layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMask mask = OwnMask::Applied);
 
+// For what knows pixels alone, and no methods: dye becomes plain paint that looks the same on white.
+void make_plain_paint(layer& object);
+
 // Makes one layer of the selected ones that are not hidden, or of the selected group; asks before texts, shapes and the
 // like lose what they are. False when nothing was done.
 bool collapse_layers();

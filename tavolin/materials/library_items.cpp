@@ -226,6 +226,7 @@ std::vector<uint8_t> make_preview(const AttrLibrary& library, const cruiser& sav
         document && document != &saved && (!pixels || library.GetType() == AttrLibrary::portfolio_type)) {
         cruiser* const item = const_cast<cruiser*>(&saved); // which stays as it is
         if (layer* const shown = flatten_to_layer(*document, {&item, 1})) {
+            make_plain_paint(*shown);
             std::vector<uint8_t> thumbnail = make_item_thumbnail(*shown);
             release_cruiser(shown);
             return thumbnail;

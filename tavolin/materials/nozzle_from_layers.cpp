@@ -1,6 +1,5 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -56,6 +55,7 @@ std::vector<Cell> cells_of(canvas& document)
         Cell cell = {{flatten_to_layer(document, {&item, 1}), release_cruiser}, {}};
         if (!cell.picture)
             continue;
+        make_plain_paint(*cell.picture);
         cell.painted = painted_part(*cell.picture);
         if (!is_empty_rect(cell.painted))
             cells.push_back(std::move(cell));
@@ -76,8 +76,6 @@ void put_into_cell(const Cell& cell, picture& nozzle, const Rect& place)
     std::vector<uint32_t> row(size_t(width), clear_pixel);
     for (int v = 0; v < height; ++v) {
         cell.picture->pixels->pb_get(cell.painted.top + v, cell.painted.left, width, row.data());
-        if (cell.picture->composite_method == dye_method)
-            take_look_on_paper(row.data(), width);
         nozzle.pixels->pb_put(top + v, left, width, row.data());
     }
 }

@@ -35,10 +35,12 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
                                   {x1 - across_x, y1 - across_y},
                                   {x1 + across_x, y1 + across_y},
                                   {x0 + across_x, y0 + across_y}};
+    // So fine that a float holds them exactly: parts of a picture that are drawn one by one join.
+    const auto place = [](double value) { return float(std::round(value * 1024) / 1024); };
     for (int i = 0; i < 4; ++i) {
         const auto& from = corners[i];
         const auto& to = corners[(i + 1) % 4];
-        converter_.AddEdge(float(from[0]), float(from[1]), float(to[0]), float(to[1]));
+        converter_.AddEdge(place(from[0]), place(from[1]), place(to[0]), place(to[1]));
     }
 }
 

@@ -215,6 +215,7 @@ layer* look_of_document(canvas& document)
             if (!item.IsHidden())
                 shown.push_back(&item);
         if (layer* const made = flatten_to_layer(document, shown)) {
+            make_plain_paint(*made);
             made->bounds = document.bounds;
             return made;
         }

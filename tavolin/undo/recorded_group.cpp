@@ -50,7 +50,7 @@ bool group_command(const ScriptCall& call)
         register_script_opcode(group_opcode, group_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
         return true;
     case ScriptMode::ParseText:
-        if ((mark.begins && !call.text->ReadShort("name", mark.name_id)) || !call.text->ExpectEnd())
+        if ((mark.begins && !call.text->ReadShort("", mark.name_id)) || !call.text->ExpectEnd())
             return false;
         put_mark(*call.session, mark);
         return true;
@@ -62,8 +62,7 @@ bool group_command(const ScriptCall& call)
     if (!session_get_short(*call.session, mark.name_id))
         return false;
     if (call.mode == ScriptMode::PrintText)
-        return mark.begins ? script_print_line(std::string(begin_keyword) + " name " + std::to_string(mark.name_id))
-                           : script_print_line(end_keyword);
+        return mark.begins ? script_print_name_int(begin_keyword, mark.name_id) : script_print_line(end_keyword);
     if (call.node)
         play_mark(mark, *call.node);
     return true;

@@ -1,11 +1,13 @@
 #include "tavolin/document/compositing/layer_combine.h"
 
+#include "platform/renderer/density_tables.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/shape.h"
 
 #include "riplib/rip.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace
@@ -73,6 +75,33 @@ void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count)
             return (255 - std::min((taken(seen[i], shift) * 255 + covered / 2) / covered, 255u)) << shift;
         };
         below[i] = transparency << 24 | channel(16) | channel(8) | channel(0);
+    }
+}
+
+void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity)
+{
+    const int16_t* const densities = getAbsorptionTable();
+    const uint8_t* const channels = getDensityTable();
+    const auto alpha_of = [](uint32_t pixel) { return float(255 - (pixel >> 24)) / 255; };
+    for (int i = 0; i < count; ++i) {
+        const float added = alpha_of(dye[i]) * float(opacity) / 0xFFFF, before = alpha_of(below[i]);
+        if (added == 0)
+            continue;
+        float sums[3], most = 0;
+        for (int channel = 0; channel < 3; ++channel) {
+            const auto density = [&](uint32_t pixel) { return float(densities[pixel >> 8 * channel & 0xFF]); };
+            sums[channel] = added * density(dye[i]) + before * density(below[i]);
+            most = std::max(most, sums[channel]);
+        }
+        // What is darker than black can be covers more instead.
+        const float covered =
+            std::clamp(std::max(added + before - added * before, most / float(densities[0])), 0.0f, 1.0f);
+        const int alpha = std::max(int(std::lround(covered * 255)), 1);
+        below[i] = uint32_t(255 - alpha) << 24;
+        for (int channel = 0; channel < 3; ++channel) {
+            const auto density = int(std::lround(sums[channel] * 255 / float(alpha)));
+            below[i] |= uint32_t(channels[std::min(density, density_table_size - 1)]) << 8 * channel;
+        }
     }
 }
 

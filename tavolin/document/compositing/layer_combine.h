@@ -23,6 +23,9 @@ inline constexpr int16_t dye_method = 1;
 // white paper what the dye would make of it. The procedure for opaque pixels has been chosen.
 void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count);
 
+// The same onto pixels that are dye themselves, and stay it: nothing of their densities is lost.
+void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity);
+
 // A run of dye as other programs, which know no density, can show it.
 void take_look_on_paper(uint32_t* dye, int count);
 

@@ -149,9 +149,8 @@ private:
 
     void Combine(const picture& from, const document_run::Part& part, const uint32_t* pixels)
     {
-        if (options.keep_transparency && !into_dye_ && static_cast<const layer&>(from).composite_method == dye_method) {
-            layer_float_combine_setup(&from, false);
-            lay_dye_on_clear(out_ + part.start, pixels, part.count);
+        if (options.keep_transparency && static_cast<const layer&>(from).composite_method == dye_method) {
+            LayDye(static_cast<const layer&>(from), pixels, part);
             return;
         }
         layer_float_combine_setup(&from, options.keep_transparency);
@@ -169,6 +168,16 @@ private:
             SetCoordinates(from, 0, i);
             combine(out_ + i, pixels++, 1);
         }
+    }
+
+    void LayDye(const layer& from, const uint32_t* pixels, const document_run::Part& part)
+    {
+        if (into_dye_) {
+            lay_dye_on_dye(out_ + part.start, pixels, part.count, from.opacity);
+            return;
+        }
+        layer_float_combine_setup(&from, false);
+        lay_dye_on_clear(out_ + part.start, pixels, part.count);
     }
 
     // What stays for good must not lose a level each time that it is laid down: where nothing shines through, or

@@ -16,19 +16,22 @@ struct PicturePoint {
     double x, y;
 };
 
-// Takes lines in the picture's pixels. What lies outside of the area is cut off, without an end that would show.
+// Takes lines in the picture's pixels. They end a little outside of the window, whatever part of it is drawn: so parts
+// that are drawn anew look as before.
 class OverlayLines
 {
 public:
     OverlayLines(const canvas& document, uint32_t* pixels, const Rect& area)
-        : mapping_(document.view_state.mapping), area_(widened_rect(area, 4)), drawer_(pixels, area)
+        : mapping_(document.view_state.mapping),
+          window_(widened_rect(document.view_state.content_rect, 4)),
+          drawer_(pixels, area)
     {
     }
 
     void Add(PicturePoint from, PicturePoint to)
     {
         PicturePoint a = ToWindow(from), b = ToWindow(to);
-        if (!CutToArea(a, b))
+        if (!CutToWindow(a, b))
             return;
         // Upright and level lines fill whole pixels.
         if (std::abs(a.x - b.x) < 0.01)
@@ -48,19 +51,19 @@ private:
     }
 
     // False: nothing of the line is left.
-    bool CutToArea(PicturePoint& a, PicturePoint& b) const
+    bool CutToWindow(PicturePoint& a, PicturePoint& b) const
     {
         const PicturePoint start = a, way = {b.x - a.x, b.y - a.y};
         double first = 0, last = 1; // of the way
         const auto keep = [&](double from, double along, double low, double high) {
             if (along == 0)
                 return from >= low && from <= high;
-            const auto [in, out] = std::minmax((low - from) / along, (high - from) / along);
+            const auto [in, out] = std::minmax({(low - from) / along, (high - from) / along});
             first = std::max(first, in);
             last = std::min(last, out);
             return first <= last;
         };
-        if (!keep(start.x, way.x, area_.left, area_.right) || !keep(start.y, way.y, area_.top, area_.bottom))
+        if (!keep(start.x, way.x, window_.left, window_.right) || !keep(start.y, way.y, window_.top, window_.bottom))
             return false;
         if (first > 0)
             a = {start.x + way.x * first, start.y + way.y * first};
@@ -70,7 +73,7 @@ private:
     }
 
     const view_mapping& mapping_;
-    const Rect area_;
+    const Rect window_;
     SegmentDrawer drawer_;
 };
 

@@ -128,14 +128,14 @@ TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
 
 TEST_F(LayerDragging, BesideAllLayersItDrawsTheBand)
 {
-    auto_select_layer() = true;
+    set_auto_select_layer(true);
     Drag({180, 180}, {100, 100});
     EXPECT_TRUE(moved->selected);
     EXPECT_EQ(moved->bounds.top, 20);
     unselect_all_layers(document.get());
     Drag({180, 180}, {150, 150});
     EXPECT_FALSE(moved->selected);
-    auto_select_layer() = false;
+    set_auto_select_layer(false);
 }
 
 } // namespace

@@ -11,7 +11,7 @@ namespace
 {
 
 // Numbers that no command of the program has.
-constexpr uint16_t note_opcode = 347, layer_note_opcode = 0, quiet_note_opcode = 77;
+constexpr uint16_t note_opcode = 292, layer_note_opcode = 0, quiet_note_opcode = 77;
 constexpr int16_t missing_note = 99;
 
 std::vector<int16_t> played;
