@@ -42,6 +42,10 @@ public:
     bool SetSelectedIndex(const std::wstring& name, int index);
     int SelectedIndex(const std::wstring& name) const; // -1: none
 
+    // The keyboard goes from one link or field to the next. False: there is none further on, and nothing changed.
+    bool FocusNext(bool backwards);
+    bool HasFocusedElement() const;
+
     // Buttons and fields call the function that their "onclick" or "onchange" names.
     void DefineFunction(const std::wstring& name, std::function<void(const std::wstring& argument)> function);
     bool CallScriptFunction(const std::wstring& name, const std::wstring& argument = {});

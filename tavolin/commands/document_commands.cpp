@@ -13,6 +13,7 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -92,7 +93,9 @@ bool reopen_documents_at_start()
 void save_command()
 {
     canvas* const document = current_document();
-    if (document && save_document(document))
+    if (Drafton::is_sketchbook_page(document))
+        Drafton::save_sketchbook(true);
+    else if (document && save_document(document))
         document_was_saved(*document);
 }
 
@@ -101,6 +104,8 @@ void save_as_command()
     canvas* const document = current_document();
     if (current_movie())
         save_movie_as();
+    else if (Drafton::is_sketchbook_page(document))
+        Drafton::get_sketchbook().ExportPage();
     else if (document && save_document(document, true))
         document_was_saved(*document);
 }

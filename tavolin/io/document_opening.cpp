@@ -16,6 +16,7 @@
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
+#include "tavolin/upcalls/sketchbook_files.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -25,7 +26,8 @@ namespace
 {
 
 constexpr int16_t text_open = 8;
-constexpr OSType zem_picture = 0x5A454D20; // 'ZEM '
+constexpr OSType zem_picture = 0x5A454D20;     // 'ZEM '
+constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
 
 // The document whose window shows the file, or null.
 canvas* find_open_document(const TNxStringUTF8& path)
@@ -119,15 +121,17 @@ file_choice documents_to_choose()
     return choice;
 }
 
-// Also movies, and numbered pictures that become one. Empty: cancelled, or done already.
+// Also sketchbooks, movies, and numbered pictures that become one. Empty: cancelled, or done already.
 TNxStringUTF8 choose_document_or_movie()
 {
-    if (!feature_enabled("ft_Movies"))
-        return choose_document_file();
     file_choice choice = documents_to_choose();
-    for (const movie_type& type : movie_types)
-        choice.types.insert(choice.types.end() - 1, type.code);
-    choice.extra_button = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files");
+    if (feature_enabled("ft_SKTP"))
+        choice.types.insert(choice.types.end() - 1, sketchbook_type);
+    if (feature_enabled("ft_Movies")) {
+        for (const movie_type& type : movie_types)
+            choice.types.insert(choice.types.end() - 1, type.code);
+        choice.extra_button = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files");
+    }
     if (choose_file_to_open(choice, dialog_location("FileOpen")))
         return choice.folder + choice.name;
     if (choice.extra_pressed)
@@ -192,6 +196,8 @@ bool open_and_show_document(const document_opening& request)
         return false;
     if (const movie_type* const type = movie_type_of(chosen.path))
         return type->open(chosen.path);
+    if (type_of_file_name(chosen.path) == sketchbook_type && feature_enabled("ft_SKTP"))
+        return Drafton::open_sketchbook_file(chosen.path);
     canvas* document = open_document_dialog(chosen);
     return document && (request.revert || open_document_window(document, false, &request.window_bounds));
 }

@@ -44,7 +44,6 @@ constexpr struct {
     {'QWWZ', use_weave_library},
     {'QWLZ', use_lighting_library},
     {'QWPB', open_old_brush_library},
-    {'QWGZ', use_gradient_library},
     {'QWBL', open_or_tell<use_look_library>},
     {'D4SD', open_or_tell<open_script_library>},
     {'PATL', open_or_tell<use_library_of<MaterialKind::Patterns>>},

@@ -21,6 +21,7 @@ struct DocumentSaveFormat {
     TNxStringUTF8 GetExtension() const; // ".rif"
 
     file_type_id format;
+    TNxStringUTF8 book_page; // the number of the sketchbook's page that it is; empty: a document of its own
 
     // What the user chose when the document was last saved. Save does the same again; a type that is set anew asks.
     std::optional<gif_export_options> gif;

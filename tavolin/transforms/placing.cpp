@@ -13,6 +13,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
 
@@ -361,14 +362,6 @@ private:
     transform_parameters m_parameters;
 };
 
-std::wstring shortened(const std::wstring& name, size_t longest)
-{
-    if (name.size() <= longest)
-        return name;
-    const size_t kept = longest - 3, front = (kept + 1) / 2;
-    return name.substr(0, front) + L"..." + name.substr(name.size() - (kept - front));
-}
-
 void set_parameter_texts(const std::wstring& first, const std::wstring& second = {})
 {
     uint8_t texts[2][256];
@@ -393,7 +386,7 @@ void place_command()
     if (!placed)
         return;
     constexpr size_t longest_name = 25;
-    set_parameter_texts(shortened(placed->file_name.GetWide(), longest_name));
+    set_parameter_texts(shorten_middle(placed->file_name, longest_name));
     std::optional<placement> where;
     {
         PlaceDialog dialog(*document, *placed);

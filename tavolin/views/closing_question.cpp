@@ -7,6 +7,7 @@
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/views/edit_area.h"
 
 namespace
@@ -30,6 +31,8 @@ bool confirm_close_document(canvas& document)
     const DbryEditArea* const area = find_edit_area_for_window(document.window);
     if (document.frame_of && movie_store_current_frame(document.frame_of))
         return true;
+    if (Drafton::is_sketchbook_page(&document))
+        return Drafton::get_sketchbook().MayClosePage();
     if (!document.modified || (area && area->IsBrushCreatorPad()))
         return true;
     switch (ask_save_changes(document.file_name)) {

@@ -13,6 +13,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/closing_question.h"
@@ -180,6 +181,8 @@ bool close_document(canvas* document, bool ask_save)
     if (was_current)
         set_current_picture(document_below(*document));
     end_document(document);
+    if (Drafton::is_sketchbook_page(document))
+        Drafton::get_sketchbook().PageClosed(*document);
     reset_stroke_capture(document);
     release_cruiser(document);
     record_script_opcode(close_opcode);

@@ -1,114 +1,140 @@
 #include "tavolin/welcome/splash_screen.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "platform/drawing/graphics.h"
-#include "platform/drawing/theme.h"
 #include "platform/screen/screen.h"
+#include "platform/settings/folders.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/xml_tree.h"
+#include "tavolin/welcome/branded_picture.h"
 
-#include <array>
-#include <cstdlib>
-#include <memory>
+#include <algorithm>
+#include <random>
+
+namespace fs = std::filesystem;
 
 namespace
 {
 
-constexpr char folder[] = "Splash Screen/Default/";
-constexpr float picture_scale = 0.5F; // the picture is made for dense displays
+std::vector<std::wstring> sample_pictures()
+{
+    std::vector<std::wstring> files;
+    TNxStringUTF8 folder;
+    std::error_code error;
+    if (find_resource_folder(L"images/GloryShots", folder))
+        for (const fs::directory_entry& entry : fs::directory_iterator(to_path(folder.GetWide()), error))
+            if (entry.path().extension() == ".jpg" || entry.path().extension() == ".JPG")
+                files.push_back(to_wide(entry.path()));
+    std::ranges::sort(files);
+    return files;
+}
 
-struct Message {
-    const char* element; // of the layout
-    std::wstring text = {};
-    FRect place = {};
-    NativeFont font = {};
-    uint32_t colour = 0;
+// Somebody who never painted here yet.
+bool is_new_painter()
+{
+    std::error_code error;
+    return !fs::exists(to_path(user_folder(FolderId::settings)) / "tavolin", error);
+}
+
+// Sample pictures show through the holes in its own.
+class CSplashScreen : public CBrandedWindow
+{
+public:
+    bool Present(uint8_t) override
+    {
+        if (!m_picture)
+            return false;
+        show_splash(Composed(branded_picture_scale()).Pixels());
+        return true;
+    }
+
+protected:
+    std::wstring GetImageFolder() const override
+    {
+        TNxStringUTF8 folder;
+        if (m_edition && find_resource_folder(L"Splash Screen/Tutelar", folder))
+            return folder;
+        return find_resource_folder(L"Splash Screen/Default", folder) ? std::wstring(folder) : std::wstring();
+    }
+    std::wstring GetFileName(File file) const override
+    {
+        return file == File::Layout ? L"splash.layout" : L"splash.png";
+    }
+
+    void ParseLayout(const XmlElement& root) override
+    {
+        CBrandedWindow::ParseLayout(root);
+        const XmlElement* const shots = platform_element(root, "gloryshots");
+        if (!shots)
+            return;
+        if (const XmlElement* const source = shots->FirstChildNamed("source"))
+            m_source = layout_place(*source);
+        for (const XmlElement* const destination : shots->ChildrenNamed("destination")) {
+            const int order = int(layout_number(*destination, "order"));
+            if (order >= 0 && order < int(m_places.size()))
+                m_places[size_t(order)] = {layout_place(*destination), int(layout_number(*destination, "index"))};
+        }
+    }
+
+    void LoadImage() override
+    {
+        CBrandedWindow::LoadImage();
+        const std::vector<std::wstring> chosen = ChooseSamples(sample_pictures());
+        if (!m_picture || chosen.empty())
+            return;
+        const auto width = float(m_picture->Width()), height = float(m_picture->Height());
+        auto composed = std::make_unique<NativeBitmap>(m_picture->Width(), m_picture->Height());
+        Graphics graphics(*composed);
+        for (size_t i = 0; i < chosen.size(); ++i)
+            if (const std::unique_ptr<NativeBitmap> sample = load_bitmap(chosen[i]))
+                graphics.DrawBitmap(*sample, m_places[i].place, m_source);
+        graphics.DrawBitmap(*m_picture, {0, 0, width, height}, {0, 0, width, height});
+        m_picture = std::move(composed);
+    }
+
+private:
+    // Four of them: those that the layout names for a new painter, then others every time.
+    std::vector<std::wstring> ChooseSamples(std::vector<std::wstring> all) const
+    {
+        if (all.size() < m_places.size() || m_source.width <= 0)
+            return {};
+        const auto known = [&](const Place& place) { return place.index >= 0 && place.index < int(all.size()); };
+        std::vector<std::wstring> chosen;
+        if (is_new_painter() && std::ranges::all_of(m_places, known))
+            for (const Place& place : m_places)
+                chosen.push_back(all[size_t(place.index)]);
+        else
+            std::ranges::sample(all, std::back_inserter(chosen), ptrdiff_t(m_places.size()),
+                                std::minstd_rand(std::random_device()()));
+        return chosen;
+    }
+
+    struct Place {
+        FRect place = {};
+        int index = -1;
+    };
+    FRect m_source = {};
+    std::array<Place, 4> m_places;
 };
 
-struct Splash {
-    std::unique_ptr<NativeBitmap> picture;
-    std::array<Message, 2> messages = {{{"major-message"}, {"minor-message"}}};
-};
-
-std::unique_ptr<Splash> splash;
-
-std::wstring find_file(const char* name)
-{
-    TNxStringUTF8 path;
-    return find_resource_folder(TNxStringUTF8(utf8_to_w(std::string(folder) + name)), path) ? std::wstring(path)
-                                                                                            : std::wstring();
-}
-
-float number_of(const XmlElement& element, const char* attribute)
-{
-    return std::strtof(element.Attribute(attribute).c_str(), nullptr);
-}
-
-void read_style(const XmlElement& element, Message& message)
-{
-    if (const XmlElement* const font = element.FirstChildNamed("font")) {
-        message.font.family = utf8_to_w(font->Attribute("face"));
-        message.font.size = number_of(*font, "size");
-    }
-    if (const XmlElement* const colour = element.FirstChildNamed("color")) {
-        message.colour = 0;
-        for (const char* const channel : {"alpha", "red", "green", "blue"})
-            message.colour = message.colour << 8 | uint32_t(number_of(*colour, channel));
-    }
-    if (const XmlElement* const place = element.FirstChildNamed("layout"))
-        message.place = {number_of(*place, "x"), number_of(*place, "y"), number_of(*place, "width"),
-                         number_of(*place, "height")};
-}
-
-void read_layout(Splash& shown)
-{
-    XmlTreeReader layout;
-    if (!layout.Load(TNxStringUTF8(find_file("splash.layout"))) || !layout.Root())
-        return;
-    for (Message& message : shown.messages)
-        if (const XmlElement* const element = layout.Root()->FirstChildNamed(message.element))
-            read_style(*element, message);
-}
-
-void present(const Splash& shown)
-{
-    const float scale = picture_scale * float(theme::scaled(100)) / 100;
-    const float width = float(shown.picture->Width()), height = float(shown.picture->Height());
-    NativeBitmap composed(int32_t(width * scale), int32_t(height * scale));
-    Graphics graphics(composed);
-    graphics.Scale(scale, scale);
-    graphics.DrawBitmap(*shown.picture, {0, 0, width, height}, {0, 0, width, height});
-    for (const Message& message : shown.messages) {
-        graphics.SetFont(message.font);
-        graphics.DrawString(message.text, message.place, message.colour, {.horizontal = Align::Centre});
-    }
-    show_splash(composed.Pixels());
-}
+std::unique_ptr<CSplashScreen> splash;
 
 } // namespace
 
-void splash_open()
+void splash_open(bool edition)
 {
-    if (feature_enabled("Chromeless-Mode"))
+    if (splash || feature_enabled("Chromeless-Mode"))
         return;
-    auto opened = std::make_unique<Splash>();
-    opened->picture = load_bitmap(find_file("splash.png"));
-    if (!opened->picture)
-        return;
-    read_layout(*opened);
-    splash = std::move(opened);
+    auto opened = std::make_unique<CSplashScreen>();
+    if (opened->Initialize(edition))
+        splash = std::move(opened);
 }
 
 void splash_set_messages(const std::wstring& major, const std::wstring& minor)
 {
-    if (!splash)
-        return;
-    if (!major.empty())
-        splash->messages[0].text = major;
-    if (!minor.empty())
-        splash->messages[1].text = minor;
-    present(*splash);
+    if (splash)
+        splash->SetMessages(major, minor);
 }
 
 void close_splash_screen()

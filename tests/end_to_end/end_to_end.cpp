@@ -30,6 +30,8 @@ void press_keys(MemoryScreen& screen, std::string name)
         }
     if (name == "Return")
         screen.TypeKey(VK_RETURN, L"\r");
+    else if (name == "Escape")
+        screen.TypeKey(VK_ESCAPE, L"\x1B");
     else
         screen.TypeKey(std::toupper(name[0]), std::wstring(1, wchar_t(name[0])));
 }

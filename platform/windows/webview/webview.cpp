@@ -128,6 +128,34 @@ public:
         });
     }
 
+    bool HasFocusedElement() const { return FocusedNode() != nullptr; }
+
+    bool FocusNext(bool backwards)
+    {
+        std::vector<const PageItem*> stops; // a link has one for each of its words
+        for (const PageItem& item : layout.items) {
+            const PageNode* const node = NodeOfStop(item);
+            if (node && (stops.empty() || NodeOfStop(*stops.back()) != node))
+                stops.push_back(&item);
+        }
+        if (backwards)
+            std::reverse(stops.begin(), stops.end());
+        const auto here = std::find_if(stops.begin(), stops.end(),
+                                       [&](const PageItem* item) { return NodeOfStop(*item) == FocusedNode(); });
+        const auto next = here == stops.end() ? stops.begin() : here + 1;
+        if (next == stops.end()) {
+            focused_link = nullptr;
+            InvalidateRect(window, nullptr, true);
+            return false;
+        }
+        const PageItem& item = **next;
+        focused_link = item.link;
+        ScrollIntoView(item.place);
+        SetFocus(item.link ? window : fields[item.node]);
+        InvalidateRect(window, nullptr, true);
+        return true;
+    }
+
     WebView& view;
     const bool scroll_bars;
     HWND window = nullptr;
@@ -136,6 +164,34 @@ public:
     std::map<std::wstring, std::function<void(const std::wstring&)>> functions;
 
 private:
+    const PageNode* NodeOfStop(const PageItem& item) const
+    {
+        if (item.link)
+            return item.link;
+        const auto field = fields.find(item.node);
+        return field != fields.end() && IsWindowEnabled(field->second) ? item.node : nullptr;
+    }
+
+    const PageNode* FocusedNode() const
+    {
+        const HWND focus = GetFocus();
+        if (focus == window)
+            return focused_link;
+        const auto found =
+            std::find_if(fields.begin(), fields.end(), [focus](const auto& entry) { return entry.second == focus; });
+        return found == fields.end() ? nullptr : found->first;
+    }
+
+    void ScrollIntoView(const RECT& place)
+    {
+        RECT client{};
+        GetClientRect(window, &client);
+        if (place.top < scroll)
+            ScrollTo(place.top);
+        else if (place.bottom > scroll + client.bottom)
+            ScrollTo(place.bottom - client.bottom);
+    }
+
     const NativeBitmap* Picture(const std::wstring& source)
     {
         if (source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
@@ -273,22 +329,6 @@ private:
         }
     }
 
-    // Tab goes from link to link; behind the last one it leaves the page.
-    bool NextLink(bool backwards)
-    {
-        std::vector<const PageNode*> links;
-        for (const PageItem& item : layout.items)
-            if (item.link && (links.empty() || links.back() != item.link))
-                links.push_back(item.link);
-        const auto here = std::find(links.begin(), links.end(), focused_link);
-        const ptrdiff_t at = here == links.end() ? (backwards ? ptrdiff_t(links.size()) : -1) : here - links.begin();
-        const ptrdiff_t next = at + (backwards ? -1 : 1);
-        const bool inside = next >= 0 && next < ptrdiff_t(links.size());
-        focused_link = inside ? links[size_t(next)] : nullptr;
-        InvalidateRect(window, nullptr, true);
-        return inside;
-    }
-
     bool PressKey(int key)
     {
         constexpr std::pair<int, int> codes[] = {
@@ -299,7 +339,7 @@ private:
             return true;
         }
         if (key == VK_TAB)
-            return NextLink(GetKeyState(VK_SHIFT) & 0x8000);
+            return FocusNext(GetKeyState(VK_SHIFT) & 0x8000);
         for (const auto& [known, code] : codes)
             if (known == key) {
                 Scroll(code, 0);
@@ -536,6 +576,16 @@ int WebView::SelectedIndex(const std::wstring& name) const
 {
     const HWND field = viewer->Field(name);
     return field ? int(SendMessage(field, CB_GETCURSEL, 0, 0)) : -1;
+}
+
+bool WebView::FocusNext(bool backwards)
+{
+    return viewer->FocusNext(backwards);
+}
+
+bool WebView::HasFocusedElement() const
+{
+    return viewer->HasFocusedElement();
 }
 
 void WebView::DefineFunction(const std::wstring& name, std::function<void(const std::wstring&)> function)

@@ -14,6 +14,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
@@ -116,9 +117,19 @@ bool write_document(canvas& document, const fs::path& file, void (*at_each_step)
     return write_riff_document(stream, document, {.keep_alpha = true}) == 0 && stream.flush().good();
 }
 
+// Pages of a sketchbook are kept there.
+bool keep_page(const canvas& document, void (*at_each_step)())
+{
+    const AlertSilence silence;
+    const ProgressSilence no_progress(at_each_step);
+    return Drafton::is_sketchbook_page(&document) && Drafton::get_sketchbook().Save(true);
+}
+
 // The copy before stays until the new one is whole.
 bool copy_document(canvas& document, void (*at_each_step)() = nullptr)
 {
+    if (keep_page(document, at_each_step))
+        return true;
     Recovery& state = recovery();
     const fs::path& folder = state.folder->Path();
     const fs::path unfinished = folder / "unfinished";

@@ -3,11 +3,16 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/welcome/welcome_book.h"
 
 namespace
 {
@@ -23,18 +28,39 @@ bool open_command_line_documents()
     return current_document() != nullptr; // some files are none
 }
 
+// Editions may begin with a sketchbook, the way the painter chose.
+bool open_first_sketchbook()
+{
+    if (!feature_enabled("Sketchbook"))
+        return false;
+    int16_t mode = 1;
+    DataBinding::read_preference("Dialog-Prefs-AtLaunch", mode);
+    const bool started = Drafton::start_sketchbook(mode);
+    Drafton::get_sketchbook().ImportPendingPages();
+    return started && current_document();
+}
+
 } // namespace
 
 bool open_first_document()
 {
     const bool recovered = open_recovered_documents();
-    if (open_command_line_documents() || recovered || reopen_documents_at_start())
+    if (open_command_line_documents() || recovered || reopen_documents_at_start() || open_first_sketchbook())
         return true;
+    advance_offline_tip();
+    if (preference_record().Get<bool>(preference_field::welcome_at_start))
+        show_welcome_book_soon(WelcomePage::Welcome, true);
+    else
+        open_first_paper();
+    return true;
+}
+
+void open_first_paper()
+{
     RECT inside;
     GetClientRect(program_windows().client, &inside);
     NewDocument first; // shown whole at 100%
     first.width = inside.right - GetSystemMetrics(SM_CXVSCROLL);
     first.height = inside.bottom - GetSystemMetrics(SM_CYHSCROLL);
     open_new_document(first);
-    return true;
 }

@@ -2,3 +2,4 @@
 
 // The documents of the command line, else a new white canvas that fills the window.
 bool open_first_document();
+void open_first_paper(); // that canvas

@@ -21,6 +21,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/system_clipboard.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -70,8 +71,9 @@ bool quit_application()
 {
     if ((!loop_is_waiting() && !allowed) || is_document_busy() || is_script_playing() || movie_is_playing())
         return false;
+    if (allowed)
+        note_welcome_choice(); // the window manager's Alt+F4 means nothing else
     allowed = false;
-    note_welcome_choice();
     if (!quitting) {
         finish_script_recording(); // while there is a picture to show for it
         if (!close_everything())
@@ -120,6 +122,7 @@ bool save_application_state()
 void app_shutdown()
 {
     end_scripting();
+    Drafton::get_sketchbook().Shutdown();
     get_clipboard_contents().Clear();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();

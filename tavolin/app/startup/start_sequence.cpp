@@ -37,6 +37,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/pen_input.h"
@@ -91,6 +92,7 @@ bool load_named_sources()
 {
     create_global_sources();
     Framework::create_click_responders();
+    Drafton::get_sketchbook(); // has sources, too
     create_double_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();
     follow_cursor_preference();

@@ -14,9 +14,11 @@
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/welcome/welcome_book.h"
 
 #include <algorithm>
 #include <deque>
@@ -81,6 +83,7 @@ LRESULT answer_menu_command(HWND window, WPARAM wparam, LPARAM lparam)
 
 LRESULT close_program(HWND window)
 {
+    close_welcome_book();
     if (quit_application() && window == program_windows().main)
         Qmw_EventMenuSel(0xFFFF, 0);
     return 0;
@@ -115,6 +118,13 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
         return activate_program(wparam != 0);
     case WM_SIZING:
         return limit_frame_size(window, *reinterpret_cast<RECT*>(lparam));
+    case kWelcomeBookMessage:
+        answer_welcome_book_message(wparam, lparam);
+        return 0;
+    case WM_POWERBROADCAST: // the machine goes to sleep, and may not wake up
+        if (wparam == PBT_APMSUSPEND)
+            Drafton::save_sketchbook(true);
+        return 0;
     case WM_DISPLAYCHANGE:
         return follow_display();
     case kAbortMessage:
@@ -332,6 +342,8 @@ void handle_dropped_files(HDROP drop)
 void open_dropped_files()
 {
     static bool opening = false;
+    if (!dropped_files.empty())
+        close_welcome_book(); // and they open when it is gone
     if (opening || menu_bar_is_modal() || is_document_busy())
         return;
     opening = true;

@@ -93,7 +93,6 @@ void add_panel_sources()
     add<std::wstring>("palettes-open-close-button-tooltip", {});
     add<TNxStringUTF8>("show-hide-panels-text", L"HidePanels");
     add<TNxStringUTF8>("show-hide-panels-tooltip", L"HidePanels");
-    add<bool>("more-than-one-sketchbook-page", false);
     add<int16_t>("category", 0);
     add<bool>("drawer-state", false);
     add<bool>("drawer-open-button-visible", false);

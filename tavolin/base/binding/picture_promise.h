@@ -15,6 +15,7 @@ public:
     virtual ~NativePicturePromiseKeeper() = default;
 
     std::shared_ptr<NativePicture> Acquire(const std::wstring& key);
+    void Forget(const std::wstring& key) { m_pictures.erase(key); } // promises made from now on get it anew
     virtual std::wstring GetDisplayName(const std::wstring& key) const = 0;
 
 protected:

@@ -20,7 +20,10 @@ constexpr size_t brush_ghost = 661;       // bool
 constexpr size_t clone_options = 676;     // uint8_t
 constexpr size_t window_background = 678; // uint32_t, 0xRRGGBB
 constexpr size_t memory_percent = 686;    // uint32_t: how much of the memory pictures may use
-constexpr size_t welcome_at_start = 696;  // bool
+constexpr size_t welcome_at_start = 696;  // bool, like the next
+constexpr size_t first_welcome = 697;
+constexpr size_t artists_page = 698; // uint16_t, from 1, like the next
+constexpr size_t offline_tip = 706;
 } // namespace preference_field
 
 enum PreferenceFlag : uint8_t { kNoIdleWriting = 2, kAveragedViews = 8, kSmallPalettes = 0x20, kRgbSliders = 0x40 };

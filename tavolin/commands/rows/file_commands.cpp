@@ -15,11 +15,30 @@
 #include "tavolin/io/print/printing.h"
 #include "tavolin/layers/document_info.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/transforms/placing.h"
 #include "tavolin/upcalls/document_windows.h"
 
 namespace
 {
+
+using Drafton::get_sketchbook;
+
+void new_page(const CommandRequest& request)
+{
+    constexpr uint16_t all = shiftKey | cmdKey | optionKey | controlKey;
+    get_sketchbook().NewPage(true, (request.modifiers & all) == shiftKey);
+}
+
+void adjust_page_command(CommandState& state)
+{
+    state.enabled = get_sketchbook().CurrentPicture() != nullptr;
+}
+void adjust_page_removal(CommandState& state)
+{
+    state.enabled = get_sketchbook().CurrentPicture() && get_sketchbook().HasSeveralPages();
+}
+constexpr CommandLook with_page = always.adjusted(adjust_page_command);
 
 constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
@@ -38,7 +57,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Iterative_Save", no_number, run_with<save_document, save_next_version>,
      when(kDocumentModified, unless(kDocumentIsMovie))},
     {"MenuFile|New", 215, run<new_document_command>},
-    {"MenuFile|NewSketchbook"},
+    {"MenuFile|NewSketchbook", no_number, run<Drafton::new_sketchbook_dialog>},
     {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},
     {"MenuFile|OpenRecent", 236, run_with<open_and_show_document, open_recent_document>},
     {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
@@ -50,17 +69,18 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Revert", 276, run_with<open_and_show_document, revert_command>,
      when(kDocumentModified, kDocumentHasFile)},
     {"MenuFile|Save", 282, run_with<save_document, save_command>, when(kDocumentModified)},
-    {"MenuFile|SaveSketchbookAs", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuFile|SaveSketchbookAs", no_number, run<Drafton::save_sketchbook_as_dialog>, with_page},
     {"MenuFile|Save_As", 283, run_with<save_document, save_as_command>, when(kDocumentOpen)},
     {"MenuFile|Save_Variant", 293, run<save_variant_command>},
     {"MenuFile|Set_Default_Variant", 285, run<set_default_variant>},
     {"MenuFile|Exit", 265, run<quit_command>},
 
-    {"MenuPage|Duplicate", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuPage|Export", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuPage|Import"},
-    {"MenuPage|New_Page", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuPage|Remove", no_number, not_yet, always.even_modal()},
+    {"MenuPage|Duplicate", no_number, run<[] { get_sketchbook().DuplicatePage(); }>, with_page},
+    {"MenuPage|Export", no_number, run<[] { get_sketchbook().ExportPage(); }>, with_page},
+    {"MenuPage|Import", no_number, run<[] { get_sketchbook().ImportPage(); }>, with_page},
+    {"MenuPage|New_Page", no_number, run<new_page>, with_page},
+    {"MenuPage|Remove", no_number, run<[] { get_sketchbook().RemoveCurrentPage(true); }>,
+     always.adjusted(adjust_page_removal)},
 
     {"MenuPreferences|Brush_Tracking", no_number, run<run_preference_pages, PreferencePageNumber::BrushTracking>},
     {"MenuPreferences|Color_Management", no_number, run<color_management_settings_dialog>},

@@ -1,17 +1,21 @@
 #include "tavolin/app/windows/help_pages.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/welcome/welcome_book.h"
 
 namespace
 {
 
-constexpr int16_t about_alert = 3003;
+void show_about_page()
+{
+    show_welcome_book_soon(WelcomePage::About);
+}
 
 constexpr CommandTableRow rows[] = {
     {"MenuHelp|Getting_Started", no_number, run<show_help_page, HelpPage::GettingStarted>, always.even_modal()},
     {"MenuHelp|Support", no_number, run<show_help_page, HelpPage::Support>, always.even_modal()},
     {"MenuHelp|Topics", no_number, run<show_help_page, HelpPage::Topics>, always.even_modal()},
-    {"Tactiva|About", no_number, run<note_alert, about_alert>, always},
+    {"MenuHelp|Welcome", no_number, run<show_welcome_book_soon, WelcomePage::Welcome, false>},
+    {"Tactiva|About", no_number, run<show_about_page>, always},
 };
 
 } // namespace

@@ -3,7 +3,9 @@
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/palettes/palette_layouts.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -15,6 +17,16 @@ void adjust_layout_deletion(CommandState& state)
     state.enabled = has_palette_layouts();
 }
 
+// The page of a sketchbook is followed by the next one, other documents by each other.
+template <bool backwards>
+void select_next_canvas()
+{
+    if (Drafton::is_sketchbook_page(current_document()))
+        Drafton::get_sketchbook().StepPage(!backwards);
+    else
+        select_next_document(backwards);
+}
+
 template <int16_t section>
 constexpr CommandAction brush_section = run<switch_brush_section, section>;
 
@@ -22,8 +34,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|Default_Layout", no_number, run<show_default_palettes>},
     {"MenuWindow|Delete_Layout", no_number, run<delete_palette_layout>, always.adjusted(adjust_layout_deletion)},
     {"MenuWindow|Hide_Palettes", 572, run<switch_all_palettes>, always.titled(palettes_menu_text)},
-    {"MenuWindow|Next_Canvas", no_number, run<select_next_document, false>, when(kDocumentOpen)},
-    {"MenuWindow|Previous_Canvas", no_number, run<select_next_document, true>, when(kDocumentOpen)},
+    {"MenuWindow|Next_Canvas", no_number, run<select_next_canvas<false>>, when(kDocumentOpen)},
+    {"MenuWindow|Previous_Canvas", no_number, run<select_next_canvas<true>>, when(kDocumentOpen)},
     {"MenuWindow|SHDivProp", 740, not_yet, always.palette(166)},
     {"MenuWindow|SHLayout_Grid", 741, not_yet, always.palette(167)},
     {"MenuWindow|S_H_Color_Variability", 656, brush_section<147>, always.palette(147)},

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "tavolin/welcome/web_control.h"
+
+#include <string>
+
+// What links of the welcome book do: addresses that begin with "daubery://". Most close the book and act once it is
+// gone.
+
+struct PendingWelcomeCommand {
+    enum class Mode { None, ActAndReopen, Act } mode = Mode::None;
+    std::wstring address;
+    void (*action)(const std::wstring& rest) = nullptr; // of the address, behind the prefix; null: nothing
+    size_t prefix_length = 0;
+};
+
+std::vector<CWebControl::UrlHandler> welcome_url_handlers();
+
+// For the book's keys. False when no book is open.
+bool dispatch_welcome_command(const std::wstring& address);
+
+// "%" and two digits or capitals become one byte. What is no such escape stays.
+std::string decode_percent_escapes(const std::string& text);
+
+// The text behind `prefix` in an address that may carry several, each up to a ";". Empty: it is not there.
+std::wstring parse_command_parameter(const std::wstring& prefix, const std::wstring& address);

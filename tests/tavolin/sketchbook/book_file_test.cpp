@@ -1,0 +1,206 @@
+#include "tavolin/sketchbook/book_file.h"
+
+#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/modified.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <sqlite3.h>
+
+using namespace Drafton;
+
+namespace
+{
+
+namespace fs = std::filesystem;
+
+const BookParams small_pages = {60, 40, 0, 100, 0};
+
+struct SketchbookFile : testing::Test {
+    std::wstring Path(const char* name = "Kätzchen.sktp") const { return to_wide(folder.path / name); }
+
+    static Owned<canvas> Painted(uint32_t colour)
+    {
+        Owned<canvas> picture(new_document(40, 60, L"", colour, false));
+        return picture;
+    }
+    static uint32_t ColourOf(canvas* picture)
+    {
+        uint32_t colour = 0;
+        composite_row(picture, 3, 3, 1, &colour);
+        return colour & 0xFFFFFF;
+    }
+
+    // Pages 1, 2 and 3 in red, green and blue.
+    void MakeBook(SketchbookSQLiteIO& book)
+    {
+        book.OpenBook(Path(), small_pages);
+        std::vector<NativePicturePromise> pages;
+        for (const uint32_t colour : {0xFF0000, 0x00FF00, 0x0000FF}) {
+            const TNxStringUTF8 id = book.NextPageId();
+            EXPECT_TRUE(book.SavePage(Painted(colour).get(), id, false));
+            pages.push_back(book.PromiseOf(id));
+        }
+        book.Pages().SetValue(pages);
+        EXPECT_TRUE(book.SaveBook());
+    }
+    static std::vector<std::wstring> PagesOf(SketchbookSQLiteIO& book)
+    {
+        std::vector<std::wstring> ids;
+        for (size_t i = 0; i < book.PageCount(); ++i)
+            ids.push_back(book.PageIdAt(i));
+        return ids;
+    }
+    using Ids = std::vector<std::wstring>;
+
+    ScratchFolder folder;
+    AlertSilence silence;
+};
+
+} // namespace
+
+TEST_F(SketchbookFile, KeepsPagesTheirOrderAndSettings)
+{
+    {
+        SketchbookSQLiteIO book;
+        MakeBook(book);
+        book.Page().SetValue(L"2");
+        book.Params().dimension_unit = 2;
+        std::vector<NativePicturePromise> pages = book.Pages().GetValue();
+        std::swap(pages[0], pages[2]);
+        book.Pages().SetValue(pages);
+        EXPECT_TRUE(book.SaveBook());
+    }
+    SketchbookSQLiteIO book;
+    book.OpenBook(Path(), {});
+    EXPECT_EQ(PagesOf(book), (Ids{L"3", L"2", L"1"}));
+    EXPECT_EQ(book.Page().GetValue(), L"2");
+    EXPECT_EQ(book.Params(), (BookParams{60, 40, 2, 100, 0}));
+    EXPECT_EQ(ColourOf(Owned<canvas>(book.LoadPage(L"3")).get()), 0x0000FFu);
+    NativePicturePromise first = book.Pages().GetValue()[0];
+    ASSERT_TRUE(first.Get());
+    EXPECT_EQ(first.Get()->Width(), 60);
+    EXPECT_FALSE(fs::exists(folder.path / "Kätzchen.sktp-journal"));
+}
+
+TEST_F(SketchbookFile, KeepsRemovedPagesInTheTrashAndGivesNoNumberTwice)
+{
+    SketchbookSQLiteIO book;
+    MakeBook(book);
+    EXPECT_TRUE(book.RemovePage(L"2"));
+    EXPECT_EQ(book.HasPage(L"2"), SketchbookSQLiteIO::Stored::No);
+    EXPECT_FALSE(book.LoadPreview(L"2"));
+    EXPECT_EQ(book.NextPageId(), L"4");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path / "data/Trash/files"), {}), 1);
+}
+
+TEST_F(SketchbookFile, NewPicturesOfAPageReplaceTheOldOnes)
+{
+    SketchbookSQLiteIO book;
+    MakeBook(book);
+    NativePicturePromise before = book.Pages().GetValue()[1];
+    ASSERT_TRUE(before.Get());
+    const Owned<canvas> page(book.LoadPage(L"2"));
+    ASSERT_TRUE(page);
+    EXPECT_TRUE(book.SavePage(page.get(), {}, true)) << "has no changes";
+    page->pixels->pb_put(3, 3, 1, std::vector<uint32_t>{0x123456}.data());
+    mark_document_modified(page.get(), true);
+    EXPECT_TRUE(book.SavePage(page.get(), {}, true));
+    EXPECT_FALSE(page->modified);
+    EXPECT_EQ(ColourOf(Owned<canvas>(book.LoadPage(L"2")).get()), 0x123456u);
+    EXPECT_NE(NativePicturePromise(book.Pages().GetValue()[1]).Get(), before.Get());
+}
+
+TEST_F(SketchbookFile, LosesNothingWhenItCannotBeWritten)
+{
+    SketchbookSQLiteIO book;
+    MakeBook(book);
+    const Owned<canvas> page(book.LoadPage(L"1"));
+    CppSQLite3DBUnicode other;
+    other.Open(Path());
+    other.Execute("create trigger full before update on image_data begin select raise(fail, 'full'); end;");
+    mark_document_modified(page.get(), true);
+    EXPECT_FALSE(book.SavePage(page.get(), {}, true));
+    EXPECT_TRUE(page->modified);
+    EXPECT_EQ(ColourOf(Owned<canvas>(book.LoadPage(L"1")).get()), 0xFF0000u);
+    other.Execute("drop trigger full;");
+    EXPECT_TRUE(book.SavePage(page.get(), {}, true));
+}
+
+TEST_F(SketchbookFile, ReplacesOnlyWhatIsNoSketchbook)
+{
+    folder.Write("Kätzchen.sktp", std::string(5000, 'x'));
+    {
+        SketchbookSQLiteIO book;
+        book.OpenBook(Path(), small_pages);
+        EXPECT_EQ(book.PageCount(), 0u);
+        EXPECT_EQ(book.Page().GetValue(), L"1");
+    }
+    EXPECT_EQ(folder.Read("Kätzchen.sktp.invalid").size(), 5000u);
+
+    SketchbookSQLiteIO nowhere;
+    EXPECT_THROW(nowhere.OpenBook(Path("missing/book.sktp"), small_pages), CppSQLite3Exception);
+    EXPECT_FALSE(nowhere.IsOpen());
+}
+
+TEST_F(SketchbookFile, BelievesNoDamagedList)
+{
+    {
+        SketchbookSQLiteIO book;
+        MakeBook(book);
+    }
+    {
+        CppSQLite3DBUnicode db;
+        db.Open(Path());
+        db.Execute("insert into page_order values(2); insert into page_order values(-5);"
+                   "insert into page_order values('../x'); update book_params set width=70000, resolution=0;");
+    }
+    SketchbookSQLiteIO book;
+    book.OpenBook(Path(), {});
+    EXPECT_EQ(PagesOf(book), (Ids{L"1", L"2", L"3"}));
+    EXPECT_EQ(book.Params().width, default_page_width());
+    EXPECT_GT(book.Params().resolution, 0);
+}
+
+TEST_F(SketchbookFile, CopiesItselfWhereNothingIs)
+{
+    SketchbookSQLiteIO book, copy;
+    MakeBook(book);
+    EXPECT_TRUE(book.CopyBookTo(Path("copy.sktp")));
+    EXPECT_FALSE(book.CopyBookTo(Path("copy.sktp")));
+    copy.OpenBook(Path("copy.sktp"), {});
+    book.TakeOver(copy);
+    EXPECT_EQ(PagesOf(book), (Ids{L"1", L"2", L"3"}));
+    EXPECT_EQ(book.GetPath(), Path("copy.sktp"));
+    EXPECT_TRUE(book.SaveBook());
+}
+
+TEST(Database, TellsWhatWentWrong)
+{
+    CppSQLite3DB db;
+    EXPECT_THROW(db.Execute("select 1"), CppSQLite3Exception);
+    db.Open(":memory:");
+    db.Execute("create table pages( id decimal );");
+    EXPECT_TRUE(db.HasTable("pages"));
+    EXPECT_FALSE(db.HasTable("it's"));
+    EXPECT_EQ(db.QueryInt("select max(id) from pages"), 0);
+    CppSQLite3Statement insert = db.Prepare("insert into pages values( ? );");
+    try {
+        insert.BindInt(2, 5);
+        ADD_FAILURE();
+    } catch (const CppSQLite3Exception& error) {
+        EXPECT_STREQ(error.Message(), "SQLITE_RANGE[25]: Error binding int param");
+    }
+    for (const int id : {5, 6}) {
+        insert.BindInt(1, id);
+        EXPECT_EQ(insert.Execute(), 1);
+    }
+    CppSQLite3Table table = db.GetTable("select * from pages");
+    EXPECT_EQ(table.RowCount(), 2);
+    table.SelectRow(1);
+    EXPECT_EQ(table.FieldInt("id", 0), 6);
+    EXPECT_THROW(table.SelectRow(2), CppSQLite3Exception);
+    EXPECT_THROW(static_cast<void>(table.FieldInt("name", 0)), CppSQLite3Exception);
+}

@@ -1,0 +1,109 @@
+#include "tavolin/sketchbook/sketchbook.h"
+
+#include "riplib/picture_database.h"
+
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/upcalls/sketchbook_files.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+using namespace Drafton;
+
+namespace
+{
+
+// The program's book, on its first page, beside a document of its own.
+struct SketchbookOnScreen : DocumentOnScreen {
+    SketchbookOnScreen()
+    {
+        {
+            SketchbookSQLiteIO made;
+            made.OpenBook(path, {60, 40, 0, 100, 0});
+        }
+        EXPECT_TRUE(open_sketchbook_file(path));
+    }
+    ~SketchbookOnScreen() override
+    {
+        close_all_documents(false);
+        Feature::Instance().UseCompiledNames();
+    }
+
+    static std::vector<std::wstring> Pages()
+    {
+        std::vector<std::wstring> ids;
+        for (const NativePicturePromise& page : get_sketchbook().Pages().GetValue())
+            ids.push_back(page.GetKey());
+        return ids;
+    }
+    static void PaintOnPage(uint32_t colour)
+    {
+        canvas& page = *get_sketchbook().CurrentPicture();
+        page.pixels->pb_put(3, 3, 1, &colour);
+        mark_document_modified(&page, true);
+    }
+    static uint32_t PaintOfPage()
+    {
+        uint32_t colour = 0;
+        get_sketchbook().CurrentPicture()->pixels->pb_get(3, 3, 1, &colour);
+        return colour & 0xFFFFFF;
+    }
+    using Ids = std::vector<std::wstring>;
+
+    ScratchFolder folder;
+    AlertSilence silence;
+    const std::wstring path = to_wide(folder.path / "Sketches.sktp");
+    Sketchbook& book = get_sketchbook();
+};
+
+} // namespace
+
+TEST_F(SketchbookOnScreen, KeepsWhatIsPaintedWhilePagesTurn)
+{
+    PaintOnPage(0x112233);
+    ASSERT_TRUE(book.NewPage(true, true));
+    PaintOnPage(0x445566);
+    ASSERT_TRUE(book.NewPage(false, true));
+    EXPECT_EQ(Pages(), (Ids{L"1", L"3", L"2"}));
+    EXPECT_EQ(open_documents().size(), 2u) << "one page, and the document";
+    ASSERT_TRUE(book.StepPage(true));
+    EXPECT_EQ(PaintOfPage(), 0x445566u);
+    ASSERT_TRUE(book.GoToPage(L"1"));
+    EXPECT_EQ(PaintOfPage(), 0x112233u);
+
+    std::vector<NativePicturePromise> turned = book.Pages().GetValue();
+    std::ranges::reverse(turned);
+    book.Pages().SetValue(turned); // as a list of the interface does
+    SketchbookSQLiteIO stored;
+    stored.OpenBook(path, {});
+    EXPECT_EQ(stored.PageIdAt(0), L"2");
+    EXPECT_EQ(stored.Page().GetValue(), L"1");
+}
+
+TEST_F(SketchbookOnScreen, TakesPagesOutAndStaysOnTheLast)
+{
+    EXPECT_FALSE(book.RemoveCurrentPage(false));
+    ASSERT_TRUE(book.NewPage(true, true));
+    EXPECT_TRUE(book.RemoveCurrentPage(false));
+    EXPECT_EQ(Pages(), Ids{L"1"});
+    EXPECT_EQ(page_of(book.CurrentPicture()), L"1");
+    ASSERT_TRUE(book.DuplicatePage());
+    EXPECT_EQ(Pages(), (Ids{L"1", L"2"}));
+}
+
+TEST_F(SketchbookOnScreen, ClosesWithItsPage)
+{
+    PaintOnPage(0x778899);
+    ASSERT_TRUE(close_document(book.CurrentPicture()));
+    EXPECT_FALSE(book.IsOpen());
+    EXPECT_EQ(open_documents().size(), 1u);
+    ASSERT_TRUE(open_sketchbook_file(path));
+    EXPECT_EQ(PaintOfPage(), 0x778899u);
+
+    EXPECT_TRUE(book.SaveAs(to_wide(folder.path / "Copy.sktp")));
+    PaintOnPage(0x123456);
+    EXPECT_TRUE(save_sketchbook(true));
+    ASSERT_TRUE(open_sketchbook_file(path));
+    EXPECT_EQ(PaintOfPage(), 0x778899u) << "the copy has its own pages";
+}
