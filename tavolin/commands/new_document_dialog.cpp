@@ -128,10 +128,13 @@ public:
             ModalDialog(nullptr, &item);
             if (item == kCancel)
                 return false;
-            if (item == kCreate && ReadSizes() && ReadFrameCount())
-                return true;
-            if (item == kCreate)
+            if (item == kCreate) {
+                const int16_t wrong = ReadFields();
+                if (!wrong)
+                    return true;
                 show_alert_message(number_out_of_range);
+                SelectDialogItemText(m_dialog, wrong, 0, 32767);
+            }
             if (item == kMovie)
                 ShowMovie(!m_movie);
             if (item == kPaper && pick_color_dialog(shown_paper(), shown_paper()))
@@ -293,7 +296,16 @@ private:
             pixels = int(length);
         return fits;
     }
-    bool ReadSizes() { return ReadResolution() && ReadLength(kWidth, m_width) && ReadLength(kHeight, m_height); }
+
+    // The first one that is out of range; 0: none.
+    int16_t ReadFields()
+    {
+        return !ReadResolution()                ? kResolution
+               : !ReadLength(kWidth, m_width)   ? kWidth
+               : !ReadLength(kHeight, m_height) ? kHeight
+               : !ReadFrameCount()              ? kFrames
+                                                : 0;
+    }
 
     const DialogPtr m_dialog;
     Rect m_place = {};

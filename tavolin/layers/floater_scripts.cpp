@@ -108,7 +108,7 @@ bool drop_command(const ScriptCall& call)
 
 constexpr BareScriptCommand trim_record = {"trim", 134, on_a_layer};
 constexpr BareScriptCommand restore_record = {"floating_restore_frisket", 101, on_a_layer};
-constexpr ScriptNumberField feather_fields[] = {{"", ScriptNumber::Fixed, 0, 50}};
+constexpr ScriptNumberField feather_fields[] = {{"", ScriptNumber::Value, 0, 50}};
 constexpr NumberScriptCommand feather_record = {"floating_feather", 97, on_a_layer, feather_fields};
 
 bool trim_command(const ScriptCall& call)

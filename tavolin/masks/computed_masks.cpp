@@ -17,6 +17,7 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -148,8 +149,9 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
         undo_last(true);
         return false;
     }
-    {
+    if (picture_has_selection(&document)) {
         const ScriptRecordingPause one_record;
+        undo_entry_save_selection(&document);
         clear_selection(&document);
     }
     forget_thumbnails(item->channel);

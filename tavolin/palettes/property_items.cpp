@@ -292,7 +292,7 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<PathFeather>(), slider, {PathAdjuster});
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
                                      kWandMode),
-        mode_choice, {MagicWand});
+        mode_choice - 30, {MagicWand});
     add(std::make_unique<LevelSlider>(
             L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
             set_wand_level<&WandOptions::tolerance>),
@@ -303,12 +303,12 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
                                      wand_source<&WandOptions::smooth_edges>(), kSmoothEdges),
-        choice, {MagicWand});
+        choice - 30, {MagicWand});
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Reach"),
             std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
             wand_source<&WandOptions::contiguous>(), kContiguous),
-        choice + 60, {MagicWand});
+        choice + 40, {MagicWand});
     add(make_fill_choice(), 220, {PaintBucket});
     add(make_fill_selector(), choice + 50, {PaintBucket});
     add(std::make_unique<LevelSlider>(

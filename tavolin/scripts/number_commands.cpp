@@ -31,7 +31,7 @@ bool parse_number(ScriptTextCursor& text, const ScriptNumberField& field, int32_
     }
     if (field.kind == ScriptNumber::Long)
         return text.ReadLong(field.keyword, value, int32_t(field.least), int32_t(field.most));
-    if (field.kind == ScriptNumber::Fixed || field.kind == ScriptNumber::Place)
+    if (field.kind == ScriptNumber::Fixed || field.kind == ScriptNumber::Place || field.kind == ScriptNumber::Value)
         return text.ReadFixed(field.keyword, value, field.least, field.most);
     double number = 0;
     if (!text.ReadDouble(field.keyword, number, field.least, field.most))
@@ -81,13 +81,16 @@ void print(const NumberScriptCommand& command, ScriptNumbers values)
     std::string line = command.keyword;
     for (size_t i = 0; i < values.size(); ++i) {
         const ScriptNumberField& field = command.fields[i];
-        line += std::string(" ") + field.keyword + ' ';
+        line += (*field.keyword ? std::string(" ") : "") + field.keyword + ' ';
         if (field.kind == ScriptNumber::Short || field.kind == ScriptNumber::Long) {
             line += std::to_string(values[i]);
             continue;
         }
         char number[32];
-        std::snprintf(number, sizeof number, field.kind == ScriptNumber::Place ? "%4.1f" : "%8.5f",
+        const char* const form = field.kind == ScriptNumber::Place   ? "%4.1f"
+                                 : field.kind == ScriptNumber::Value ? "%10.5f"
+                                                                     : "%8.5f";
+        std::snprintf(number, sizeof number, form,
                       values[i] / (field.kind == ScriptNumber::Fraction ? fraction_one : 65536.0));
         line += number;
     }
@@ -110,6 +113,7 @@ void describe(const ScriptCall& call, const NumberScriptCommand& command)
             break;
         case ScriptNumber::Place:
         case ScriptNumber::Fixed:
+        case ScriptNumber::Value:
             script_describe_long(field.keyword, position, scaled(field.least, fixed_one),
                                  scaled(field.most, fixed_one));
             break;

@@ -13,6 +13,7 @@ enum class ScriptNumber {
     Long,
     Place,    // 16.16, written with one decimal
     Fixed,    // 16.16
+    Value,    // 16.16, in a wide column; its keyword may be empty
     Fraction, // 2.30
 };
 

@@ -11,7 +11,7 @@ namespace
 constexpr ScriptNumberField fill_fields[] = {{"is_on", ScriptNumber::Short, 0, 1}};
 constexpr NumberScriptCommand fill = {"shape_fill", 210, ScriptNeeds::Picture, fill_fields};
 
-constexpr ScriptNumberField width_fields[] = {{"", ScriptNumber::Fixed, 0, 100}};
+constexpr ScriptNumberField width_fields[] = {{"", ScriptNumber::Value, 0, 100}};
 constexpr NumberScriptCommand line_width = {"shape_linewidth", 213, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer,
                                             width_fields};
 

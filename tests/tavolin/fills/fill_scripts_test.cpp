@@ -57,3 +57,13 @@ TEST_F(FillScripts, KnowTheOptionsOfOlderPrograms)
     EXPECT_EQ(fill_source(), FillSource::Colour);
     EXPECT_EQ(bucket_options().tolerance, 0);
 }
+
+// Fills in scripts name what they pour.
+TEST_F(FillScripts, LeaveThePaintersChoiceAlone)
+{
+    fill_with_chosen(FillSource::Gradation);
+    EXPECT_EQ(fill_source(), FillSource::Gradation);
+    set_fill_source(FillSource::Colour);
+    play_text("gradation_options type 3 order 1 angle 90 spirality 1");
+    EXPECT_EQ(fill_source(), FillSource::Colour);
+}

@@ -1,5 +1,7 @@
 #include "tavolin/layers/layer_script.h"
 
+#include "riplib/picture_database.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
@@ -55,6 +57,18 @@ TEST_F(LayerScripts, PrintAsTheyWereWritten)
             "\n  string_data  " + path.substr(64) + "\n",
         "floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 2\n  string_data  @~\n",
         "floating_select \"/2/3\"\n",
+        "floating_open_group\n",
+        "floating_close_group\n",
+        "delete_floating_selection\n",
+        "drop_floating_selection\n",
+        "drop_floating_selection masked\n",
+        "trim\n",
+        "floating_restore_frisket\n",
+        "floating_feather    2.50000\n",
+        "shape_fill is_on 1\n",
+        "shape_linewidth   12.00000\n",
+        "begin_undo_group 72\n",
+        "end_undo_group\n",
         "liquid_ink_options threshold 0.25000 amount 1.50000\n",
         "create_new_water_color_layer\n",
         "floating_name_and_options \"Sky\" top -3 left 12 algorithm 1\n",
@@ -132,4 +146,55 @@ TEST_F(LayerScripts, FindNewLayersWhereTheyWereMade)
     play_script_now(session_reopen(*recording), PlaybackMode::Script);
     EXPECT_EQ(static_cast<const cruiser*>(members[0]->next)->name, TNxStringUTF8(name.c_str()));
     EXPECT_EQ(document->members.prev, top);
+}
+
+// Which no menu has.
+TEST_F(LayerScripts, WorkOnTheCurrentLayer)
+{
+    set_current_layer(document.get(), top);
+    fill(*top, top->bounds, 0x80204060);
+    uint32_t before = 0, shown = 0;
+    composite_row(document.get(), 60, 60, 1, &shown);
+    play_text("drop_floating_selection masked");
+    EXPECT_EQ(document->pixels->GetPixel(60, 60) & 0xFFFFFF, shown & 0xFFFFFF);
+    undo_last(false);
+    play_text("drop_floating_selection");
+    EXPECT_EQ(document->pixels->GetPixel(60, 60) & 0xFFFFFF, 0x204060u);
+    undo_last(false);
+    document->pixels->pb_get(60, 60, 1, &before);
+    EXPECT_EQ(before & 0xFFFFFF, white);
+
+    members[0]->selected = top->selected = true;
+    play_text("delete_floating_selection");
+    EXPECT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(list_count(&group->members), 2);
+    undo_last(false);
+    EXPECT_EQ(list_count(&document->members), 2);
+
+    set_current_layer(document.get(), group);
+    play_text("floating_close_group");
+    EXPECT_FALSE(group->open);
+}
+
+// Several steps of a recording that were one for the painter are one again, also when it ends too early.
+TEST_F(LayerScripts, GroupStepsOfUndo)
+{
+    set_current_layer(document.get(), top);
+    const std::unique_ptr<ScriptSession> parts[] = {
+        script_of("begin_undo_group 72"), script_of("float_move_delta x 5 y 0"), script_of("float_move_delta x 0 y 7")};
+    const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto recording(*script);
+        for (const auto& part : parts)
+            play_script_now(session_reopen(*part), PlaybackMode::Script);
+    }
+    session_finish(*script);
+    undo_last(false);
+    undo_last(false);
+    ASSERT_EQ(top->bounds.left, 0);
+    play_script_now(session_reopen(*script), PlaybackMode::Script);
+    EXPECT_EQ(top->bounds.left, 5);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    undo_last(false);
+    EXPECT_EQ(top->bounds, (Rect{0, 0, 80, 80}));
 }

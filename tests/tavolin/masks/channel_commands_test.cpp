@@ -80,6 +80,32 @@ TEST_F(ChannelCommands, LoadLayerMasksAsTheyWereSaved)
     EXPECT_EQ(MaskAt(60, 20), 255);
 }
 
+// Masks count what they show, and channels may count what they protect.
+TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
+{
+    layer* const masked = add_layer({0, 0, 100, 100});
+    set_current_layer(document.get(), masked);
+    create_layer_mask();
+    Select({10, 10, 50, 50});
+    channel_item* const mask = find_channel_item(ChannelKind::LayerMask, 1);
+    save_selection_to_channel(mask, {}, document.get(), SelectionMode::Replace);
+    select_channel_item(document.get(), mask);
+    copy_channel(nullptr);
+    load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
+    EXPECT_EQ(MaskAt(20, 20), 0);
+    EXPECT_EQ(MaskAt(60, 20), 255);
+
+    ChannelAttributes protection = attributes_of(*Item());
+    protection.view_masked = true;
+    set_channel_attributes(*Item(), protection);
+    invert_current_mask();
+    select_channel_item(document.get(), Item());
+    copy_channel(find_channel_item(ChannelKind::LayerMask, 1));
+    load_layer_mask_as_selection();
+    EXPECT_EQ(MaskAt(20, 20), 0);
+    EXPECT_EQ(MaskAt(60, 20), 255);
+}
+
 TEST_F(ChannelCommands, AreTakenBack)
 {
     new_alpha_channel();
