@@ -36,8 +36,9 @@ int64_t mask_bytes(const BrushVariant& brush, Fixed radius, Squeeze squeeze)
     constexpr int64_t header = 8;
     if (brush.dab_type == DabType::SinglePixel)
         return header + 1;
-    const int64_t half_side =
-        brush.dab_type == DabType::StaticBristle ? int64_t(radius >> 16) + 1 : round_mask_half_side(radius, squeeze);
+    const int64_t half_side = brush.dab_type == DabType::StaticBristle
+                                  ? int64_t(radius >> 16) + 1
+                                  : round_mask_half_side(radius, squeeze, brush.dab_type == DabType::Captured);
     if (half_side > largest_half_side)
         return int64_t(1) << 60;
     return (2 * half_side + 4) * (2 * half_side + 4) + header;
@@ -112,8 +113,6 @@ public:
 private:
     RoundShape ShapeOf(Fixed radius, Squeeze squeeze, Fixed angle, const DabMatrix& inverse) const
     {
-        const bool watercolor = brush_.pen_type == PaintMethod::GrainDigitalWetSubtractive ||
-                                brush_.pen_type == PaintMethod::DigitalWetDiffuseSubtractive;
         RoundShape shape;
         shape.radius = radius;
         shape.squeeze = squeeze;
@@ -121,7 +120,7 @@ private:
         shape.angle = angle;
         shape.thinness = steps_.thinness;
         shape.inverse = inverse;
-        shape.profile = watercolor ? DabProfile::WaterColor : brush_.profile;
+        shape.profile = painted_profile(brush_);
         shape.pencil = pencil_tip(brush_, steps_.squeezed, squeeze.x);
         shape.edge = &edge_;
         if (brush_.dab_type == DabType::Captured)

@@ -113,7 +113,9 @@ DabMask disc_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
     shape.angle = angle;
     shape.thinness = to_fixed(brush.thinness);
     shape.inverse = dab_inverse_transform;
-    shape.profile = stand_in || is_spray(brush.dab_type) ? DabProfile::Trapezoid : brush.profile;
+    shape.profile = is_classic_dab(brush.dab_type)         ? painted_profile(brush)
+                    : stand_in || is_spray(brush.dab_type) ? DabProfile::Trapezoid
+                                                           : brush.profile;
     shape.edge = &edge;
     if (brush.dab_type == DabType::Captured)
         shape.captured = captured;
@@ -226,7 +228,7 @@ void display_brush_dab(const uint8_t* captured_dab, Fixed radius, Fixed angle, u
 {
     const BrushVariant& brush = variant();
     if (brush.thinness == 0 || brush.radius == 0 || radius <= 0 || brush.dab_type > DabType::DigitalOilTool ||
-        round_mask_half_side(radius, {fixed_one, fixed_one}) > largest_half_side)
+        round_mask_half_side(radius, {fixed_one, fixed_one}, true) > largest_half_side)
         return;
     const CapturedDab captured = {captured_dab, *context.captured_dab_height, *context.captured_dab_width};
     draw_mask(preview_mask(captured, radius, angle), pixels, height, width, row_bytes);

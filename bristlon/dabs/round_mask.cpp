@@ -17,7 +17,8 @@ struct UnitPoint {
 
 bool is_plain_disc(const RoundShape& shape)
 {
-    return !shape.squeezed && shape.thinness == fixed_one && shape.profile != DabProfile::Pencil;
+    const bool has_direction = shape.captured.pixels || shape.profile == DabProfile::Pencil;
+    return !shape.squeezed && shape.thinness == fixed_one && !has_direction;
 }
 
 UnitPoint to_unit_dab(const RoundShape& shape, Fixed x, Fixed y)
@@ -66,15 +67,25 @@ uint8_t coverage_at(const RoundShape& shape, UnitPoint point)
 
 } // namespace
 
-int64_t round_mask_half_side(Fixed radius, Squeeze squeeze)
+DabProfile painted_profile(const BrushVariant& brush)
 {
+    const bool washes = brush.pen_type == PaintMethod::GrainDigitalWetSubtractive ||
+                        brush.pen_type == PaintMethod::DigitalWetDiffuseSubtractive;
+    return washes ? DabProfile::WaterColor : brush.profile;
+}
+
+int64_t round_mask_half_side(Fixed radius, Squeeze squeeze, bool has_corners)
+{
+    constexpr int64_t diagonal = 92682; // the square root of 2
     const bool wider = squeeze.Smaller() < fixed_one;
-    return (wider ? int64_t(radius) * squeeze.Larger() >> 16 : int64_t(radius)) >> 16;
+    const int64_t reach = wider ? int64_t(radius) * squeeze.Larger() >> 16 : int64_t(radius);
+    return (has_corners ? reach * diagonal >> 16 : reach) >> 16;
 }
 
 DabMask round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y)
 {
-    const int16_t centre = int16_t(round_mask_half_side(shape.radius, shape.squeeze) + 2);
+    const bool has_corners = shape.captured.pixels && shape.angle != 0;
+    const int16_t centre = int16_t(round_mask_half_side(shape.radius, shape.squeeze, has_corners) + 2);
     DabMask mask(int16_t(2 * centre), int16_t(2 * centre), centre, centre);
     const Fixed step = FixDiv(fixed_one, shape.radius);
     const Fixed first_x = FixDiv(-(centre << 16) - phase_x, shape.radius);

@@ -3,6 +3,7 @@
 #include "bristlon/dabs/dab_steps.h"
 #include "bristlon/dabs/dab_table.h"
 #include "bristlon/dabs/profiles.h"
+#include "bristlon/host/brush_variant.h"
 
 namespace bristlon
 {
@@ -27,9 +28,13 @@ struct RoundShape {
     CapturedDab captured;
 };
 
-// Half the side of the mask, less the border of two pixels; too large a dab has more than `largest_half_side`.
-int64_t round_mask_half_side(Fixed radius, Squeeze squeeze);
+// Half the side of the mask, less the border of two pixels; too large a dab has more than `largest_half_side`. An image
+// that may turn needs room for its corners.
+int64_t round_mask_half_side(Fixed radius, Squeeze squeeze, bool has_corners);
 constexpr int64_t largest_half_side = 16381;
+
+// The profile that a disc gets: the method may want another than the variant's.
+DabProfile painted_profile(const BrushVariant& brush);
 
 DabMask round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y);
 

@@ -99,7 +99,7 @@ uint32_t paint_at(const CBrush& brush, int h, int v)
 uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
 {
     if (takes_clone_color())
-        return clone_pixel_at({int16_t(y >> 16), int16_t(x >> 16)}, false);
+        return clone_pixel_at({int16_t(y >> 16), int16_t(x >> 16)});
     const float resat = variant().resat;
     if (resat == 1)
         return own;

@@ -38,15 +38,16 @@ bool smooths_depth(DabType type)
 
 } // namespace
 
-uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, const BrushStateRec& state)
+uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, bool paints_transparency,
+                       SelectionKind by_own_byte)
 {
     amount = std::clamp(amount, 0, full_amount);
-    if (state.transparency_mode)
+    if (paints_transparency)
         return deposit_on_layer(color, pixel, amount);
     const int32_t top = int32_t(pixel >> 24);
-    if (state.selection_kind == SelectionKind::ByMask)
+    if (by_own_byte == SelectionKind::ByMask)
         amount = weighed_by_byte(amount, top);
-    else if (state.selection_kind != SelectionKind::None)
+    else if (by_own_byte != SelectionKind::None)
         amount = weighed_by_byte(amount, 255 - top);
     return (pixel & 0xFF000000) |
            change_colors(pixel, color, [=](int32_t from, int32_t to) { return moved_toward(from, to, amount); });

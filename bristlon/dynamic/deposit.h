@@ -31,9 +31,10 @@ constexpr uint8_t lerp_byte(uint32_t color, uint8_t byte, int32_t amount)
     return uint8_t(moved_toward(byte, int32_t(color & 0xFF), std::clamp(amount, 0, full_amount)));
 }
 
-// Colour. On the document the pixel's own top byte is the selection; on a layer whose transparency is painted, the
-// paint also makes it less transparent.
-uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, const BrushStateRec& state);
+// Colour. On a layer whose transparency is painted, the paint also makes it less transparent. Elsewhere the top byte
+// stays; where it is the selection, `by_own_byte` says how it limits the paint.
+uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, bool paints_transparency,
+                       SelectionKind by_own_byte);
 
 // The same on any transparent pixel; a clear one takes exactly the colour.
 uint32_t mix_paint_transparent(uint32_t color, uint32_t pixel, int32_t amount);

@@ -31,11 +31,13 @@ RibbonPoint right_of(RibbonPoint direction)
     return {direction.y, -direction.x};
 }
 
-RibbonCorner middle(const RibbonCorner& a, const RibbonCorner& b)
+RibbonCorner between(const RibbonCorner& a, const RibbonCorner& b, float share)
 {
-    return {0.5f * (a.at + b.at), (a.along + b.along) / 2, (a.across + b.across) / 2};
+    return {(1 - share) * a.at + share * b.at, std::lerp(a.along, b.along, share),
+            std::lerp(a.across, b.across, share)};
 }
 
+// How far the two ways across a side of the ribbon miss each other.
 float twist(const std::array<RibbonCorner, 4>& c)
 {
     return length_of(c[0].at - c[1].at + c[2].at - c[3].at);
@@ -49,43 +51,45 @@ void Ribbon::Clear()
     segments_.clear();
 }
 
-void Ribbon::DrawQuad(const std::array<RibbonCorner, 4>& c, int depth)
-{
-    constexpr int deepest = 6;
-    if (depth > deepest || twist(c) < tolerance) {
-        triangles_.push_back({{c[0], c[1], c[2]}, segments_.size() - 1});
-        triangles_.push_back({{c[0], c[2], c[3]}, segments_.size() - 1});
-        return;
-    }
-    const RibbonCorner top = middle(c[0], c[1]), right = middle(c[1], c[2]), bottom = middle(c[2], c[3]),
-                       left = middle(c[3], c[0]), centre = middle(top, bottom);
-    DrawQuad({c[0], top, centre, left}, depth + 1);
-    DrawQuad({top, c[1], right, centre}, depth + 1);
-    DrawQuad({centre, right, c[2], bottom}, depth + 1);
-    DrawQuad({left, centre, bottom, c[3]}, depth + 1);
-}
-
+// Both sides are cut at the same places, and only along the way: parts that meet have the same corners, or pixels
+// between them would stay empty.
 void Ribbon::DrawBody(const std::array<RibbonPoint, 2>& end_edges)
 {
+    constexpr float most_parts = 1000;
     segments_.push_back(open_->segment);
     const RibbonCorner start = {open_->segment.from.at, 0, 0.5f}, end = {open_->segment.to.at, 1, 0.5f};
-    for (size_t side = 0; side < 2; ++side) {
-        const float across = float(side);
-        DrawQuad({RibbonCorner{open_->start_edges[side], 0, across}, start, end, {end_edges[side], 1, across}}, 0);
+    std::array<std::array<RibbonCorner, 4>, 2> sides;
+    for (size_t side = 0; side < 2; ++side)
+        sides[side] = {RibbonCorner{open_->start_edges[side], 0, float(side)}, start, end,
+                       RibbonCorner{end_edges[side], 1, float(side)}};
+    const float greatest_twist = std::max(twist(sides[0]), twist(sides[1]));
+    const int parts = int(std::clamp(std::ceil(greatest_twist / tolerance), 1.0f, most_parts));
+    for (const auto& [edge_from, from, to, edge_to] : sides) {
+        RibbonCorner edge = edge_from, middle = from;
+        for (int i = 1; i <= parts; ++i) {
+            const float share = float(i) / float(parts);
+            const RibbonCorner next_edge = i == parts ? edge_to : between(edge_from, edge_to, share);
+            const RibbonCorner next_middle = i == parts ? to : between(from, to, share);
+            triangles_.push_back({{edge, middle, next_middle}, segments_.size() - 1});
+            triangles_.push_back({{edge, next_middle, next_edge}, segments_.size() - 1});
+            edge = next_edge;
+            middle = next_middle;
+        }
     }
 }
 
-void Ribbon::DrawFan(RibbonPoint centre, RibbonPoint from, float angle, float radius, float across)
+void Ribbon::DrawFan(const Fan& fan)
 {
     constexpr float most_wedges = 100;
-    const float wedge = 2 * std::acos(1 - std::min(tolerance / radius, 1.0f));
-    const int wedges = int(std::clamp(std::round(std::abs(angle) / wedge), 1.0f, most_wedges));
-    RibbonCorner rim = {centre + from, 1, across};
+    const float wedge = 2 * std::acos(1 - std::min(tolerance / fan.radius, 1.0f));
+    const int wedges = int(std::clamp(std::round(std::abs(fan.angle) / wedge), 1.0f, most_wedges));
+    const RibbonPoint arm = fan.from - fan.centre;
+    RibbonCorner rim = {fan.from, 1, fan.across};
     for (int i = 1; i <= wedges; ++i) {
-        const float turn = angle * float(i) / float(wedges), cosine = std::cos(turn), sine = std::sin(turn);
-        const RibbonPoint next = {from.x * cosine - from.y * sine, from.x * sine + from.y * cosine};
-        const RibbonCorner next_rim = {centre + next, 1, across};
-        triangles_.push_back({{RibbonCorner{centre, 1, 0.5f}, rim, next_rim}, segments_.size() - 1});
+        const float turn = fan.angle * float(i) / float(wedges), cosine = std::cos(turn), sine = std::sin(turn);
+        const RibbonPoint turned = {arm.x * cosine - arm.y * sine, arm.x * sine + arm.y * cosine};
+        const RibbonCorner next_rim = {i == wedges ? fan.to : fan.centre + turned, 1, fan.across};
+        triangles_.push_back({{RibbonCorner{fan.centre, 1, 0.5f}, rim, next_rim}, segments_.size() - 1});
         rim = next_rim;
     }
 }
@@ -128,12 +132,11 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
     end_edges[inner] = next.start_edges[inner] = from.at + to_inner * mitre * outward;
 
     const bool widens_fast = std::abs(to.half_width - width) > 0.25f * length && angle < 1;
-    const RibbonPoint fan_start = end_edges[outer] - from.at;
     if (widens_fast)
         end_edges[outer] = next.start_edges[outer] = from.at - to_inner * mitre * outward;
     DrawBody(end_edges);
     if (!widens_fast)
-        DrawFan(from.at, fan_start, inner == 1 ? angle : -angle, width, float(outer));
+        DrawFan({from.at, end_edges[outer], next.start_edges[outer], inner == 1 ? angle : -angle, width, float(outer)});
     open_ = next;
 }
 

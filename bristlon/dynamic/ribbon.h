@@ -64,8 +64,12 @@ private:
     };
 
     void DrawBody(const std::array<RibbonPoint, 2>& end_edges);
-    void DrawFan(RibbonPoint centre, RibbonPoint from, float angle, float radius, float across);
-    void DrawQuad(const std::array<RibbonCorner, 4>& corners, int depth);
+    struct Fan { // around a point, from one edge to another
+        RibbonPoint centre, from, to;
+        float angle = 0, radius = 0;
+        float across = 0;
+    };
+    void DrawFan(const Fan& fan);
 
     std::optional<Open> open_;
     std::vector<RibbonTriangle> triangles_;

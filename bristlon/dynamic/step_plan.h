@@ -2,7 +2,7 @@
 
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/step_tiles.h"
-#include "bristlon/dynamic/wrapped_copies.h"
+#include "bristlon/engine/wrapped_copies.h"
 
 #include <algorithm>
 #include <cmath>

@@ -76,6 +76,8 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
     if (state_->selection_kind == SelectionKind::None || carries_selection || !brush.source)
         return;
     selection_ = database_ref_get(brush.source->pixels);
+    selection_width_ = brush.source->width;
+    selection_height_ = brush.source->height;
     if (brush.target != brush.source) {
         selection_h_ = brush.target->origin_h;
         selection_v_ = brush.target->origin_v;
@@ -90,7 +92,10 @@ bool PaintedTile::IsReady() const
 
 int32_t PaintedTile::SelectionByte(int h, int v) const
 {
-    const int32_t top = int32_t(selection_->GetPixel(v + selection_v_, h + selection_h_) >> 24);
+    constexpr int32_t not_selected = 255;
+    const int row = v + selection_v_, column = h + selection_h_;
+    const bool beside = row < 0 || column < 0 || row >= selection_height_ || column >= selection_width_;
+    const int32_t top = beside ? not_selected : int32_t(selection_->GetPixel(row, column) >> 24);
     return state_->selection_kind == SelectionKind::ByMask ? top : 255 - top;
 }
 
@@ -107,7 +112,8 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
     uint32_t& cell = cells_[Place(h, v)];
     switch (kind_) {
     case Kind::Pixels:
-        cell = deposit_pixel(value, cell, amount, *state_);
+        cell = deposit_pixel(value, cell, amount, state_->transparency_mode,
+                             selection_ ? SelectionKind::None : state_->selection_kind);
         break;
     case Kind::TopBytes:
         cell = (cell & 0xFFFFFF) | uint32_t(lerp_byte(value, uint8_t(cell >> 24), amount)) << 24;

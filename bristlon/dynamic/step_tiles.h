@@ -63,6 +63,7 @@ private:
     const BrushStateRec* state_;
     const IPictureDatabase* selection_ = nullptr; // where the pixels painted on do not carry it
     int selection_h_ = 0, selection_v_ = 0;       // of the picture's first pixel there
+    int selection_width_ = 0, selection_height_ = 0;
 };
 
 // The tiles that one step of a stroke paints: in memory, locked and ready for undo, so that several threads can paint

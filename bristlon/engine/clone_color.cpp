@@ -74,13 +74,12 @@ uint32_t clone_color_at(int16_t h, int16_t v)
                              : host.get_image_pixel_averaged(source, there.h, there.v, size);
 }
 
-uint32_t clone_pixel_at(Point where, bool map_point)
+uint32_t clone_pixel_at(Point where)
 {
     picture_record* source = context.clone_source();
     const Point here = to_document(where);
-    Point there = here;
-    if (map_point)
-        map_clone_point(&here, &there);
+    Point there;
+    map_clone_point(&here, &there);
     return source->is_canvas ? host.get_composited_pixel(source, there.h, there.v)
                              : host.get_image_pixel(source, there.h, there.v);
 }

@@ -10,7 +10,7 @@ namespace bristlon
 uint32_t clone_color_at(int16_t h, int16_t v);
 
 // One pixel of the clone source, with or without the clone mapping.
-uint32_t clone_pixel_at(Point where, bool map_point);
+uint32_t clone_pixel_at(Point where);
 
 // Makes what lies under a position the brush's colour.
 void sample_clone_color(const Fixed* position);

@@ -61,7 +61,7 @@ Fixed stroke_turn(const BrushTrackingState& state, AngleKind kind)
 
 Fixed pen_turn(Fixed turn, const Expression& expression)
 {
-    if (expression.angle == AngleKind::FullTurnSeen)
+    if (expression.angle == AngleKind::FullTurnSeen || expression.angle == AngleKind::HalfTurn)
         turn -= to_fixed(context.view_rotation() / 65536.0 / (2 * pi));
     if (expression.angle == AngleKind::HalfTurn)
         turn *= 2;

@@ -9,9 +9,9 @@ namespace bristlon
 // How the Angle source reads the stroke's direction.
 enum class AngleKind {
     Match,        // 1.0 along the property's direction, 0 across it
-    HalfTurn,     // both ways along a line are the same
+    HalfTurn,     // both ways along a line are the same; bearing and rotation as the view shows them
     FullTurn,     //
-    FullTurnSeen, // and bearing and rotation are those that the view shows
+    FullTurnSeen, // the same, with bearing and rotation as the view shows them
 };
 
 // One property of the variant that can follow the pen.

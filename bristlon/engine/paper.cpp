@@ -1,6 +1,7 @@
 #include "bristlon/engine/paper.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
 
 #include <algorithm>
@@ -13,12 +14,6 @@ namespace
 {
 
 constexpr uint8_t smooth_paper = 255;
-
-int wrapped(int value, int size)
-{
-    const int rest = value % size;
-    return rest < 0 ? rest + size : rest;
-}
 
 const uint8_t* paper_map()
 {

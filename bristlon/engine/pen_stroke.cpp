@@ -174,7 +174,7 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     CBrush* brush = dynamic_brush();
     if (!brush)
         return;
-    const uint16_t draws = variant().z_drawing_mask;
+    const int32_t draws = brush_state().z_drawing_mask; // channels and masks have no depth
     stroke.paints_depth =
         (draws & ImpastoDrawFlags::DrawDepth) && database_ref_is_valid(context.stroke_layer()->depth_plane);
     stroke.paints_color = !stroke.paints_depth || (draws & ImpastoDrawFlags::DrawColor);

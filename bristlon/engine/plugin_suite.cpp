@@ -140,8 +140,9 @@ void Bristlon_qelBrushInit(AIBrushSuite& suite)
     suite.eval_expression = [](const Expression* expression, const BrushTrackingState* state, Fixed* value) {
         return *value = eval_expression(*expression, *state), good;
     };
-    suite.well_init = [](const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point,
-                         uint32_t* result) { return *result = well_init(point, color, sample_clone, map_point), good; };
+    suite.well_init = [](const BrushSavePnt* point, uint32_t color, bool sample_clone, uint32_t* result) {
+        return *result = well_init(point, color, sample_clone), good;
+    };
     suite.bleed_step = [](Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState* state) {
         return bleed_step(where, size, carried, resat, *state), good;
     };

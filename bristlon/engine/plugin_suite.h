@@ -70,7 +70,7 @@ struct AIBrushSuite {
     int (*fork_rows)(int first, int end, void (*row)(int row, void* data), void* data); // on several threads
     int (*reset_velocity)();
     int (*eval_expression)(const bristlon::Expression* expression, const BrushTrackingState* state, Fixed* value);
-    int (*well_init)(const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point, uint32_t* result);
+    int (*well_init)(const BrushSavePnt* point, uint32_t color, bool sample_clone, uint32_t* result);
     int (*bleed_step)(Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState* state);
     int (*carry_color)(const BrushTrackingState* state, uint32_t* color);
     int (*sample_clone_color)(const Fixed* position);

@@ -224,7 +224,7 @@ void lay_first_dab(bristle& each, const StrokeParams& params)
     const Point where = pixel_at(start.point);
     if (variant().clone_sample && !context.clone_source())
         return;
-    start.color = variant().clone_sample ? clone_pixel_at(where, false) : color_on_canvas(where, each.color);
+    start.color = variant().clone_sample ? clone_pixel_at(where) : color_on_canvas(where, each.color);
     brush_state().current_color = start.color;
     constexpr Fixed usual_speed = 10 << 16;
     const Fixed width = start.size; // the spacing goes by it, not by this dab
@@ -295,7 +295,7 @@ void lay_dabs_between(bristle& each, const StrokeParams& params)
     const DabColors colors;
     BristleState& cursor = each.previous;
     if (variant().clone_sample)
-        brush_state().current_color = clone_pixel_at(pixel_at(each.current.point), false);
+        brush_state().current_color = clone_pixel_at(pixel_at(each.current.point));
     const int ticks = std::clamp(each.current.point.time - cursor.point.time, 0, 0x7FFF);
     each.current.speed = FixDiv(length, ticks << 16);
     const BristleSteps steps(cursor, each.current, length);

@@ -52,6 +52,13 @@ Fixed fixed_pow(Fixed base, Fixed exponent);
 Fixed fixed_exp(Fixed a);
 Fixed fixed_log(Fixed a);
 
+// A place in rows of things that repeat after `size`: 0 to size - 1, also from below 0.
+constexpr int wrapped(int place, int size)
+{
+    const int rest = place % size;
+    return rest < 0 ? rest + size : rest;
+}
+
 // The length of (a, b) in the units of the arguments.
 int32_t hypot_long(int32_t a, int32_t b);
 

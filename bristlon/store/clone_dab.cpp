@@ -8,6 +8,7 @@
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_row.h"
 #include "bristlon/store/well.h"
+#include "bristlon/store/well_steps.h"
 
 #include <algorithm>
 
@@ -16,8 +17,6 @@ namespace bristlon
 
 namespace
 {
-
-constexpr int16_t alert_dab_too_large = 24;
 
 // How far the source's pixels lie from the dab's.
 struct Shift {

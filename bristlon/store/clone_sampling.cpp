@@ -86,12 +86,6 @@ struct CompositedRows {
     }
 };
 
-int wrapped(int value, int size)
-{
-    const int rest = value % size;
-    return rest < 0 ? rest + size : rest;
-}
-
 int repeats(int value, int size)
 {
     return (value - wrapped(value, size)) / size;
@@ -156,7 +150,8 @@ template <class Sample>
 void fill_row(const StoreRowRec& run, const Sample& sample)
 {
     std::copy_n(run.dest, run.count, run.source);
-    sample(run.x, run.y, run.count, run.source);
+    const picture_record* layer = paints_document() ? nullptr : context.stroke_layer();
+    sample(run.x + (layer ? layer->origin_h : 0), run.y + (layer ? layer->origin_v : 0), run.count, run.source);
 }
 
 } // namespace

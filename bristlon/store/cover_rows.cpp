@@ -126,9 +126,7 @@ void row_mask_colorize(const StoreRowRec& run, const BrushStateRec& state)
 {
     uint16_t weights[tile_size];
     uint32_t colors[tile_size];
-    StoreRowRec own_mask = run;
-    own_mask.under = run.dest;
-    if (!state.colorize_table || !opacity_weights(own_mask, state, weights))
+    if (!state.colorize_table || !opacity_weights(run, state, weights))
         return;
     for (int i = 0; i < run.count; ++i)
         colors[i] = state.colorize_table[run.dest[i] >> 24];

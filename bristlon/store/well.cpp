@@ -19,9 +19,6 @@ using namespace bristlon;
 namespace
 {
 
-constexpr int16_t cloning_methods = 5;
-constexpr int16_t alert_dab_too_large = 24;
-
 // Where the well fills itself from, when the user chose a place.
 struct LoadingPoint {
     Point where = {};
@@ -105,7 +102,7 @@ void reload_cells(uint32_t* cells, const Rect& dab)
     const uint16_t share = share_of(resat * resat);
     if (share == 0)
         return;
-    if (host.current_method_category() != cloning_methods) {
+    if (!clones()) {
         const uint32_t color = brush_state().current_color;
         blend_block(cells, well_stride(), dab, share, [=](int, int) { return color; });
         return;
@@ -188,11 +185,12 @@ void pixel_well_init(Point point)
     buffers.well_pickup = buffers.well_color;
 }
 
-uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point)
+uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone)
 {
     const Point where = {int16_t(point->y >> 16), int16_t(point->x >> 16)};
+    update_clone_offsets(where, false);
     if (sample_clone)
-        return context.clone_source() ? clone_pixel_at(where, map_point) : 1;
+        return context.clone_source() ? clone_pixel_at(where) : 1;
     if (variant().resat == 1)
         return color;
     prepare_wet_layer();
@@ -212,7 +210,7 @@ void well_before_dab(Point where, const DabMask& dab)
     Rect shared;
     if (buffers.well_color.empty() || !SectRect(&area, &whole, &shared))
         return;
-    if (host.current_method_category() == cloning_methods && !context.clone_source())
+    if (clones() && !context.clone_source())
         return;
     if (!fits_well(dab.RectAt({0, 0})))
         return host.show_alert_message(alert_dab_too_large);

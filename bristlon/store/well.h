@@ -9,6 +9,7 @@ bool use_pixel_well();
 bool use_pixel_well_depth();
 bool use_multi_color_loading();
 bool use_deformable_brush();
+bool clones(); // its method copies the clone source
 
 // The area that the well covers around the dab's centre.
 Rect* GetWellBuffRect();
@@ -21,5 +22,5 @@ void pixel_well_init(Point point);
 void pixel_well_depth_init(Point point);
 
 // The colour that a stroke starts with: the brush's own mixed with what lies at its first point, or, with
-// `sample_clone`, the clone source's. `map_point` sends the point through the clone mapping.
-uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone, bool map_point);
+// `sample_clone`, the clone source's. A clone point that waits for its place gets it here.
+uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone);

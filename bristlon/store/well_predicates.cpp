@@ -3,17 +3,11 @@
 
 using namespace bristlon;
 
-namespace
-{
-
-constexpr int16_t cloning_methods = 5;
-
 bool clones()
 {
+    constexpr int16_t cloning_methods = 5;
     return host.current_method_category() == cloning_methods;
 }
-
-} // namespace
 
 bool use_pixel_well()
 {

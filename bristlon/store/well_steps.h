@@ -5,6 +5,8 @@
 namespace bristlon
 {
 
+constexpr int16_t alert_dab_too_large = 24;
+
 // Around every dab that uses a well: before it, new paint comes in and the dab gets its colours or depths from the
 // well; after it, the well takes up what lay under the dab.
 void well_before_dab(Point where, const DabMask& dab);

@@ -71,12 +71,13 @@ uint32_t unmarked(uint32_t cell)
     return cell & ~diffused_mark;
 }
 
+using ApplyWetProc = void (*)(uint32_t* pixels, const uint32_t* wet, int32_t count, int32_t amount);
+
 // Moves all wet paint into the pixels.
-bool dry(picture_record* owner, const picture_database& wet, int32_t amount)
+bool dry(picture_record* owner, const picture_database& wet, int32_t amount, ApplyWetProc apply)
 {
     if (!owner || !database_ref_is_valid(wet) || !database_ref_is_valid(owner->pixels))
         return false;
-    const auto apply = owner->is_canvas ? DigitalWet::ApplyWetPaint : DigitalWet::ApplyWetPaintLayer;
     for_wet_tiles(wet, whole_grid(wet), [&](int column, int row) {
         LockedTile pixels(*database_ref_get(owner->pixels), column, row, true);
         LockedTile paint(*database_ref_get(wet), column, row, true);
@@ -189,7 +190,10 @@ void DigitalWet::ApplyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32
 
 void DigitalWet::DryAll(picture_record* owner, int32_t amount)
 {
-    if (!owner || !dry(owner, owner->digital_wet_plane, amount))
+    if (!owner)
+        return;
+    const ApplyWetProc apply = owner->is_canvas ? ApplyWetPaint : ApplyWetPaintLayer;
+    if (!dry(owner, owner->digital_wet_plane, amount, apply))
         return;
     all_dry = true;
     effects_pending = false;
@@ -199,8 +203,10 @@ void DigitalWet::DryAll(picture_record* owner, int32_t amount)
 
 void DigitalWet::DryMarker(picture_record* owner)
 {
-    if (owner)
-        dry(owner, owner->digital_wet_plane2, 0);
+    if (!owner)
+        return;
+    const bool keeps_transparency = owner->is_canvas || *context.preserve_transparency;
+    dry(owner, owner->digital_wet_plane2, 0, keeps_transparency ? ApplyWetPaint : ApplyWetPaintLayer);
 }
 
 void DigitalWet::ApplyEffects(picture_record* owner, picture_record* document, const Rect& rect, bool wants_diffusion,

@@ -30,8 +30,6 @@ void show_brush_size(float radius)
 int16_t apply_current_variant(bool light)
 {
     const BrushVariant& variant = current_variant();
-    if (variant.pen_control_flags & PenControlFlags::SaveColors)
-        set_main_and_additional_colors(variant.foreground_color, variant.background_color);
     if (is_plugin_variant(variant)) {
         show_alert_message(kMissingPlugIn);
         return -1;
@@ -51,7 +49,10 @@ int16_t apply_current_variant(bool light)
 
 int16_t apply_chosen_variant(bool light)
 {
-    set_clone_type(uint8_t(current_variant().clone_type), true, true);
+    const BrushVariant& variant = current_variant();
+    if (variant.pen_control_flags & PenControlFlags::SaveColors)
+        set_main_and_additional_colors(variant.foreground_color, variant.background_color);
+    set_clone_type(uint8_t(variant.clone_type), true, true);
     reset_clone_point_state();
     const int16_t result = apply_current_variant(light);
     refresh_dab_preview(false);

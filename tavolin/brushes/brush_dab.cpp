@@ -16,7 +16,7 @@ namespace
 constexpr uint16_t build_control = 33;
 constexpr int16_t build_button = 19;
 
-bool rebuild_enabled = true;
+void (*finish_suspension)() = nullptr; // while dabs are not rebuilt
 bool auto_build = true;
 
 template <class... Field>
@@ -27,9 +27,22 @@ bool any_differs(const BrushVariant& a, const BrushVariant& b, Field BrushVarian
 
 using V = BrushVariant;
 
+// Wet methods give dabs a rim of their own.
+enum class DabRim { None, OfWashes, OfLifting, OfMarkers };
+
+DabRim rim_of(const V& brush)
+{
+    if (is_marker_method(brush.pen_type))
+        return DabRim::OfMarkers;
+    if (brush.pen_type == PaintMethod::DigitalWetRemoveDensity)
+        return DabRim::OfLifting;
+    return is_digital_wet_method(brush.pen_type) ? DabRim::OfWashes : DabRim::None;
+}
+
 bool dab_shape_differs(const V& a, const V& b)
 {
-    return any_differs(a, b, &V::min_radius_fraction, &V::radius, &V::radius_log, &V::base_angle, &V::delta_angle,
+    return rim_of(a) != rim_of(b) ||
+           any_differs(a, b, &V::min_radius_fraction, &V::radius, &V::radius_log, &V::base_angle, &V::delta_angle,
                        &V::min_angle, &V::thinness, &V::profile, &V::dab_type, &V::factor, &V::rand_rad,
                        &V::speckle_scale, &V::scale_size, &V::min_x_squeeze, &V::min_y_squeeze, &V::max_x_squeeze,
                        &V::max_y_squeeze, &V::squeeze_log);
@@ -89,7 +102,7 @@ int16_t build_variant_dab(bool show_progress)
 
 int16_t rebuild_brush_dab_if_stale(bool show_progress)
 {
-    if (!rebuild_enabled)
+    if (finish_suspension)
         return 1;
     int16_t result = 0;
     if (brush_dab_is_stale()) {
@@ -113,14 +126,20 @@ void rebuild_brush_dab()
     EnableObjects(false, build_button, true);
 }
 
-void set_dab_rebuild_enabled(bool enabled)
+void suspend_dab_rebuild(void (*finish)())
 {
-    rebuild_enabled = enabled;
+    finish_suspension = finish;
+}
+
+void finish_suspended_dab()
+{
+    if (const auto finish = std::exchange(finish_suspension, nullptr))
+        finish();
 }
 
 bool is_dab_rebuild_enabled()
 {
-    return rebuild_enabled;
+    return !finish_suspension;
 }
 
 bool builds_dabs_automatically()

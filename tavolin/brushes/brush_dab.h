@@ -12,8 +12,10 @@ int16_t rebuild_brush_dab_if_stale(bool show_progress);
 // The command of the brush menu: builds in any case.
 void rebuild_brush_dab();
 
-// While the size steps with a held key the dab waits for the last step.
-void set_dab_rebuild_enabled(bool enabled);
+// While the size steps with a held key the dab waits for the last step. Whoever needs the dab or the brush before does
+// not wait: `finish` ends the steps, and is called at most once.
+void suspend_dab_rebuild(void (*finish)());
+void finish_suspended_dab();
 bool is_dab_rebuild_enabled();
 
 // The painter's wish, which menus show. Dabs are built when they are needed, whatever it says.

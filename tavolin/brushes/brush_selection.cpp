@@ -124,6 +124,7 @@ void keep_hand(BrushVariant& next, const BrushVariant& present)
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
 bool load_brush(const BrushName& brush)
 {
+    finish_suspended_dab(); // a brush whose dab waits would not be saved
     BrushVariant variant;
     if (!read_variant_definition(brush, variant))
         return false;

@@ -114,6 +114,7 @@ CapturedDab read_captured_dab(const std::filesystem::path& file)
 void load_current_dab_image()
 {
     CapturedDab& dab = engine_state().captured_dab;
+    engine_state().applied_variant.radius = 0; // its dabs show another image
     dab = read_captured_dab(custom_captured_dab(current_brush()));
     if (dab.pixels.empty())
         dab = read_captured_dab(find_variant_file(current_brush(), VariantFile::CapturedDab));

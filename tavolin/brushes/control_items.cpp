@@ -9,7 +9,7 @@
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 
 #include <cmath>
 #include <numbers>
@@ -18,6 +18,7 @@ namespace
 {
 
 constexpr int16_t choices_menu = 5300;
+constexpr float endless_way = 10;
 
 std::wstring number_text(float value, NumberForm form)
 {
@@ -35,6 +36,11 @@ std::wstring number_text(float value, NumberForm form)
     case NumberForm::Number:
         std::swprintf(text, std::size(text), value < 0.1f ? L"%.3f" : L"%.1f", double(value));
         break;
+    case NumberForm::Way:
+        if (value >= endless_way)
+            return control_text(L"Never");
+        std::swprintf(text, std::size(text), L"%.0f", std::exp(double(value)));
+        break;
     }
     return text;
 }
@@ -51,6 +57,7 @@ float rounded(float value, NumberForm form)
     case NumberForm::Whole:
         return to(1);
     case NumberForm::Number:
+    case NumberForm::Way:
         break;
     }
     return to(value < 0.1f ? 0.001 : 0.1);
@@ -64,7 +71,7 @@ public:
 protected:
     std::wstring Title() const override
     {
-        const bool in_rgb = current_variant().color_variability_type == ColorVariabilityType::RGB;
+        const bool in_rgb = brush_in_hand().color_variability_type == ColorVariabilityType::RGB;
         return row.title_in_rgb && in_rgb ? control_text(row.title_in_rgb) : SliderItem::Title();
     }
     float Position() const override
@@ -263,7 +270,7 @@ std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)
 }
 
 std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
-                                                 int16_t object, int offset)
+                                                 int16_t object, int offset, bool (*suits)(int value))
 {
     ChoiceRow row;
     row.title = title;
@@ -271,7 +278,8 @@ std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t
     row.choices = [=] {
         std::vector<Choice> choices;
         for (const VariantName& name : names)
-            choices.push_back({name.value - offset, choice_text(name.text)});
+            if (!suits || suits(name.value))
+                choices.push_back({name.value - offset, choice_text(name.text)});
         return choices;
     };
     row.current = [=] { return int(brush_control_value(control)); };

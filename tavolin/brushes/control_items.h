@@ -11,7 +11,13 @@
 // What a palette shows of the brush's controls (see painting/brush_controls.h). Items ask for their values when they
 // draw, and grey with the object of their control.
 
-enum class NumberForm { Percent, Degrees, Number, Whole };
+enum class NumberForm {
+    Percent,
+    Degrees,
+    Number,
+    Whole,
+    Way
+}; // a way is a logarithm of pixels; from 10 on it is endless
 
 struct SliderRow {
     uint16_t control;
@@ -58,9 +64,10 @@ struct ChoiceRow {
 };
 std::unique_ptr<PaletteItem> make_choice(ChoiceRow row);
 
-// One of the names that a control may have; their numbers lie `offset` above the control's.
+// One of the names that a control may have, or of those that suit the brush; their numbers lie `offset` above the
+// control's.
 std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
-                                                 int16_t object, int offset = 0);
+                                                 int16_t object, int offset = 0, bool (*suits)(int value) = nullptr);
 
 // The way that wet paint flows, as an arrow to turn.
 std::unique_ptr<PaletteItem> make_wind_dial();

@@ -10,7 +10,7 @@
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 
 #include <numbers>
 
@@ -51,9 +51,10 @@ public:
         rows.push_back({make_check_box(std::move(row)), check_height, 0});
         return *this;
     }
-    Rows& Choose(uint16_t control, const wchar_t* title, VariantNames names, int16_t object, int offset = 0)
+    Rows& Choose(uint16_t control, const wchar_t* title, VariantNames names, int16_t object, int offset = 0,
+                 bool (*suits)(int value) = nullptr)
     {
-        rows.push_back({make_control_choice(control, title, names, object, offset), choice_height, 0});
+        rows.push_back({make_control_choice(control, title, names, object, offset, suits), choice_height, 0});
         return *this;
     }
     Rows& Choose(ChoiceRow row)
@@ -99,8 +100,15 @@ std::vector<Choice> choices_of(VariantNames names)
 
 ChoiceRow dab_types()
 {
-    return {L"Dab Type", [] { return choices_of(dab_type_names); }, [] { return int(current_variant().dab_type); },
-            [](int value) { choose_dab_type(DabType(value)); }, 155};
+    return {L"Dab Type",
+            [] {
+                std::vector<Choice> choices = choices_of(dab_type_names);
+                std::erase_if(choices, [](const Choice& choice) {
+                    return !suits_stroke_type(brush_in_hand(), DabType(choice.value));
+                });
+                return choices;
+            },
+            [] { return int(brush_in_hand().dab_type); }, [](int value) { choose_dab_type(DabType(value)); }, 155};
 }
 
 ChoiceRow stroke_types()
@@ -109,11 +117,11 @@ ChoiceRow stroke_types()
             [] {
                 std::vector<Choice> choices = choices_of(stroke_type_names);
                 std::erase_if(choices, [](const Choice& choice) {
-                    return !suits_dab_type(current_variant(), StrokeType(choice.value));
+                    return !suits_dab_type(brush_in_hand(), StrokeType(choice.value));
                 });
                 return choices;
             },
-            [] { return int(current_variant().stroke_type); }, [](int value) { choose_stroke_type(StrokeType(value)); },
+            [] { return int(brush_in_hand().stroke_type); }, [](int value) { choose_stroke_type(StrokeType(value)); },
             306};
 }
 
@@ -131,7 +139,7 @@ ChoiceRow method_categories()
                 }
                 return choices;
             },
-            [] { return int(find_method(current_variant().pen_type).category); },
+            [] { return int(find_method(brush_in_hand().pen_type).category); },
             [](int value) {
                 if (const std::optional<PaintMethod> method = method_at({MethodCategory(value), 0}))
                     choose_method(*method);
@@ -144,7 +152,7 @@ ChoiceRow methods()
     return {L"Subcategory",
             [] {
                 std::vector<Choice> choices;
-                MethodPlace place = {find_method(current_variant().pen_type).category, 0};
+                MethodPlace place = {find_method(brush_in_hand().pen_type).category, 0};
                 for (; const std::optional<PaintMethod> method =
                            place.category == MethodCategory::PlugIn ? std::nullopt : method_at(place);
                      ++place.index)
@@ -152,7 +160,7 @@ ChoiceRow methods()
                         {int(*method), choice_text(variant_name_text(paint_method_names, int(*method)).c_str())});
                 return choices;
             },
-            [] { return int(current_variant().pen_type); }, [](int value) { choose_method(PaintMethod(value)); }, 86};
+            [] { return int(brush_in_hand().pen_type); }, [](int value) { choose_method(PaintMethod(value)); }, 86};
 }
 
 ChoiceRow tips()
@@ -160,13 +168,13 @@ ChoiceRow tips()
     return {L"Tip",
             [] {
                 std::vector<Choice> choices = choices_of(dab_profile_names);
-                if (!has_bristle_tip(current_variant()))
+                if (!has_bristle_tip(brush_in_hand()))
                     std::erase_if(choices,
                                   [](const Choice& choice) { return choice.value >= int(DabProfile::SoftRound); });
                 return choices;
             },
             [] {
-                const BrushVariant& brush = current_variant();
+                const BrushVariant& brush = brush_in_hand();
                 return int(has_bristle_tip(brush) ? brush.oil_profile : brush.profile);
             },
             [](int value) { choose_brush_tip(DabProfile(value)); }, 87};
@@ -174,8 +182,7 @@ ChoiceRow tips()
 
 ChoiceRow clone_types()
 {
-    return {L"Clone Type", [] { return choices_of(clone_type_names); },
-            [] { return int(current_variant().clone_type); },
+    return {L"Clone Type", [] { return choices_of(clone_type_names); }, [] { return int(brush_in_hand().clone_type); },
             [](int value) { set_clone_type(uint8_t(value), false, false); }, 102};
 }
 
@@ -216,7 +223,8 @@ std::vector<ControlRow> general()
         .Choose(stroke_types())
         .Choose(method_categories())
         .Choose(methods())
-        .Choose(107, L"Source", brush_source_names, 84)
+        .Choose(107, L"Source", brush_source_names, 84, 0,
+                [](int value) { return suits_dab_type(brush_in_hand(), BrushSource(value)); })
         .Value({L"Opacity", Percent, 0, 1, false, brush_opacity, set_brush_opacity, commit_brush_opacity, 75})
         .Follows({22, 87, 160, 172, 173, 37})
         .Value({L"Grain", Percent, 0, 1, false, brush_grain, set_brush_grain, commit_brush_grain, 49})
@@ -279,7 +287,7 @@ std::vector<ControlRow> well()
         .Follows({47, 91, 162, 174, 175, 39})
         .Slider({13, L"Bleed", Percent, 0, 1, 14})
         .Follows({48, 92, 153, 158, 159, 30})
-        .Slider({44, L"Dryout", Number, 0, 10, 44})
+        .Slider({44, L"Dryout", Way, 0, 10, 44})
         .Check(84, L"Brush Loading", 325)
         .Check(166, L"Load Several Colors", 394)
         .Take();
@@ -341,7 +349,8 @@ std::vector<ControlRow> cloning()
 std::vector<ControlRow> impasto()
 {
     return Rows("MenuWindow|ShowHide_Impasto")
-        .Choose(119, L"Draw To", draw_to_names, 216)
+        .Choose(119, L"Draw To", draw_to_names, 216, 0,
+                [](int value) { return !(value & ImpastoDrawFlags::DrawDepth) || can_draw_depth(brush_in_hand()); })
         .Choose(120, L"Depth Method", impasto_depth_method_names, 215)
         .Slider({112, L"Depth", Percent, 0, 3, 214})
         .Follows({114, 115, 155, 162, 163, 32})

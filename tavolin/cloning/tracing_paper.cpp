@@ -5,7 +5,6 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
-#include "tavolin/painting/impasto.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -14,7 +13,7 @@
 namespace
 {
 
-enum ShownState : int16_t { kImpastoHidden = 10, kTracingPaper = 11, kTracingPaperOn = 86 };
+enum ShownState : int16_t { kTracingPaper = 11, kTracingPaperOn = 86 };
 enum TracingObject : int16_t { kClonePalette = 471, kTracingSwitch = 474 };
 
 float& opacity()
@@ -50,14 +49,4 @@ void set_tracing_paper_opacity(float wanted)
     opacity() = std::clamp(wanted, 0.0f, 1.0f);
     if (tracing_paper_on())
         redraw_all_documents();
-}
-
-void toggle_impasto_display()
-{
-    canvas* const document = current_document();
-    if (!document || !ensure_impasto_map(document))
-        return;
-    document->impasto_display = !document->impasto_display;
-    set_ui_state(kImpastoHidden, !document->impasto_display);
-    document->UpdateView();
 }

@@ -4,6 +4,3 @@
 void toggle_tracing_paper(bool on);
 float get_tracing_paper_opacity(); // 0 to 1
 void set_tracing_paper_opacity(float opacity);
-
-// Lights the relief of thick paint, or shows the bare colours.
-void toggle_impasto_display();

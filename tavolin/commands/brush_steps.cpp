@@ -13,11 +13,17 @@ namespace
 
 constexpr UINT last_step_delay = 250; // milliseconds
 
-void last_step_is_over(HWND, UINT, uintptr_t timer, uint32_t)
+uintptr_t step_timer = 0;
+
+void finish_size_steps()
 {
-    KillTimer(nullptr, timer);
-    set_dab_rebuild_enabled(true);
+    KillTimer(nullptr, std::exchange(step_timer, 0));
     commit_brush_radius();
+}
+
+void last_step_is_over(HWND, UINT, uintptr_t, uint32_t)
+{
+    finish_suspended_dab();
 }
 
 float stepped(float value, int steps)
@@ -29,11 +35,10 @@ float stepped(float value, int steps)
 
 void step_brush_size(int steps)
 {
-    static uintptr_t timer = 0;
-    KillTimer(nullptr, timer);
-    set_dab_rebuild_enabled(false);
+    KillTimer(nullptr, step_timer);
+    suspend_dab_rebuild(finish_size_steps);
     set_brush_radius(brush_radius() + float(steps) / 2);
-    timer = SetTimer(nullptr, 0, last_step_delay, last_step_is_over);
+    step_timer = SetTimer(nullptr, 0, last_step_delay, last_step_is_over);
 }
 
 void step_brush_opacity(int steps)

@@ -3,6 +3,7 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/undo/undo_changes.h"
@@ -15,23 +16,20 @@ namespace
 
 constexpr int16_t drying_name = 65; // of the undo step
 
-Fixed fringe_of_brush()
-{
-    return Fixed(current_variant().wet_fringe * 65536);
-}
+Fixed fringe = 0;
 
-void apply_plane(const picture& owner, const picture_database& plane, Fixed fringe, int row, int column, int count,
-                 uint32_t* pixels)
+void apply_plane(const picture& owner, const picture_database& plane, Fixed rim, bool keeps_transparency, int row,
+                 int column, int count, uint32_t* pixels)
 {
     if (!database_ref_is_valid(plane))
         return;
     thread_local std::vector<uint32_t> wet;
     wet.resize(count);
     plane->pb_get_extended(row, column, count, wet.data());
-    if (owner.is_canvas)
-        DigitalWet::ApplyWetPaint(pixels, wet.data(), count, fringe);
+    if (owner.is_canvas || keeps_transparency)
+        DigitalWet::ApplyWetPaint(pixels, wet.data(), count, rim);
     else
-        DigitalWet::ApplyWetPaintLayer(pixels, wet.data(), count, fringe);
+        DigitalWet::ApplyWetPaintLayer(pixels, wet.data(), count, rim);
 }
 
 } // namespace
@@ -46,10 +44,22 @@ bool shows_wet_paint(const picture& owner)
     return has_wet_paint(owner) || (owner.digital_wet && database_ref_is_valid(owner.digital_wet_plane2));
 }
 
+Fixed wet_fringe()
+{
+    return fringe;
+}
+
+void set_wet_fringe(Fixed wanted)
+{
+    const bool changes = std::exchange(fringe, wanted) != wanted;
+    if (changes && current_document())
+        invalidate_picture_rect(current_document(), nullptr);
+}
+
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)
 {
-    apply_plane(owner, owner.digital_wet_plane, fringe_of_brush(), row, column, count, pixels);
-    apply_plane(owner, owner.digital_wet_plane2, 0, row, column, count, pixels);
+    apply_plane(owner, owner.digital_wet_plane, fringe, false, row, column, count, pixels);
+    apply_plane(owner, owner.digital_wet_plane2, 0, engine_state().preserve_transparency, row, column, count, pixels);
 }
 
 void dry_wet_paint(canvas& document, picture& owner)
@@ -62,7 +72,7 @@ void dry_wet_paint(canvas& document, picture& owner)
         undo_entry_alias_rect(owner.Whole());
         undo_entry_remember(*owner.digital_wet);
     }
-    owner.digital_wet->DryAll(&owner, fringe_of_brush());
+    owner.digital_wet->DryAll(&owner, fringe);
     finish_undo_step();
     mark_document_modified(&document, true);
 }

@@ -14,6 +14,11 @@ bool has_wet_paint(const picture& owner);
 // Also while a marker's stroke goes on, which dries at its end.
 bool shows_wet_paint(const picture& owner);
 
+// The dark rim that digital watercolour gets while it dries, 0 to 1.0: the same for all of it, whichever brush is
+// chosen now.
+Fixed wet_fringe();
+void set_wet_fringe(Fixed wanted); // the picture follows
+
 // Lays a picture's wet paint onto a run of its pixels; the position is that of its databases.
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels);
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/pattern_shift.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
@@ -25,12 +26,6 @@ constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
 constexpr ScriptNumberField fields[] = {{"dx", ScriptNumber::Short, -32767, 32767},
                                         {"dy", ScriptNumber::Short, -32767, 32767}};
 constexpr NumberScriptCommand record = {"shift_pattern", shift_opcode, ScriptNeeds::Picture, fields};
-
-int wrapped(int place, int length)
-{
-    const int rest = place % length;
-    return rest < 0 ? rest + length : rest;
-}
 
 // The shorter way to the same place.
 int shortest(int way, int length)

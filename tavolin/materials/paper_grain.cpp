@@ -1,5 +1,6 @@
 #include "tavolin/materials/paper_grain.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/objects.h"
@@ -69,12 +70,6 @@ void invert_grain_map(PaperRecord& paper)
     for (uint8_t& value : paper.map)
         value = uint8_t(sum - value);
     compute_grain_statistics(paper);
-}
-
-int wrapped(int at, int size)
-{
-    const int rest = at % size;
-    return rest < 0 ? rest + size : rest;
 }
 
 // Calls `take` with pieces of the paper's row that together make up the run.

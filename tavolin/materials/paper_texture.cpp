@@ -1,5 +1,6 @@
 #include "tavolin/materials/paper_texture.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/bitmap.h"
 
 #include <cstring>
@@ -51,12 +52,6 @@ std::vector<Taps> seamless_taps(int from, int to)
             weight = float(weight / sum);
     }
     return taps;
-}
-
-int wrapped(int at, int size)
-{
-    const int rest = at % size;
-    return rest < 0 ? rest + size : rest;
 }
 
 } // namespace

@@ -1,13 +1,9 @@
 #include "tavolin/materials/pattern_tile.h"
 
+#include "bristlon/shared/fixed_math.h"
+
 namespace
 {
-
-int wrapped(int place, int length)
-{
-    const int rest = place % length;
-    return rest < 0 ? rest + length : rest;
-}
 
 // Which tile a place lies in.
 int tile_of(int place, int length)

@@ -2,11 +2,11 @@
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
-#include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_kind.h"
@@ -64,7 +64,7 @@ enum Effects : uint16_t {
     kStore = 0x8, // how dabs are scattered and coloured
     kDynamicBrush = 0x10,
     kPreview = 0x20,
-    kPicture = 0x40, // wet paint looks different
+    kFringe = 0x40, // of wet paint
 };
 
 struct BrushControl {
@@ -171,7 +171,7 @@ const BrushControl brush_controls[] = {
     {149, "diffuse_direc_amount_slider", Percent, &V::diffuse_direction_amount, 27},
     {150, "diffuse_accurate", CheckBox, &V::diffuse_accurate, 25},
     {167, "delayed_diffuse", CheckBox, &V::delayed_diffuse, 26},
-    {16, "wet_fringe_slider", Real, &V::wet_fringe, 345, kPicture},
+    {16, "wet_fringe_slider", Real, &V::wet_fringe, 345, kFringe},
     {49, "post_diffuse_slider", Real, &V::post_diffuse, 344},
     {19, "expression_palette_radius", PopUp, &V::radius_animator, 176},
     {85, "expression_size_invert", CheckBox, BehaviorBit{0x8}, 177},
@@ -227,11 +227,6 @@ const BrushControl brush_controls[] = {
     {186, "height_min_slider", Percent, &V::dm_height_min, 439, kDab | kTransform | kDynamicBrush | kPreview},
 };
 constexpr size_t control_count = std::size(brush_controls);
-
-Fixed to_fixed(double value)
-{
-    return Fixed(std::clamp(value * 65536 + 0.5, double(INT32_MIN), double(INT32_MAX)));
-}
 
 // --- Reading and changing the fields
 
@@ -425,8 +420,13 @@ void take_effect(const BrushControl& control)
         select_dynamic_brush();
     if (control.effects & kDab)
         rebuild_brush_dab_if_stale(true);
-    if (control.effects & kPicture && current_document())
-        invalidate_picture_rect(current_document(), nullptr);
+}
+
+// Paint that is wet keeps its fringe whatever is chosen next, until another brush for washes brings one.
+void take_wet_fringe(const V& variant)
+{
+    if (is_digital_wet_method(variant.pen_type) && !is_marker_method(variant.pen_type))
+        set_wet_fringe(to_fixed(variant.wet_fringe));
 }
 
 void record_control(const BrushControl& control, Fixed value)
@@ -529,7 +529,7 @@ uint16_t find_brush_control(std::string_view keyword)
 Fixed brush_control_value(uint16_t id)
 {
     const BrushControl* const control = control_of(id);
-    return control ? value_of(*control, get_variant_swap().ToolVariantOrCurrent()) : 0;
+    return control ? value_of(*control, brush_in_hand()) : 0;
 }
 
 void set_brush_control(uint16_t id, Fixed value)
@@ -537,9 +537,12 @@ void set_brush_control(uint16_t id, Fixed value)
     const BrushControl* const control = control_of(id);
     if (!control)
         return;
-    V& variant = get_variant_swap().ToolVariantOrCurrent();
+    V& variant = brush_in_hand();
     std::visit(ChangeField{variant, value, control->IsWide()}, control->field);
     keep_transition_in_order(variant, *control);
+    withdraw_depth(variant);
+    if (control->effects & kFringe)
+        take_wet_fringe(variant);
     show_with_dependents(*control, variant);
     if (control->effects & kPreview)
         refresh_dab_preview(true);
@@ -551,7 +554,7 @@ void commit_brush_control(uint16_t id)
     if (!control)
         return;
     record_control(*control, brush_control_value(id));
-    const V& variant = get_variant_swap().ToolVariantOrCurrent();
+    const V& variant = brush_in_hand();
     enable_brush_controls(variant);
     if (&variant == &current_variant())
         take_effect(*control);
@@ -583,16 +586,22 @@ std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& varia
     return changes;
 }
 
+void show_brush_controls()
+{
+    for (const BrushControl& control : brush_controls)
+        show_control(control, brush_in_hand());
+    show_brush_kind();
+}
+
 void apply_variant_to_controls()
 {
     const V& variant = current_variant();
     update_transform();
-    for (const BrushControl& control : brush_controls)
-        show_control(control, variant);
     set_brush_state_grain(to_fixed(variant.grain));
     set_brush_state_opacity(to_fixed(variant.opacity));
     set_pen_type();
     set_standard_store_level_procs();
     select_dynamic_brush();
-    show_brush_kind();
+    take_wet_fringe(variant);
+    show_brush_controls();
 }

@@ -37,5 +37,6 @@ struct BrushControlChange {
 };
 std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& variant, const BrushVariant& reference);
 
-// Brings every control, and the engine, in line with the current variant.
+// Brings the engine in line with the current variant, and every control with the brush that the tool paints with.
 void apply_variant_to_controls();
+void show_brush_controls(); // the second alone

@@ -10,6 +10,7 @@
 #include "tavolin/painting/brush_kind_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <optional>
@@ -52,22 +53,11 @@ BrushSource nearest_source(DabType dab, BrushSource source)
     return source;
 }
 
-// Wet paint and ink have no relief.
-void withdraw_depth()
-{
-    BrushVariant& variant = current_variant();
-    if (can_draw_depth(variant) || !(variant.z_drawing_mask & ImpastoDrawFlags::DrawDepth))
-        return;
-    variant.z_drawing_mask &= uint16_t(~ImpastoDrawFlags::DrawDepth);
-    variant.z_drawing_mask |= ImpastoDrawFlags::DrawColor;
-    record_control_short(kDrawTo, int16_t(variant.z_drawing_mask));
-}
-
 void take_kind_over()
 {
-    withdraw_depth();
-    set_pen_type();
-    show_brush_kind();
+    if (withdraw_depth(current_variant()))
+        record_control_short(kDrawTo, int16_t(current_variant().z_drawing_mask));
+    apply_variant_to_controls();
     check_paint_target();
 }
 
@@ -84,6 +74,7 @@ void show_tip(const BrushVariant& variant)
 
 void choose_bristle_tip(DabProfile tip)
 {
+    const ToolVariantInUse in_use;
     BrushVariant& variant = current_variant();
     variant.oil_profile = tip;
     if (has_bristle_tip(variant))
@@ -204,6 +195,7 @@ bool suits_dab_type(const BrushVariant& variant, BrushSource source)
 
 bool choose_dab_type(DabType type)
 {
+    const ToolVariantInUse in_use;
     BrushVariant& variant = current_variant();
     const BrushVariant before = variant;
     variant.dab_type = type;
@@ -224,6 +216,7 @@ bool choose_dab_type(DabType type)
 
 void choose_stroke_type(StrokeType type)
 {
+    const ToolVariantInUse in_use;
     current_variant().stroke_type = type;
     rebuild_brush_dab_if_stale(true);
     record_control_short(kStrokeType, int16_t(type));
@@ -232,13 +225,21 @@ void choose_stroke_type(StrokeType type)
 
 void choose_method(PaintMethod method)
 {
+    const ToolVariantInUse in_use;
+    const BrushVariant before = current_variant();
     current_variant().pen_type = method_at(find_method(method)).value_or(method);
+    if (is_dab_rebuild_enabled() && rebuild_brush_dab_if_stale(true) > 0) {
+        current_variant() = before;
+        apply_current_variant(false);
+        return;
+    }
     record_control_short(kMethod, int16_t(current_variant().pen_type));
     take_kind_over();
 }
 
 void choose_brush_tip(DabProfile tip)
 {
+    const ToolVariantInUse in_use;
     if (tip < first_bristle_tip) {
         current_variant().profile = tip;
         rebuild_brush_dab_if_stale(true);
@@ -248,7 +249,7 @@ void choose_brush_tip(DabProfile tip)
 
 void show_brush_kind()
 {
-    const BrushVariant& variant = current_variant();
+    const BrushVariant& variant = brush_in_hand();
     const MethodPlace method = find_method(variant.pen_type);
     SetObjectsShortValue(kDabTypeObject, int16_t(variant.dab_type), false);
     SetObjectsShortValue(kStrokeTypeObject, int16_t(variant.stroke_type), false);

@@ -3,7 +3,7 @@
 #include "bristlon/host/brush_variant.h"
 
 // What decides which other values of a brush mean anything: its dabs, its strokes, its method and its tip. All of these
-// change the current variant, and are written into scripts.
+// change the brush that the current tool paints with, and are written into scripts.
 
 // A dab that cannot be made leaves the brush as it was: false.
 bool choose_dab_type(DabType type);
@@ -20,5 +20,5 @@ bool suits_stroke_type(const BrushVariant& variant, DabType dab);
 bool suits_dab_type(const BrushVariant& variant, BrushSource source);
 bool can_draw_depth(const BrushVariant& variant);
 
-// Shows the kind of the current variant, and greys the controls of what it does not have.
+// Shows the kind of that brush, and greys the controls of what it does not have.
 void show_brush_kind();

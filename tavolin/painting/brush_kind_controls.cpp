@@ -195,6 +195,15 @@ bool can_draw_depth(const BrushVariant& variant)
     return !is_wet && !is_liquid_ink_dab(variant.dab_type) && !is_water_color_dab(variant.dab_type);
 }
 
+bool withdraw_depth(BrushVariant& variant)
+{
+    if (can_draw_depth(variant) || !(variant.z_drawing_mask & ImpastoDrawFlags::DrawDepth))
+        return false;
+    variant.z_drawing_mask &= uint16_t(~ImpastoDrawFlags::DrawDepth);
+    variant.z_drawing_mask |= ImpastoDrawFlags::DrawColor;
+    return true;
+}
+
 void enable_brush_controls(const BrushVariant& variant)
 {
     for (const ControlsOfFeature& row : controls_of_features) {

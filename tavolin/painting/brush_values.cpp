@@ -24,16 +24,6 @@ enum BrushObject : int16_t { kGrainObject = 49, kOpacityObject = 75 };
 constexpr float least_radius = 0.5f;
 constexpr float usual_max_radius = 1000; // when the shipped defaults name none
 
-BrushVariant& edited_variant()
-{
-    return get_variant_swap().ToolVariantOrCurrent();
-}
-
-Fixed to_fixed(float value)
-{
-    return Fixed(double(value) * 65536 + 0.5);
-}
-
 bool is_current(const BrushVariant& variant)
 {
     return &variant == &current_variant();
@@ -43,7 +33,7 @@ bool is_current(const BrushVariant& variant)
 
 float half_size_range()
 {
-    const float least = edited_variant().min_radius_fraction;
+    const float least = brush_in_hand().min_radius_fraction;
     return least > 0 ? -std::log(least) / 2 : 0;
 }
 
@@ -60,21 +50,21 @@ void set_size_centre(float centre)
 void set_half_size_range(float half)
 {
     const float centre = size_centre();
-    edited_variant().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
+    brush_in_hand().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
     set_size_centre(centre);
 }
 
 void commit_size_centre()
 {
     record_control_long(kSizeCentre, to_fixed(size_centre()));
-    if (is_current(edited_variant()))
+    if (is_current(brush_in_hand()))
         rebuild_brush_dab_if_stale(false);
 }
 
 void commit_half_size_range()
 {
     record_control_long(kSizeRange, to_fixed(half_size_range()));
-    if (is_current(edited_variant()))
+    if (is_current(brush_in_hand()))
         rebuild_brush_dab_if_stale(false);
 }
 
@@ -139,38 +129,38 @@ const ScriptCommands commands = {value_command<0>, value_command<1>, value_comma
 
 float brush_radius()
 {
-    return edited_variant().radius;
+    return brush_in_hand().radius;
 }
 
 float brush_opacity()
 {
-    return edited_variant().opacity;
+    return brush_in_hand().opacity;
 }
 
 float brush_grain()
 {
-    return edited_variant().grain;
+    return brush_in_hand().grain;
 }
 
 void set_brush_radius(float radius)
 {
     const float greatest = max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
-    edited_variant().radius = std::clamp(radius, least_radius, greatest);
-    show_brush_size(edited_variant().radius);
+    brush_in_hand().radius = std::clamp(radius, least_radius, greatest);
+    show_brush_size(brush_in_hand().radius);
     publish_tool_brush();
     refresh_dab_preview(true);
 }
 
 void set_brush_opacity(float opacity)
 {
-    edited_variant().opacity = std::clamp(opacity, 0.0f, 1.0f);
+    brush_in_hand().opacity = std::clamp(opacity, 0.0f, 1.0f);
     SetObjectsValue(kOpacityObject, to_fixed(brush_opacity()), false);
     publish_tool_brush();
 }
 
 void set_brush_grain(float grain)
 {
-    edited_variant().grain = std::clamp(grain, 0.0f, 1.0f);
+    brush_in_hand().grain = std::clamp(grain, 0.0f, 1.0f);
     SetObjectsValue(kGrainObject, to_fixed(brush_grain()), false);
 }
 
@@ -178,7 +168,7 @@ void commit_brush_radius()
 {
     record_control_long(kRadius, to_fixed(brush_radius()));
     publish_brush_previews();
-    if (!is_current(edited_variant()))
+    if (!is_current(brush_in_hand()))
         return;
     rebuild_brush_dab_if_stale(false);
     select_dynamic_brush(); // its hairs depend on the size
@@ -188,13 +178,13 @@ void commit_brush_opacity()
 {
     record_control_long(kOpacity, to_fixed(brush_opacity()));
     publish_brush_previews();
-    if (is_current(edited_variant()))
+    if (is_current(brush_in_hand()))
         set_brush_state_opacity(to_fixed(brush_opacity()));
 }
 
 void commit_brush_grain()
 {
     record_control_long(kGrain, to_fixed(brush_grain()));
-    if (is_current(edited_variant()))
+    if (is_current(brush_in_hand()))
         set_brush_state_grain(to_fixed(brush_grain()));
 }

@@ -1,11 +1,13 @@
 #include "tavolin/painting/dab_preview.h"
 
 #include "bristlon/dabs/preview.h"
+#include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/methods.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -26,11 +28,6 @@ Fixed current_zoom()
     return document && document->view ? document->view_state.zoom : 0x10000;
 }
 
-Fixed to_fixed(float value)
-{
-    return Fixed(double(value) * 65536 + 0.5);
-}
-
 // Dabs are drawn on white, which a palette shows as a light grey.
 uint32_t shaded(uint32_t pixel)
 {
@@ -38,6 +35,26 @@ uint32_t shaded(uint32_t pixel)
     const auto channel = [pixel](int shift) { return ((pixel >> shift & 0xFF) * kept >> 16) << shift; };
     return channel(16) | channel(8) | channel(0);
 }
+
+// The engine draws the brush that it paints with. A tool's own is that one only while it paints.
+class DrawnBrush
+{
+public:
+    DrawnBrush() : before(current_variant())
+    {
+        current_variant() = brush_in_hand();
+        update_transform();
+    }
+    ~DrawnBrush()
+    {
+        current_variant() = before;
+        update_transform();
+    }
+    DrawnBrush(const DrawnBrush&) = delete;
+
+private:
+    const BrushVariant before;
+};
 
 } // namespace
 
@@ -59,6 +76,7 @@ void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width)
     const Fixed zoom = shown_zoom = current_zoom();
     std::fill_n(pixels, size_t(height) * size_t(width), white);
     const int16_t row_bytes = int16_t(width * 4);
+    const DrawnBrush drawn;
     const BrushVariant& variant = current_variant();
     if (mode == DabPreviewMode::Dab || variant.dab_type == DabType::SinglePixel) {
         display_brush_dab(captured_dab_in_use(), FixMul(to_fixed(variant.radius), zoom), to_fixed(variant.base_angle),

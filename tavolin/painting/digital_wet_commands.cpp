@@ -27,21 +27,22 @@ bool dry_command(const ScriptCall& call)
     return run_bare_script_command(call, dry_record, dry_command, dry_digital_wet_now);
 }
 
-void diffuse_once()
-{
-    picture& target = wet_target();
-    if (target.digital_wet)
-        target.digital_wet->PostDiffuse(&target, current_document());
-}
-
 bool diffuse_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, diffuse_record, diffuse_command, diffuse_once);
+    return run_bare_script_command(call, diffuse_record, diffuse_command, diffuse_digital_wet);
 }
 
 const ScriptCommands commands = {dry_command, diffuse_command};
 
 } // namespace
+
+void diffuse_digital_wet()
+{
+    if (!current_document() || !wet_target().digital_wet)
+        return;
+    wet_target().digital_wet->PostDiffuse(&wet_target(), current_document());
+    record_script_opcode(diffuse_record.opcode);
+}
 
 void dry_digital_wet_now()
 {

@@ -15,3 +15,13 @@ CEmap& impasto_map_of(canvas& document);
 // The relief of thick paint. Both make what is missing; false: no memory.
 bool ensure_impasto_depth_database(picture_record* target);
 bool ensure_impasto_map(canvas* document);
+
+// Whether a document shows its relief in its lights.
+void show_impasto(canvas& document, bool shown);
+void toggle_impasto_display(); // of the current document
+void record_impasto_display(bool shown);
+
+// Flattens the relief of the current layer, or of the canvas.
+void clear_impasto();
+
+void record_impasto_lighting(const CEmap& lights);

@@ -6,7 +6,6 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
@@ -195,8 +194,8 @@ void check_paint_target()
     const canvas* const document = current_document();
     const auto* const target = document ? dynamic_cast<const layer*>(document->current_layer) : nullptr;
     bool warn = false;
-    if (target && target->type == CruiserType::Image && !painted_channel(document) && !target->auto_method &&
-        !engine_state().preserve_transparency) {
+    if (current_tool_kind() == ToolKind::Brush && target && target->type == CruiserType::Image &&
+        !painted_channel(document) && !target->auto_method && !engine_state().preserve_transparency) {
         const PaintBuildup buildup = classify_method(current_variant());
         warn = (buildup == PaintBuildup::Covers && target->composite_method != 0) ||
                (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
@@ -395,6 +394,7 @@ StrokeVerdict judge_stroke(StrokeCaller caller)
 {
     if (!current_document())
         return StrokeVerdict::Refuse;
+    finish_suspended_dab();
     for (const StrokeCheck& check : stroke_checks) {
         if (!check.allows(caller))
             return check.otherwise;

@@ -2,15 +2,14 @@
 
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/store/methods.h"
-#include "bristlon/store/well.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_beginning.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
@@ -33,25 +32,11 @@ BrushSavePnt path_point(const TNxPoint& point, int32_t index)
     return {.x = point.x - half, .y = point.y - half, .time = index, .pressure = 0x10000, .wheel = 0x10000};
 }
 
-BrushSavePnt in_target(BrushSavePnt point)
-{
-    const picture* const target = stroke_state().paint_picture;
-    point.x -= paint_target_origin_h(target) * 65536;
-    point.y -= paint_target_origin_v(target) * 65536;
-    return point;
-}
-
 void begin_path_stroke(const BrushSavePnt& path_start)
 {
-    StrokeState& stroke = stroke_state();
     const BrushSavePnt point = record_stroke_start(with_stroke_data(path_start, true));
-    stroke.flush_enabled = true;
-    stroke.well_colour = well_init(&point, current_colors().main.rgb, current_variant().clone_sample, false);
-    const Point pixel = {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
-    if (use_pixel_well())
-        pixel_well_init(pixel);
-    if (use_pixel_well_depth())
-        pixel_well_depth_init(pixel);
+    stroke_state().flush_enabled = true;
+    load_paint(point, current_colors().main.rgb, current_variant().clone_sample);
     engine_first_point(point);
 }
 
@@ -85,9 +70,9 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
     set_pen_type();
     if (!prepare_paint_target())
         return;
-    begin_path_stroke(in_target(points.front()));
+    begin_path_stroke(in_paint_target(points.front()));
     for (size_t i = 1; i < points.size(); ++i)
-        engine_next_point(record_stroke_point(with_stroke_data(in_target(points[i]), false)), true);
+        engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), true);
     Bristlon_brush_draw_end();
     record_stroke_end();
     stroke_flush_display();

@@ -4,7 +4,6 @@
 #include "bristlon/shared/pixels.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
-#include "bristlon/store/well.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -16,6 +15,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_beginning.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 
@@ -24,21 +24,6 @@ namespace
 
 constexpr int16_t kNoPaintTarget = 606;
 constexpr uint16_t stroke_opcode = 1;
-
-Point nearest_pixel(Fixed h, Fixed v)
-{
-    return {int16_t((v + 0x8000) >> 16), int16_t((h + 0x8000) >> 16)};
-}
-
-void fill_list_well(const BrushSavePnt& first, const ListPainting& how, bool clones_colour)
-{
-    stroke_state().well_colour = well_init(&first, how.colour, clones_colour, true);
-    const Point place = nearest_pixel(first.x + how.offset_h, first.y + how.offset_v);
-    if (use_pixel_well())
-        pixel_well_init(place);
-    if (use_pixel_well_depth())
-        pixel_well_depth_init(place);
-}
 
 // Chooses how many points to skip so that a painting keeps to its time.
 class Pace
@@ -157,7 +142,10 @@ bool paint_point_list(const StrokePointList& list, const ListPainting& how)
     stroke.displace_x = how.displace_h;
     stroke.displace_y = how.displace_v;
     stroke.stroke_colour = how.colour;
-    fill_list_well(list.Points().front(), how, clones_colour);
+    BrushSavePnt start = list.Points().front();
+    start.x += how.offset_h;
+    start.y += how.offset_v;
+    load_paint(start, how.colour, clones_colour);
 
     stroke.replaying_list = true;
     const bool painted = paint_points(list.Points(), how);

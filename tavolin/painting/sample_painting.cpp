@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
@@ -37,7 +38,8 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
     : before(current_document()),
       brush_before(current_variant()),
       main_before(current_colors().main.rgb),
-      additional_before(current_colors().additional.rgb)
+      additional_before(current_colors().additional.rgb),
+      fringe_before(wet_fringe())
 {
     const ScriptRecordingPause pause;
     document = new_document(height, width, L"", ground, false);
@@ -59,6 +61,7 @@ SamplePainting::~SamplePainting()
     set_current_document(before);
     release_cruiser(document);
     current_variant() = brush_before;
+    set_wet_fringe(fringe_before);
     apply_current_variant(false);
     set_main_and_additional_colors(main_before, additional_before);
 }
@@ -88,7 +91,7 @@ std::vector<uint32_t> SamplePainting::Pixels()
 {
     let_flow(as_water_color(document->current_layer));
     if (document->digital_wet)
-        document->digital_wet->DryAll(document, Fixed(current_variant().wet_fringe * 65536));
+        document->digital_wet->DryAll(document, wet_fringe());
     std::vector<uint32_t> pixels(size_t(document->width) * size_t(document->height));
     composite_rect(document, pixels.data(), document->height, document->width, document->Whole());
     for (uint32_t& pixel : pixels)

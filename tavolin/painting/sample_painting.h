@@ -30,6 +30,7 @@ private:
     const BrushVariant brush_before;
     uint32_t main_before;
     uint32_t additional_before;
+    const Fixed fringe_before;
     canvas* document = nullptr;
 };
 

@@ -1,9 +1,9 @@
 #include "tavolin/painting/stroke.h"
 
+#include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
-#include "bristlon/store/well.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -15,6 +15,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/stroke_beginning.h"
 #include "tavolin/painting/stroke_feedback.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
@@ -43,19 +44,6 @@ private:
     picture* const before;
 };
 
-BrushSavePnt in_target(BrushSavePnt point)
-{
-    const picture* const target = stroke_state().paint_picture;
-    point.x -= paint_target_origin_h(target) * 65536;
-    point.y -= paint_target_origin_v(target) * 65536;
-    return point;
-}
-
-Point nearest_pixel(const BrushSavePnt& point)
-{
-    return {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
-}
-
 StrokeParams stroke_params()
 {
     StrokeState& stroke = stroke_state();
@@ -73,15 +61,6 @@ StrokeParams stroke_params()
 bool needs_clone_source()
 {
     return current_variant().clone_sample && !clone_points().clone_source;
-}
-
-void fill_well(const BrushSavePnt& point)
-{
-    stroke_state().well_colour = well_init(&point, current_colors().main.rgb, current_variant().clone_sample, false);
-    if (use_pixel_well())
-        pixel_well_init(nearest_pixel(point));
-    if (use_pixel_well_depth())
-        pixel_well_depth_init(nearest_pixel(point));
 }
 
 // The trace of a stroke that is painted only when the pen lifts.
@@ -122,7 +101,7 @@ void start_live_stroke(const BrushSavePnt& point)
     stroke.flush_enabled = true;
     stroke.multi_collect = false;
     stroke.capture_points = recorded_stroke().record_next_stroke;
-    fill_well(point);
+    load_paint(point, current_colors().main.rgb, current_variant().clone_sample);
     clear_clone_marker_flag();
     if (stroke.capture_points) {
         recorded_stroke().list.Clear();
@@ -152,6 +131,9 @@ void sample_stroke_clone_color(Point document_point)
 {
     StrokeState& stroke = stroke_state();
     picture* const source = clone_points().clone_source;
+    const Point in_target = {int16_t(document_point.v - paint_target_origin_v(stroke.paint_picture)),
+                             int16_t(document_point.h - paint_target_origin_h(stroke.paint_picture))};
+    bristlon::update_clone_offsets(in_target, false); // a clone point may wait for its place
     Point place;
     map_clone_point(&document_point, &place);
     const Fixed size = engine_state().dab_size;
@@ -195,7 +177,7 @@ void stroke_begin_at(BrushSavePnt document_point)
     if (!prepare_paint_target() || needs_clone_source())
         return;
     stroke.active = true;
-    const BrushSavePnt point = record_stroke_start(with_stroke_data(in_target(document_point), true));
+    const BrushSavePnt point = record_stroke_start(with_stroke_data(in_paint_target(document_point), true));
     if (current_variant().stroke_type == StrokeType::Multi)
         start_multi_stroke(point, document_point);
     else
@@ -210,7 +192,7 @@ void stroke_continue_to(BrushSavePnt document_point)
     const StrokeCloneSource clone_source;
     if (!stroke.multi_collect && stroke_is_aborted())
         return;
-    const BrushSavePnt point = record_stroke_point(with_stroke_data(in_target(document_point), false));
+    const BrushSavePnt point = record_stroke_point(with_stroke_data(in_paint_target(document_point), false));
     if (stroke.multi_collect) {
         stroke.collected.Append(point);
         show_collected_point(document_point, false);

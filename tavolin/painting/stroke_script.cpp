@@ -11,6 +11,7 @@
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -40,11 +41,14 @@ PointRounding& point_rounding()
     return rounding;
 }
 
+bool stroke_is_recorded = false; // else points come from a text
+
 void record_waiting_points()
 {
-    if (!waiting_points().empty())
-        write_point_record(waiting_points(), record_script_bytes);
-    waiting_points().clear();
+    if (!stroke_is_recorded || waiting_points().empty())
+        return;
+    const std::vector<BrushSavePnt> points = std::exchange(waiting_points(), {});
+    write_point_record(points, record_script_bytes);
 }
 
 void write_waiting_points(ScriptSession& session)
@@ -171,6 +175,7 @@ bool point_command(const ScriptCall& call)
 {
     switch (call.mode) {
     case ScriptMode::Register:
+        write_before_script_records(record_waiting_points);
         for (const PointKeyword& point : point_keywords) {
             register_script_keyword(point.keyword, point_command);
             register_script_opcode(point.opcode, point_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
@@ -197,6 +202,7 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
 {
     waiting_points().clear();
     point_rounding() = {};
+    stroke_is_recorded = true;
     record_script_opcode(start_opcode);
     return record_stroke_point(point);
 }
@@ -214,8 +220,8 @@ BrushSavePnt record_stroke_point(const BrushSavePnt& point)
 
 void record_stroke_end()
 {
-    record_waiting_points();
     record_script_opcode(end_opcode);
+    stroke_is_recorded = false;
 }
 
 void stroke_end_playback(ScriptPlaybackNode& node)

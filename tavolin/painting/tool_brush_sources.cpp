@@ -7,11 +7,6 @@
 namespace
 {
 
-Fixed to_fixed(float value)
-{
-    return Fixed(double(value) * 65536 + 0.5);
-}
-
 struct SizeOfToolBrush {
     static constexpr char name[] = "brush-substitution-radius";
     static Fixed Read(const BrushVariant& brush) { return fixed_log(to_fixed(brush.radius)); }

@@ -2,7 +2,9 @@
 
 #include "bristlon/engine/engine.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"
 
@@ -24,6 +26,8 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
     show_brush_size(ToolVariantOrCurrent().radius);
     constexpr int16_t opacity_object = 75;
     RedrawObjects(opacity_object, false);
+    show_brush_controls();
+    tell_brush_listeners();
     publish_tool_brush();
     refresh_dab_preview(false);
 }

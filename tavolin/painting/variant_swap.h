@@ -38,6 +38,13 @@ private:
 
 VariantSwap& get_variant_swap();
 
+// The brush that paints next: the current tool's own, or the one that the painter chose. Whatever shows or changes "the
+// brush" means this one; the engine paints with `current_variant()`.
+inline BrushVariant& brush_in_hand()
+{
+    return get_variant_swap().ToolVariantOrCurrent();
+}
+
 // Until the end of the scope, the tool's variant is current, if it has one.
 class ToolVariantInUse
 {

@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layers.h"
@@ -16,6 +17,7 @@
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/water_color_layer.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -208,7 +210,7 @@ bool create_water_color_layer(bool above_current)
     auto* const made = static_cast<water_color_layer*>(new_water_color_layer(document, nullptr));
     if (!made)
         return false;
-    made->delay_step = current_variant().delayed_diffuse;
+    made->TakeWayOf(current_variant());
     made->last_paint_ticks = TickCount();
     add_new_layer(document, made, create_record.opcode, above_current);
     return true;
@@ -254,6 +256,7 @@ void wet_entire_water_color_layer()
         std::ranges::fill(rows.deposit, 0);
     });
     target->wet = {false, target->Whole()};
+    target->TakeWayOf(current_variant());
     finish_change(*target, wet_record.opcode);
 }
 
@@ -278,9 +281,10 @@ void flow_water_color(picture* target, DirtyRect& area)
 {
     auto& painted = static_cast<water_color_layer&>(*target);
     if (!painted.wet.is_dry) {
-        painted.delay_step = current_variant().delayed_diffuse;
+        if (is_water_color_variant(current_variant())) // and not an eraser
+            painted.TakeWayOf(current_variant());
         Rect changed;
-        if (painted.delay_step)
+        if (painted.delay_step || is_script_playing()) // which brings the steps of its own
             painted.last_paint_ticks = TickCount();
         else if (painted.DiffuseStep(changed))
             area.Add(changed);
@@ -293,7 +297,7 @@ bool flow_idle_water_color()
     constexpr uint32_t rest_of_the_brush = 30;
     canvas* const document = current_document();
     water_color_layer* const flowing = document ? as_water_color(document->current_layer) : nullptr;
-    if (!flowing || flowing->wet.is_dry)
+    if (!flowing || flowing->wet.is_dry || is_script_playing())
         return false;
     if (flowing->delay_step && TickCount() <= flowing->last_paint_ticks + rest_of_the_brush)
         return true;

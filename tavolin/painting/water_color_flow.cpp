@@ -1,9 +1,9 @@
 #include "tavolin/painting/water_color_flow.h"
 
+#include "bristlon/host/brush_variant.h"
 #include "bristlon/shared/random.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_layer.h"
 
@@ -132,11 +132,11 @@ private:
 class Flow
 {
 public:
-    explicit Flow(const BrushVariant& brush)
-        : amount_(std::clamp(brush.diffusion_amount, 0.0f, 1.0f)),
-          capillary_(brush.capillary_factor),
-          gust_(40 * brush.diffuse_direction_amount),
-          wind_(wind_weights(brush))
+    explicit Flow(const WaterFlow& way)
+        : amount_(way.diffusion_amount),
+          capillary_(way.capillary_factor),
+          gust_(40 * way.wind_force),
+          wind_(wind_weights(way))
     {
     }
 
@@ -196,12 +196,16 @@ private:
         if (from.pigment_before[i]) {
             const auto share = uint32_t(std::lround(flow / water * 65536));
             const PackedDensity whole(from.pigment_before[i]);
+            const PackedDensity present(to.pigment[there]);
+            const auto carry = [share](uint32_t pigment, uint32_t there) { // as much as there is room for
+                return std::min(pigment * share >> 16, PackedDensity::greatest - there);
+            };
             PackedDensity carried;
-            carried.red = whole.red * share >> 16;
-            carried.green = whole.green * share >> 16;
-            carried.blue = whole.blue * share >> 16;
+            carried.red = carry(whole.red, present.red);
+            carried.green = carry(whole.green, present.green);
+            carried.blue = carry(whole.blue, present.blue);
             from.pigment[i] = (PackedDensity(from.pigment[i]) - carried).Word();
-            to.pigment[there] = (PackedDensity(to.pigment[there]) + carried).Word();
+            to.pigment[there] = (present + carried).Word();
         }
         from.water[i] -= flow;
         to.water[there] += flow;
@@ -213,21 +217,33 @@ private:
 
 } // namespace
 
+WaterFlow::WaterFlow(const BrushVariant& brush)
+    : pickup(std::clamp(brush.pickup, 0.0f, 1.0f)),
+      dry_rate(std::clamp(brush.dry_rate, 0.0f, 1.0f)),
+      evaporation_threshold(std::max(brush.evaporation_threshold, 0.0f)),
+      grain_soak_in(brush.grain_soak_in),
+      diffusion_amount(std::clamp(brush.diffusion_amount, 0.0f, 1.0f)),
+      capillary_factor(brush.capillary_factor),
+      wind_direction(brush.diffuse_direction),
+      wind_force(brush.diffuse_direction_amount),
+      accurate(brush.diffuse_accurate)
+{
+}
+
 void flow_over_paper(water_color_layer& layer)
 {
     if (layer.wet.is_dry)
         return;
-    const BrushVariant& brush = current_variant();
     const std::span<const Neighbour> neighbours =
-        brush.diffuse_accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring);
-    const int reach = brush.diffuse_accurate ? 1 : 2;
+        layer.flow.accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring);
+    const int reach = layer.flow.accurate ? 1 : 2;
     Rect area = layer.wet.area;
     MacInsetRect(&area, int16_t(-reach), int16_t(-reach));
     area = common_rect(area, layer.Whole());
     if (is_empty_rect(area))
         return;
     layer.KeepFlowForUndo(area);
-    Flow flow(brush);
+    Flow flow(layer.flow);
     FlowWindow window(layer, area, reach);
     for (int v = area.top; v < area.bottom; ++v) {
         window.MoveTo(v);
@@ -236,7 +252,7 @@ void flow_over_paper(water_color_layer& layer)
     layer.wet.area = area;
 }
 
-WindWeights wind_weights(const BrushVariant& brush)
+WindWeights wind_weights(const WaterFlow& way)
 {
     constexpr double full_turn = 2 * std::numbers::pi;
     constexpr int across[] = {2, 2, 2, 1, 0, -1, -2, -2, -2, -2, -2, -1, 0, 1, 2, 2};
@@ -245,10 +261,10 @@ WindWeights wind_weights(const BrushVariant& brush)
         return angle < 0 ? angle + full_turn : angle;
     };
     WindWeights weights = {};
-    double wind = std::fmod(double(brush.diffuse_direction), full_turn);
+    double wind = std::fmod(double(way.wind_direction), full_turn);
     if (!(wind >= 0))
         wind = wind < 0 ? wind + full_turn : 0;
-    const int step = brush.diffuse_accurate ? 2 : 1;
+    const int step = way.accurate ? 2 : 1;
     int before = 0;
     while (before + step < 16 && angle_of(before + step) <= wind)
         before += step;

@@ -5,11 +5,21 @@
 struct BrushVariant;
 struct water_color_layer;
 
+// How water dries on the paper and flows over it.
+struct WaterFlow {
+    explicit WaterFlow(const BrushVariant& brush);
+
+    float pickup, dry_rate, evaporation_threshold, grain_soak_in;
+    float diffusion_amount, capillary_factor;
+    float wind_direction, wind_force; // radians
+    bool accurate;                    // looks at the 8 pixels around, not at 16 farther ones
+};
+
 // Every wet pixel sends water, with the pigment in it, to the neighbour that draws it most: a drier one, one lower in
 // the paper's grain, one before the wind, or any, by chance. Nothing on a dry layer.
 void flow_over_paper(water_color_layer& layer);
 
-// How much the wind of a brush blows towards each of 16 directions, which go round against the clock from the right.
+// How much the wind blows towards each of 16 directions, which go round against the clock from the right.
 // Two neighbours share it. Paint that looks at 8 pixels only uses every second one.
 using WindWeights = std::array<float, 16>;
-WindWeights wind_weights(const BrushVariant& brush);
+WindWeights wind_weights(const WaterFlow& way);

@@ -9,7 +9,6 @@
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
-#include "tavolin/painting/water_color_flow.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -32,32 +31,19 @@ PackedDensity part_of(const PackedDensity& whole, float part)
     return taken;
 }
 
-// How water dries, by the current brush.
-struct Drying {
-    explicit Drying(const BrushVariant& brush)
-        : pickup(std::clamp(brush.pickup, 0.0f, 1.0f)),
-          rate(std::clamp(brush.dry_rate, 0.0f, 1.0f)),
-          threshold(std::max(brush.evaporation_threshold, 0.0f)),
-          grain_soak_in(brush.grain_soak_in)
-    {
+// What evaporates of the water, and the part of its pigment that stays on the paper there.
+float lost_water(const WaterFlow& way, float water, uint8_t grain, float& settling)
+{
+    if (water < way.evaporation_threshold) {
+        settling = 1;
+        return water;
     }
-
-    // What evaporates of the water, and the part of its pigment that stays on the paper there.
-    float Lost(float water, uint8_t grain, float& settling) const
-    {
-        if (water < threshold) {
-            settling = 1;
-            return water;
-        }
-        const float lost = threshold + (water - threshold) * rate;
-        settling = lost / water;
-        if (settling < 1)
-            settling = std::clamp(settling * ((grain / 255.0f - 1) * grain_soak_in + 1), 0.0f, 1.0f);
-        return lost;
-    }
-
-    float pickup, rate, threshold, grain_soak_in;
-};
+    const float lost = way.evaporation_threshold + (water - way.evaporation_threshold) * way.dry_rate;
+    settling = lost / water;
+    if (settling < 1)
+        settling = std::clamp(settling * ((grain / 255.0f - 1) * way.grain_soak_in + 1), 0.0f, 1.0f);
+    return lost;
+}
 
 struct FlowRows {
     explicit FlowRows(int count) : water(count), deposit(count), pigment(count) {}
@@ -66,20 +52,20 @@ struct FlowRows {
 };
 
 // Dries one pixel; true while it is wet.
-bool dry_pixel(const Drying& drying, uint8_t grain, uint32_t& water_word, uint32_t& deposit_word,
+bool dry_pixel(const WaterFlow& way, uint8_t grain, uint32_t& water_word, uint32_t& deposit_word,
                uint32_t& pigment_word)
 {
     const float water = std::bit_cast<float>(water_word);
     if (!(water > 0))
         return false;
     PackedDensity deposit(deposit_word), pigment(pigment_word);
-    if (drying.pickup > 0) {
-        const PackedDensity lifted = part_of(deposit, drying.pickup);
+    if (way.pickup > 0) {
+        const PackedDensity lifted = part_of(deposit, way.pickup);
         deposit = deposit - lifted;
         pigment = pigment + lifted;
     }
     float settling = 0;
-    const float lost = drying.Lost(water, grain, settling);
+    const float lost = lost_water(way, water, grain, settling);
     if (settling > 0) {
         const PackedDensity settled = part_of(pigment, settling);
         pigment = pigment - settled;
@@ -102,7 +88,7 @@ void unite(water_color_layer::Wetness& wet, const Rect& area)
 
 } // namespace
 
-water_color_layer::water_color_layer()
+water_color_layer::water_color_layer() : flow(current_variant())
 {
     type = CruiserType::WaterColor;
     composite_method = 1;
@@ -128,8 +114,15 @@ void water_color_layer::CopyMedium(const layer& source, int dh, int dv)
     const auto& original = static_cast<const water_color_layer&>(source);
     wet = original.wet;
     DatabasesGrew(dh, dv);
+    flow = original.flow;
     delay_step = original.delay_step;
     last_paint_ticks = original.last_paint_ticks;
+}
+
+void water_color_layer::TakeWayOf(const BrushVariant& brush)
+{
+    flow = WaterFlow(brush);
+    delay_step = brush.delayed_diffuse;
 }
 
 void water_color_layer::AddWetArea(const Rect& area)
@@ -195,7 +188,6 @@ void water_color_layer::Evaporate()
 {
     const Rect area = common_rect(wet.area, Whole());
     KeepFlowForUndo(area);
-    const Drying drying(current_variant());
     const int count = std::max(rect_width(area), 0);
     Wetness left_wet;
 #pragma omp parallel
@@ -212,7 +204,7 @@ void water_color_layer::Evaporate()
             const std::vector<uint8_t> grain = GrainRow(v, area.left, count);
             int first = count, last = -1;
             for (int i = 0; i < count; ++i) {
-                if (!dry_pixel(drying, grain[i], rows.water[i], rows.deposit[i], rows.pigment[i]))
+                if (!dry_pixel(flow, grain[i], rows.water[i], rows.deposit[i], rows.pigment[i]))
                     continue;
                 first = std::min(first, i);
                 last = i;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/document/layer.h"
+#include "tavolin/painting/water_color_flow.h"
 
 #include <cstdint>
 #include <vector>
@@ -29,6 +30,9 @@ struct water_color_layer : layer {
     void AddWetArea(const Rect& area);
     void FindWetArea(); // from the water itself
 
+    // What is wet goes on in the way of the brush that painted it, whichever is chosen next.
+    void TakeWayOf(const BrushVariant& brush);
+    WaterFlow flow;
     bool delay_step = false; // the paint flows when the brush has rested
     uint32_t last_paint_ticks = 0;
 

@@ -25,6 +25,7 @@ void dry_water_color_layer();
 
 // Lets the wet paint beside the pixels of the current image layer, or of the document, dry into them.
 void dry_digital_wet_now();
+void diffuse_digital_wet(); // lets it creep once more
 
 // One step of the flow of a watercolour layer, unless it waits for the end of the stroke, and its new look. The area
 // grows by what the paint reached.

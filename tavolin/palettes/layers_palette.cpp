@@ -4,6 +4,7 @@
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -20,6 +21,8 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/palettes/layer_controls.h"
 #include "tavolin/palettes/layer_list.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -31,7 +34,8 @@
 namespace
 {
 
-constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30;
+constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30, warning_size = 16;
+constexpr int16_t warning_object = 21;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -73,6 +77,38 @@ protected:
         return relief ? std::optional(relief->depth_method) : std::nullopt;
     }
     void ChooseRelief(int16_t method) override { set_selected_layers_depth_method(*current_document(), method); }
+};
+
+// Stands beside the method while the brush does not suit it.
+class MethodWarning : public PaletteItem
+{
+public:
+    MethodWarning() : PaletteItem(warning_object) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        graphics.FillRect(place, theme::face);
+        if (!composite_warning())
+            return;
+        constexpr uint32_t amber = 0xFFE0A020;
+        const auto side = float(place.right - place.left), top = float(place.top + place.bottom) / 2 - side / 2;
+        const auto left = float(place.left), stem = left + side / 2;
+        graphics.FillPath(
+            Path().MoveTo(stem, top).LineTo(left + side, top + side * 0.9f).LineTo(left, top + side * 0.9f).Close(),
+            amber);
+        const float line = side / 8;
+        graphics.FillPath(Path().Rectangle({stem - line / 2, top + side * 0.34f, line, side * 0.28f}), theme::text);
+        graphics.FillPath(Path().Rectangle({stem - line / 2, top + side * 0.7f, line, line}), theme::text);
+    }
+
+    std::wstring HelpText() const override
+    {
+        if (!composite_warning())
+            return {};
+        const bool builds_up = classify_method(brush_in_hand()) == PaintBuildup::BuildsUp;
+        return palette_text(builds_up ? L"Brush Builds Up" : L"Brush Covers");
+    }
 };
 
 // While it moves, the picture follows; letting it go makes one step of undo.
@@ -171,6 +207,7 @@ constexpr LayerToggle layer_toggles[] = {
 LayersPalette::LayersPalette()
 {
     method = Add(std::make_unique<LayerMethodPopUp>());
+    warning = Add(std::make_unique<MethodWarning>());
     opacity = Add(std::make_unique<OpacitySlider>());
     list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
     scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
@@ -208,7 +245,10 @@ void LayersPalette::Layout(int width, int height)
     const int right = width - edge, middle = width / 2;
     int top = edge;
     const int controls_bottom = top + theme::scaled(control_height);
-    method->SetPlace({edge, controls_bottom - theme::scaled(field_height), middle - between / 2, controls_bottom});
+    const int field_top = controls_bottom - theme::scaled(field_height), warning_right = middle - between / 2;
+    const int warning_left = warning_right - theme::scaled(warning_size);
+    method->SetPlace({edge, field_top, warning_left - between / 2, controls_bottom});
+    warning->SetPlace({warning_left, field_top, warning_right, controls_bottom});
     opacity->SetPlace({middle + between / 2, top, right, controls_bottom});
     top = controls_bottom + between;
 

@@ -14,6 +14,7 @@ protected:
 
 private:
     PaletteItem* method;
+    PaletteItem* warning;
     PaletteItem* opacity;
     PaletteItem* list;
     PaletteItem* scroll_bar;

@@ -2,6 +2,7 @@
 
 #include "platform/not_built.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/scripts/held_records.h"
 
 namespace
 {
@@ -87,7 +88,20 @@ void for_live_sessions(Write&& write)
     }
 }
 
+void (*held_records)() = nullptr;
+
+void write_held_records()
+{
+    if (held_records && !recording_suppressed && !only_session)
+        held_records();
+}
+
 } // namespace
+
+void write_before_script_records(void (*write)())
+{
+    held_records = write;
+}
 
 ScriptCommands::ScriptCommands(std::initializer_list<ScriptCommandProc> procs)
 {
@@ -204,36 +218,43 @@ void record_script_double(double value)
 
 void record_script_header(const ScriptRecordHeader& header)
 {
+    write_held_records();
     for_live_sessions([&](ScriptSession& session) { session_put_header(session, header); });
 }
 
 void record_script_opcode(uint16_t opcode)
 {
+    write_held_records();
     for_live_sessions([=](ScriptSession& session) { session_put_opcode(session, opcode); });
 }
 
 void record_script_opcode_word(uint16_t opcode, uint16_t word2)
 {
+    write_held_records();
     for_live_sessions([=](ScriptSession& session) { session_put_opcode_word(session, opcode, word2); });
 }
 
 void record_control_long(uint16_t control, int32_t value)
 {
+    write_held_records();
     for_live_sessions([=](ScriptSession& session) { session_put_control_long(session, control, value); });
 }
 
 void record_control_short(uint16_t control, int16_t value)
 {
+    write_held_records();
     for_live_sessions([=](ScriptSession& session) { session_put_control_short(session, control, value); });
 }
 
 void record_script_pstring(uint16_t opcode, const std::string& text)
 {
+    write_held_records();
     for_live_sessions([&](ScriptSession& session) { session_put_pstring(session, opcode, text); });
 }
 
 void record_script_cstring(uint16_t opcode, const std::string& text)
 {
+    write_held_records();
     for_live_sessions([&](ScriptSession& session) { session_put_cstring(session, opcode, text); });
 }
 
@@ -244,6 +265,7 @@ void record_script_text(const std::string& text)
 
 void record_with(const std::function<void(ScriptSession& session)>& put)
 {
+    write_held_records();
     for_live_sessions(put);
 }
 

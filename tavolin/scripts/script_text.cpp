@@ -312,7 +312,7 @@ bool script_parse_control_value(const ScriptCall& call, uint16_t control, Contro
 {
     ScriptTextCursor& text = *call.text;
     Fixed value = 0;
-    if (form == ControlForm::Real) {
+    if (form == ControlForm::Real || form == ControlForm::Integer) {
         if (!text.ReadFixed({}, value))
             return false;
     } else {
@@ -325,12 +325,10 @@ bool script_parse_control_value(const ScriptCall& call, uint16_t control, Contro
             if (!text.ExpectKeyword("percent"))
                 return false;
             value = to_fixed(number / 100.0);
-        } else if (form == ControlForm::Degrees) {
+        } else {
             if (!text.ExpectKeyword("degrees"))
                 return false;
             value = to_fixed(number * std::numbers::pi / 180);
-        } else {
-            value = number * 65536;
         }
     }
     if (!text.ExpectEnd())
@@ -392,6 +390,8 @@ bool script_print_control_value(std::string_view keyword, Fixed value, ControlFo
     case ControlForm::Real:
         return print_formatted("%10.5f", keyword, value / 65536.0);
     case ControlForm::Integer:
+        if (value & 0xFFFF)
+            return print_formatted("%.5f", keyword, value / 65536.0);
         return print_formatted("%d", keyword, rounded(value));
     }
     return true;

@@ -1,4 +1,5 @@
 #include "tavolin/views/document_buttons.h"
+#include "tavolin/painting/impasto.h"
 
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"

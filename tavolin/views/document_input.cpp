@@ -30,6 +30,7 @@ using Tools::current_tool;
 namespace
 {
 
+constexpr uint32_t rest_sleep = 1;
 constexpr uint32_t marquee_sleep = 4;
 constexpr uint32_t flow_sleep = 2;
 constexpr uint32_t quiet_sleep = 100;
@@ -191,6 +192,8 @@ uint32_t document_idle_step()
     DbryEditArea* const area = get_current_edit_area();
     if (!area)
         return quiet_sleep;
+    if (current_tool().FollowRest())
+        return rest_sleep;
     uint32_t sleep = quiet_sleep;
     if (!is_document_busy()) {
         area->RefreshLayerMarks();

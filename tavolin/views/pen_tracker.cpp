@@ -80,17 +80,14 @@ BrushSavePnt PenTracker::Converted(const TNxScaledTabletPacket& packet) const
 {
     const BrushVariant& brush = current_variant();
     const auto level = size_t(std::clamp<long>(std::lround(packet.pressure * highest_level), 0, highest_level));
-    const auto mouse_value = [&brush](float value) {
-        return brush.dab_flags & DabFlags::SaveRestoreMouseParams ? to_fixed(value) : 0x10000;
-    };
     BrushSavePnt sample;
     sample.x = to_fixed(packet.x);
     sample.y = to_fixed(packet.y);
     sample.time = int32_t(packet.coarseTime);
-    sample.pressure = packet.hasPressure ? pressures[level] : mouse_value(brush.mouse_pressure);
+    sample.pressure = packet.hasPressure ? pressures[level] : to_fixed(brush.mouse_pressure);
     sample.tilt = to_fixed(packet.hasOrientation ? packet.tilt : double(brush.mouse_tilt));
     sample.bearing = to_fixed(packet.hasOrientation ? packet.tiltDirection : double(brush.mouse_bearing));
-    sample.wheel = packet.hasTangentPressure ? to_fixed(packet.tangentPressure) : mouse_value(brush.mouse_wheel);
+    sample.wheel = packet.hasTangentPressure ? to_fixed(packet.tangentPressure) : to_fixed(brush.mouse_wheel);
     sample.rotation = packet.hasRotation ? to_fixed(packet.rotation) : 0;
     return sample;
 }

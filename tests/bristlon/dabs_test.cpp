@@ -4,8 +4,10 @@
 #include "bristlon/dabs/dab_steps.h"
 #include "bristlon/dabs/preview.h"
 #include "bristlon/dabs/profiles.h"
+#include "bristlon/dabs/round_mask.h"
 #include "bristlon/dabs/turned_cell.h"
 #include "bristlon/engine/plugin_suite.h"
+#include "bristlon/shared/fixed_math.h"
 
 using namespace bristlon;
 
@@ -49,6 +51,30 @@ TEST(BuildBrush, RefusesWhatItCannotBuild)
     EXPECT_EQ(host.Use(brush), kBrushNoMemory);
     EXPECT_THAT(host.alerts, testing::ElementsAre(292, 11));
     host.Stroke({SmallHost::At(50, 50)}); // with the dabs of before
+}
+
+TEST(CapturedDab, TurnsAndKeepsItsCorners)
+{
+    constexpr uint8_t left_half[] = {255, 0};
+    RoundShape shape;
+    shape.radius = 10 << 16;
+    shape.squeeze = {fixed_one, fixed_one};
+    shape.thinness = fixed_one;
+    shape.captured = {left_half, 1, 2};
+    const auto value = [&](int h, int v) {
+        const DabMask mask = round_mask(shape, 0, 0);
+        return int(mask.row(mask.centre_row + v)[mask.centre_column + h]);
+    };
+    EXPECT_GT(value(-7, 0), 200);
+    EXPECT_LT(value(7, 0), 50);
+    shape.angle = fixed_two_pi / 4;
+    shape.inverse = {0, -fixed_one, fixed_one, 0};
+    EXPECT_GT(value(0, 7), 200);
+    EXPECT_LT(value(0, -7), 50);
+    constexpr Fixed diagonal = 46341;
+    shape.angle = fixed_two_pi / 8;
+    shape.inverse = {diagonal, -diagonal, diagonal, diagonal};
+    EXPECT_GT(value(-12, 0) + value(0, 12), 200); // a corner
 }
 
 TEST(Preview, DrawsTheDabOverItsBackground)

@@ -33,14 +33,12 @@ std::vector<BrushSavePnt> slanted_line()
 
 TEST(Deposit, StaysWithinTheChannels)
 {
-    BrushStateRec state;
     constexpr int32_t overshooting = 256 * 257;
-    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x12000000, overshooting, state), 0x12FFFFFFu);
-    EXPECT_EQ(deposit_pixel(0x000000, 0x12FFFFFF, overshooting, state), 0x12000000u);
+    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x12000000, overshooting, false, SelectionKind::None), 0x12FFFFFFu);
+    EXPECT_EQ(deposit_pixel(0x000000, 0x12FFFFFF, overshooting, false, SelectionKind::None), 0x12000000u);
     EXPECT_EQ(lerp_byte(255, 0, overshooting), 255);
-    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x123456, 0, state), 0x123456u);
-    state.selection_kind = SelectionKind::ByMask;
-    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x00123456, full_amount, state), 0x00123456u);
+    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x123456, 0, false, SelectionKind::None), 0x123456u);
+    EXPECT_EQ(deposit_pixel(0xFFFFFF, 0x00123456, full_amount, false, SelectionKind::ByMask), 0x00123456u);
 }
 
 TEST(BristleBrush, PaintsTheSameOnAnyNumberOfThreads)

@@ -6,6 +6,7 @@
 #include <bit>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <random>
 #include <utility>
 
 namespace
@@ -281,6 +282,9 @@ TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
         BrushVariant brush = brush_of(type, 20);
         brush.flow = 200;
         brush.oil_load = 1;
+        brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+        brush.depth = 1;
+        host.AddDepth();
         host.Use(brush);
         host.SetColor(0xFFFFFF);
         const auto masked = [&] {
@@ -293,6 +297,8 @@ TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
         host.Stroke(line(40, 40, 260, 200, 6));
         EXPECT_GT(masked(), 300) << int(type);
         EXPECT_EQ(painted_pixels(host), 0) << int(type);
+        for (int h = 40; h < 260; h += 20)
+            EXPECT_EQ(SmallHost::Pixel(host.Document().depth_plane, h, h * 160 / 220 + 11), 0x8000u) << int(type);
         host.Undo();
         EXPECT_EQ(masked(), 0) << int(type);
         host.SelectedChannel() = nullptr;
@@ -317,4 +323,110 @@ TEST(DynamicBrushes, MixATransparencyWithWhatIsThereAndNotWithColours)
         EXPECT_EQ(painted_pixels(host), 0) << int(type);
         host.SelectedChannel() = nullptr;
     }
+}
+
+TEST(DynamicBrushes, PaintOutsideASelectionWhereALayerKeepsItsTransparency)
+{
+    for (const DabType type : {DabType::CamelHair, DabType::PaletteKnife, DabType::PixelAirbrush, DabType::Rendered,
+                               DabType::DigitalOilTool}) {
+        SmallHost host(200, 100);
+        SmallHost::Fill(host.Document().pixels, {0, 0, 100, 100}, 0xFFFFFFFF); // the right half is selected
+        host.Document().path_mode = true;
+        picture_record& layer = host.AddLayer();
+        SmallHost::Fill(layer.pixels, {0, 0, 100, 200}, 0x00FFFFFF);
+        host.State().transparency_mode = false;
+        BrushVariant brush = brush_of(type, 15);
+        brush.flow = 200;
+        brush.oil_load = 1;
+        host.Use(brush);
+        host.Stroke(line(20, 50, 180, 50, 5));
+        int left = 0, right = 0;
+        for (int h = 0; h < 200; ++h)
+            for (int v = 0; v < 100; ++v)
+                (h < 100 ? left : right) += host.Pixel(h, v) != 0xFFFFFF;
+        EXPECT_GT(left, 50) << int(type);
+        EXPECT_EQ(right, 0) << int(type);
+    }
+}
+
+TEST(FlatBrush, LiesAcrossItsWayFromTheStart)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = brush_of(DabType::Flat, 20);
+    brush.min_radius_fraction = 0.1f;
+    brush.angle_animator = ExpressionSource::Angle;
+    brush.feature_size = 1;
+    host.Use(brush);
+    for (const bool upright : {false, true}) {
+        host.Stroke(upright ? line(100, 40, 100, 160, 10) : line(40, 100, 160, 100, 10));
+        for (const int along : {45, 100, 155}) {
+            int width = 0;
+            for (int across = 0; across < 200; ++across)
+                width += (upright ? host.Pixel(across, along) : host.Pixel(along, across)) != paper;
+            EXPECT_NEAR(width, 40, 5) << upright << ", " << along;
+        }
+        host.Undo();
+    }
+}
+
+TEST(Ribbon, LeavesNoPinholesBetweenItsParts)
+{
+    constexpr int side = 240;
+    std::mt19937 random(5);
+    for (int stroke = 0; stroke < 20; ++stroke) {
+        SmallHost host(side, side);
+        BrushVariant brush = brush_of(DabType::Rendered, 9);
+        brush.profile = DabProfile::Trapezoid;
+        host.Use(brush);
+        std::vector<BrushSavePnt> way;
+        for (double x = 120, y = 120, angle = 0; way.size() < 12; angle += int(random() % 100) / 60.0 - 0.8) {
+            way.push_back(SmallHost::At(std::round(x), std::round(y)));
+            x += 13 * std::cos(angle);
+            y += 13 * std::sin(angle);
+        }
+        host.Stroke(way);
+        for (int v = 1; v < side - 1; ++v)
+            for (int h = 1; h < side - 1; ++h) {
+                const bool is_hole = host.Pixel(h, v) == paper && host.Pixel(h - 1, v) != paper &&
+                                     host.Pixel(h + 1, v) != paper && host.Pixel(h, v - 1) != paper &&
+                                     host.Pixel(h, v + 1) != paper;
+                EXPECT_FALSE(is_hole) << stroke << ": " << h << ", " << v;
+            }
+    }
+}
+
+TEST(OilBrush, PaintsQuickStrokesAsLongAsSlowOnes)
+{
+    const auto ends = [](double step) {
+        SmallHost host(400, 100);
+        BrushVariant brush = brush_of(DabType::DigitalOilTool, 12);
+        brush.oil_load = 1;
+        host.Use(brush);
+        host.Stroke(line(100, 50, 260, 50, step));
+        int first = 400, last = 0;
+        for (int h = 0; h < 400; ++h)
+            if (host.Pixel(h, 50) != paper) {
+                first = std::min(first, h);
+                last = h;
+            }
+        return std::pair(first, last);
+    };
+    const auto slow = ends(4);
+    for (const double step : {20.0, 40.0, 160.0}) {
+        EXPECT_NEAR(ends(step).first, slow.first, 8) << step;
+        EXPECT_NEAR(ends(step).second, slow.second, 8) << step;
+    }
+}
+
+TEST(OilBrush, GoesOnBeyondTheEdgeOfAPattern)
+{
+    SmallHost host(300, 300);
+    host.Document().wrap_on = true;
+    BrushVariant brush = brush_of(DabType::DigitalOilTool, 20);
+    brush.oil_load = 1;
+    host.Use(brush);
+    host.Stroke(line(0, 100, 0, 200, 5));
+    EXPECT_NE(host.Pixel(5, 150), paper);
+    EXPECT_NE(host.Pixel(294, 150), paper);
+    EXPECT_EQ(host.Pixel(150, 150), paper);
 }

@@ -539,7 +539,7 @@ void SmallHost::Stroke(const std::vector<BrushSavePnt>& points)
     if (!test_brush_buffers_allocated())
         throw std::runtime_error("no memory for the stroke");
     const BrushSavePnt& first = points.front();
-    app.carried = well_init(&first, app.main, app.variant.clone_sample, false);
+    app.carried = well_init(&first, app.main, app.variant.clone_sample);
     const Point where = {int16_t((first.y + 0x8000) >> 16), int16_t((first.x + 0x8000) >> 16)};
     if (use_pixel_well())
         pixel_well_init(where);

@@ -27,7 +27,7 @@ const BrushName brushes[] = {
     {"Daubery Brushes", "Chalk and Pastels", "Willow Charcoal"},
     {"Daubery Brushes", "Chalk and Pastels", "Soft Pastel"},
     {"Daubery Brushes", "Chalk and Pastels", "Blackboard Chalk"},
-    {"Daubery Brushes", "Oils and Acrylics", "Dry Brush"},
+    {"Daubery Brushes", "Oils", "Dry Brush"},
 };
 
 struct Sheet {

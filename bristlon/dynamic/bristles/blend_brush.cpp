@@ -44,7 +44,7 @@ uint32_t CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
 {
     const int h = to_fixed(bristle.x) >> 16, v = to_fixed(bristle.y) >> 16;
     if (takes_clone_color())
-        return 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}, false);
+        return 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)});
     return paint_at(*this, h, v);
 }
 
@@ -120,7 +120,7 @@ void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const Bru
     Clump(point_geometry(current));
     set_depth_amount(expressed(variant().depth, depth_expression(), current));
 
-    const BristleWays ways(*this, bristles_);
+    const BristleWays ways(*this, bristles_, current);
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
     paints.reserve(bristles_.size());

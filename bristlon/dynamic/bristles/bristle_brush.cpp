@@ -64,17 +64,29 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (bristles_.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
+    if (std::exchange(waits_for_way_, false))
+        StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
     last_point_ = *current->point;
-    if (first)
+    if (first) {
         tip_.Begin(bristles_, *current);
+        waits_for_way_ = !tip_.IsInUse() && variant().angle_animator == ExpressionSource::Angle;
+    }
     if (tip_.IsInUse())
         PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
-    else if (first)
+    else if (first && !waits_for_way_)
         FirstDab(previous, current);
-    else
+    else if (!first)
         StrokeSegment(previous, current, sample_only, dirty);
     Update(dirty, false);
+}
+
+// The first point has no direction yet: a brush that lies across its way touches down as the second one shows it.
+void CBristleBrush::StartAgain(const BrushTrackingState& first, const BrushTrackingState& second, bool option_key)
+{
+    const BrushTrackingState start = {first.point, second.distance, second.step_x, second.step_y};
+    PreparePoints(nullptr, &start, option_key);
+    FirstDab(nullptr, &start);
 }
 
 // A tip needs a step to touch down.
@@ -136,7 +148,7 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
     const bool turned = variant().angle_animator != ExpressionSource::None;
     float across = 1, down = 0; // the brush's own x axis
     if (turned) {
-        const float turn = expression_value(angle_expression(AngleKind::Match), *current);
+        const float turn = expression_value(angle_expression(AngleKind::FullTurnSeen), *current);
         const float angle = turn * 2 * std::numbers::pi_v<float> + std::numbers::pi_v<float>;
         across = std::cos(angle);
         down = std::sin(angle);
@@ -261,7 +273,7 @@ void CBristleBrush::StrokeSegment(const BrushTrackingState* previous, const Brus
     } else {
         set_depth_amount(expressed(variant().depth, depth_expression(), *current));
         // First all bristles look at the canvas, then all paint: none depends on what the others do.
-        const BristleWays ways(*this, bristles_);
+        const BristleWays ways(*this, bristles_, *current);
         std::vector<BristleWays::Paint> paints = ChoosePaints(*previous, *current);
         ways.FeelDepths(paints);
         const bool bleeds = stroke.paints_color && variant().bleed != 0;

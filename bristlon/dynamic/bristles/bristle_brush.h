@@ -50,10 +50,12 @@ private:
     std::vector<bristlon::BristleWays::Paint> ChoosePaints(const BrushTrackingState& previous,
                                                            const BrushTrackingState& current) const;
     void MixColors(const std::vector<uint32_t>& canvas, const BrushTrackingState& current);
+    void StartAgain(const BrushTrackingState& first, const BrushTrackingState& second, bool option_key);
     void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                       TNxRect& dirty);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
 
     BrushSavePnt last_point_;
+    bool waits_for_way_ = false;                 // nothing has touched down yet
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };

@@ -5,16 +5,52 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 
+#include <algorithm>
+#include <array>
+#include <numeric>
+
 namespace bristlon
 {
 
-BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles)
+namespace
+{
+
+// Sorts bristles into rows across the way of the brush, the foremost first.
+std::vector<uint32_t> front_to_back(std::span<const BrushBristle> bristles, const BrushTrackingState& pen)
+{
+    constexpr size_t row_count = 1024;
+    std::vector<float> ahead;
+    ahead.reserve(bristles.size());
+    for (const BrushBristle& bristle : bristles)
+        ahead.push_back(bristle.x * float(pen.step_x) + bristle.y * float(pen.step_y));
+    const auto [last, foremost] = std::ranges::minmax(ahead);
+    const float rows_each = foremost > last ? float(row_count - 1) / (foremost - last) : 0;
+    const auto row_of = [&](size_t i) {
+        const float row = (foremost - ahead[i]) * rows_each;
+        return row > 0 && row < float(row_count) ? size_t(row) : 0;
+    };
+
+    std::array<uint32_t, row_count + 1> begin_of_row{};
+    for (size_t i = 0; i < bristles.size(); ++i)
+        ++begin_of_row[row_of(i) + 1];
+    std::partial_sum(begin_of_row.begin(), begin_of_row.end(), begin_of_row.begin());
+    std::vector<uint32_t> order(bristles.size());
+    for (size_t i = 0; i < bristles.size(); ++i)
+        order[begin_of_row[row_of(i)]++] = uint32_t(i);
+    return order;
+}
+
+} // namespace
+
+BristleWays::BristleWays(const CBrush& brush, std::span<BrushBristle> bristles, const BrushTrackingState& pen)
     : brush_(brush),
       bristles_(bristles),
+      order_(front_to_back(bristles, pen)),
       colors_(brush, wet_color_op(brush), stroke.paints_color ? bristles.size() : 0),
       depths_(brush, TileOp::Depth, stroke.paints_depth ? bristles.size() : 0)
 {
-    for (const BrushBristle& bristle : bristles_) {
+    for (const uint32_t i : order_) {
+        const BrushBristle& bristle = bristles_[i];
         const SegmentLine way = {bristle.prev_x, bristle.prev_y, bristle.x, bristle.y};
         if (stroke.paints_color)
             colors_.Add(way);
@@ -28,8 +64,10 @@ void BristleWays::FeelDepths(std::span<Paint> paints) const
     const bool smooths = stroke.paints_depth && brush_state().smoothing > 0;
     const int count = int(bristles_.size());
 #pragma omp parallel for schedule(static) if (smooths && depths_.IsForTeam())
-    for (int i = 0; i < count; ++i)
-        paints[size_t(i)].to_depth = smooths ? depths_.Sample(size_t(i)).value_or(0x8000) : bristles_[size_t(i)].depth;
+    for (int line = 0; line < count; ++line) {
+        const size_t i = order_[size_t(line)];
+        paints[i].to_depth = smooths ? depths_.Sample(size_t(line)).value_or(0x8000) : bristles_[i].depth;
+    }
 }
 
 std::vector<uint32_t> BristleWays::SeeColors() const
@@ -38,8 +76,8 @@ std::vector<uint32_t> BristleWays::SeeColors() const
     std::vector<uint32_t> seen(bristles_.size(), nothing);
     const int count = int(bristles_.size());
 #pragma omp parallel for schedule(static) if (colors_.IsForTeam())
-    for (int i = 0; i < count; ++i)
-        seen[size_t(i)] = colors_.Sample(size_t(i)).value_or(nothing);
+    for (int line = 0; line < count; ++line)
+        seen[order_[size_t(line)]] = colors_.Sample(size_t(line)).value_or(nothing);
     for (size_t i = 0; i < seen.size(); ++i) // a bristle that rests has no way
         if (seen[i] == nothing)
             seen[i] = target_color_at(brush_, to_fixed(bristles_[i].x), to_fixed(bristles_[i].y));
@@ -49,11 +87,13 @@ std::vector<uint32_t> BristleWays::SeeColors() const
 void BristleWays::Lay(std::span<const Paint> paints, bool sample_only) const
 {
     if (stroke.paints_color && !sample_only)
-        colors_.Paint([&](size_t i) {
+        colors_.Paint([&](size_t line) {
+            const size_t i = order_[line];
             return ColorShade(paints[i].from_color, paints[i].from_opacity, bristles_[i].color, paints[i].to_opacity);
         });
     if (stroke.paints_depth)
-        depths_.Paint([&](size_t i) {
+        depths_.Paint([&](size_t line) {
+            const size_t i = order_[line];
             return DepthShade(bristles_[i].depth, paints[i].from_opacity, paints[i].to_depth, paints[i].to_opacity);
         });
 }

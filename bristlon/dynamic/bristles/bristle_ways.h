@@ -4,6 +4,7 @@
 #include "bristlon/dynamic/segment_step.h"
 
 #include <span>
+#include <vector>
 
 namespace bristlon
 {
@@ -12,7 +13,8 @@ namespace bristlon
 class BristleWays
 {
 public:
-    BristleWays(const CBrush& brush, std::span<BrushBristle> bristles);
+    // `pen` tells where the brush goes: bristles behind paint over what those in front lay down.
+    BristleWays(const CBrush& brush, std::span<BrushBristle> bristles, const BrushTrackingState& pen);
 
     // What one bristle lays on its way: from its paint a step ago to its present colour.
     struct Paint {
@@ -32,6 +34,7 @@ public:
 private:
     const CBrush& brush_;
     const std::span<BrushBristle> bristles_;
+    const std::vector<uint32_t> order_; // of the lines: places in `bristles_`
     SegmentStep colors_, depths_;
 };
 

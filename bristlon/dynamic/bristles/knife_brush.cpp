@@ -31,8 +31,8 @@ void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingSt
     const ExpressionSource source = variant().angle_animator;
     float angle = 0;
     if (source != ExpressionSource::None)
-        angle = expression_value(angle_expression(AngleKind::Match), *current) * 2 * pi;
-    if (source == ExpressionSource::Rotation)
+        angle = expression_value(angle_expression(AngleKind::FullTurnSeen), *current) * 2 * pi;
+    if (source == ExpressionSource::Rotation || source == ExpressionSource::Angle)
         angle -= pi / 2;
 
     const PointGeometry pen = point_geometry(*current);

@@ -209,7 +209,7 @@ void OilDeposit::WriteColor(uint32_t& pixel, const Mixture& paint, float opacity
         pixel = (pixel & 0xFF00FFFF) | uint32_t(rounded(value)) << 16;
         return;
     }
-    if (!transparent_) {
+    if (!transparent_ || keeps_clear_) {
         pixel = (pixel & 0xFF000000) | blended(over);
         return;
     }

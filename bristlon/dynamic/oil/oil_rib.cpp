@@ -169,11 +169,12 @@ bool OilRib::FillFromClone(const CBrush& brush, const OilPoint& at)
     const float length = line.Length();
     if (!(length > 0))
         return false;
+    now.colors = {}; // what lies outside the picture fills itself as soon as it comes in
     for (int k = 0; k < count; ++k) {
         const OilPoint there = line.left + (float(k) + 0.5f) / float(count) * (line.right - line.left);
         const int h = nearest(there.x), v = nearest(there.y);
         if (h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height)
-            now.colors[size_t(k)] = 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}, false);
+            now.colors[size_t(k)] = 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)});
     }
     return true;
 }
@@ -256,7 +257,7 @@ void OilRib::PickUp(const CBrush& brush, const OilValues& values, const OilRibLi
         const int h = nearest(at.x), v = nearest(at.y);
         if (end > done && h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height) {
             const uint32_t paint =
-                cloned ? 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}, false) : paint_at(brush, h, v);
+                cloned ? 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}) : paint_at(brush, h, v);
             int32_t depth = 0, offered = int32_t(int64_t(values.wet_amount) * (paint >> 24) >> 11);
             if (stroke.paints_depth) {
                 depth = std::clamp(int32_t(brush.target->depth_plane->GetPixel(v, h)) - 0x8000, 0, highest_paint);

@@ -64,9 +64,9 @@ void CDigitalOilTool::BeginStroke(picture_record* layer, picture_record* documen
     values_.StartStroke();
     rib_.BuildProfile(values_, diameter_);
     AdvanceNoise(0);
-    trail_.Forget();
+    trail_.Begin(document);
     if (variant().radius > small)
-        trail_.leaves_painted = true;
+        trail_.LeavePainted(true);
 }
 
 void CDigitalOilTool::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
@@ -108,13 +108,30 @@ void CDigitalOilTool::StrokeSegment(const BrushTrackingState*, const BrushTracki
     else if (host.is_brush_line_mode())
         PaintLine(last_point_, dirty);
     else
-        started_ = PaintStart(start_point_, last_point_, dirty);
+        PaintFirstWay(last_point_, dirty);
+}
+
+// However far apart the points of a quick stroke lie, it begins where the pen touched down.
+void CDigitalOilTool::PaintFirstWay(const OilPoint& point, TNxRect& dirty)
+{
+    const OilPoint way = point - start_point_;
+    const int parts = std::max(whole_pixels(way) / step, 1);
+    for (int i = 1; i <= parts; ++i) {
+        const OilPoint at = i == parts ? point : start_point_ + float(i) / float(parts) * way;
+        if (started_)
+            FollowPath(at, dirty);
+        else
+            started_ = PaintStart(start_point_, at, dirty);
+    }
 }
 
 void CDigitalOilTool::EndStroke(TNxRect& dirty)
 {
+    constexpr int points_behind = 3; // of the smooth path, which comes after the pen
     dirty = TNxRect::kInvalid;
-    trail_.leaves_painted = false;
+    for (int i = 0; started_ && i < points_behind; ++i)
+        FollowPath(last_point_, dirty);
+    trail_.LeavePainted(false);
     if (rib_number_ < 1)
         PaintDab(last_point_, dirty);
     else
@@ -269,7 +286,7 @@ void CDigitalOilTool::PaintSegment(const OilPoint& point, TNxRect& dirty)
 // Folds the end of the old way over, and starts the new one behind the point.
 void CDigitalOilTool::TurnBack(const OilPoint& point, TNxRect& dirty)
 {
-    trail_.leaves_painted = false;
+    trail_.LeavePainted(false);
     trail_.Forget();
     const OilRibLine old = trail_.line();
     trail_.MoveTo(old.Moved(radius() * previous_direction_));
@@ -282,7 +299,7 @@ void CDigitalOilTool::TurnBack(const OilPoint& point, TNxRect& dirty)
     PickUp(line, 1);
     trail_.Forget();
     SweepTo(line, OilPart::Turn, dirty);
-    trail_.leaves_painted = true;
+    trail_.LeavePainted(true);
 }
 
 // The pen never moved away: one touch of the brush.

@@ -2,7 +2,7 @@
 
 #include "bristlon/deform/brush_tips.h"
 #include "bristlon/dynamic/brush.h"
-#include "bristlon/dynamic/oil/oil_trail.h"
+#include "bristlon/dynamic/oil/oil_trails.h"
 
 #include <array>
 
@@ -38,6 +38,7 @@ private:
 
     void LoadPaint(const OilPoint& start);
     void WarmUp(const OilPoint& point);
+    void PaintFirstWay(const OilPoint& point, TNxRect& dirty);
     bool PaintStart(const OilPoint& start, const OilPoint& point, TNxRect& dirty);
     void PaintLine(const OilPoint& point, TNxRect& dirty);
     void FollowPath(const OilPoint& point, TNxRect& dirty);
@@ -54,7 +55,7 @@ private:
     bristlon::BitmapTip tip_;
     bristlon::OilValues values_;
     bristlon::OilRib rib_;
-    bristlon::OilTrail trail_;
+    bristlon::OilTrails trail_;
     float diameter_ = 25;
 
     OilPoint start_point_, last_point_;

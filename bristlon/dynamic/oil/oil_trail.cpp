@@ -93,8 +93,8 @@ public:
         if (depths_)
             depths_->pb_get(row, left_, count_, depth.data());
         if (!own_selection_)
-            brush_.source->pixels->pb_get_extended(row + brush_.target->origin_v, left_ + brush_.target->origin_h,
-                                                   count_, selection_.data());
+            host.get_picture_row(brush_.target, kDocumentPixels, int16_t(left_), int16_t(row), int16_t(count_),
+                                 selection_.data());
         if (has_grain_)
             host.get_grain_run(int16_t(row), int16_t(left_), int16_t(count_), grain_.data());
     }

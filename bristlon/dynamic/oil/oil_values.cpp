@@ -75,9 +75,10 @@ void OilValues::FollowPen(const BrushTrackingState& pen)
 {
     constexpr float pi = std::numbers::pi_v<float>;
     const BrushVariant& brush = variant();
-    has_angle = brush.angle_animator != ExpressionSource::None;
+    // It lies across its way by itself.
+    has_angle = brush.angle_animator != ExpressionSource::None && brush.angle_animator != ExpressionSource::Angle;
     if (has_angle)
-        angle = expression_value(angle_expression(AngleKind::Match), pen) * 2 * pi + pi / 2;
+        angle = expression_value(angle_expression(AngleKind::FullTurnSeen), pen) * 2 * pi + pi / 2;
     size = brush.min_radius_fraction + (1 - brush.min_radius_fraction) * expression_value(size_expression(), pen);
     if (stroke.paints_depth)
         depth_factor = expression_value(depth_expression(), pen);

@@ -6,8 +6,10 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
 #include "tavolin/effects/mosaic/tesselation.h"
+#include "tavolin/effects/surface/surface_lighting.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/resize_dialog.h"
@@ -31,7 +33,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
     {"MenuCanvas|Canvas_Size", 45, run<canvas_size_command>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
-    {"MenuCanvas|Clear_Impasto", 57, not_yet, when(kDocumentOpen, kHasDepth)},
+    {"MenuCanvas|Clear_Impasto", 57, run<clear_impasto>, when(kDocumentOpen, kHasDepth)},
     {"MenuCanvas|Color_Management", no_number, run<color_management_settings_dialog>},
     {"MenuCanvas|Flip_Canvas_Horizontal", no_number, run<flip_canvas_horizontal>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Flip_Canvas_Vertical", no_number, run<flip_canvas_vertical>, when(kDocumentOpen, !kTransformTool)},
@@ -46,7 +48,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Rotate_90_Right", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_Arbitrary", no_number, run<rotate_canvas_dialog>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Set_Paper_Color", 447, run<set_paper_color_command>, when(kDocumentOpen)},
-    {"MenuCanvas|Surface_Lighting", 160, not_yet, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|Surface_Lighting", 160, run<surface_lighting_dialog>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Tracing_Paper", 601, run<switch_tracing_paper>, always.adjusted(adjust_tracing_paper)},
 
     {"MenuRulers|Ruler_Options", 280, run<ruler_units_dialog>, when(kDocumentOpen)},

@@ -1,5 +1,4 @@
 #include "tavolin/cloning/clone_documents.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/brush_steps.h"
@@ -15,6 +14,7 @@
 #include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/pause_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_moves.h"

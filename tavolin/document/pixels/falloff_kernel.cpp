@@ -1,5 +1,6 @@
 #include "tavolin/document/pixels/falloff_kernel.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
 #include "tavolin/document/picture.h"
@@ -15,12 +16,6 @@ constexpr Fixed one = 0x10000;
 int rounded(int64_t sum)
 {
     return int((sum + 0x8000) >> 16);
-}
-
-int wrapped(int position, int size)
-{
-    const int rest = position % size;
-    return rest < 0 ? rest + size : rest;
 }
 
 void read_run(const picture& source, const mask_channel* mask, int row, int column, int count, uint32_t* out)

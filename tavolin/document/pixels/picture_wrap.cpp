@@ -36,8 +36,8 @@ void wrap_or_clamp_pixel_position(int& x, int& y, const picture_record& within)
         return;
     }
     const int64_t below = repeats(y, height), beside = repeats(x, width);
-    const int64_t shifted_x = within.wrap_kind == WrapKind::ShiftedRows ? x + below * within.wrap_shift : x;
-    const int64_t shifted_y = within.wrap_kind == WrapKind::ShiftedColumns ? y + beside * within.wrap_shift : y;
+    const int64_t shifted_x = within.wrap_kind == WrapKind::ShiftedRows ? x - below * within.wrap_shift : x;
+    const int64_t shifted_y = within.wrap_kind == WrapKind::ShiftedColumns ? y - beside * within.wrap_shift : y;
     x = int(rest_of(shifted_x, width));
     y = int(rest_of(shifted_y, height));
 }
@@ -60,9 +60,9 @@ FixedPosition SampleArea::Wrapped(WrapKind kind, FixedPosition at) const
     if (width <= 0 || height <= 0)
         return Clamped(at);
     if (kind == WrapKind::ShiftedRows)
-        x += repeats(y, height) * shift_fixed;
+        x -= repeats(y, height) * shift_fixed;
     else if (kind == WrapKind::ShiftedColumns)
-        y += repeats(x, width) * shift_fixed;
+        y -= repeats(x, width) * shift_fixed;
     return {rest_of(x, width) + left * one, rest_of(y, height) + top * one};
 }
 
@@ -88,7 +88,7 @@ FixedPosition SampleArea::FirstOf(const picture_record& of, Fixed x, Fixed y, in
             std::min(corner.y, (bottom - 1) * one) - half + one / 2};
 }
 
-// Steps below or right of a shifted pattern land in the next repeat, which lies the other way round.
+// Steps below or right of a shifted pattern land in the next repeat.
 Point SampleArea::Neighbour(const picture_record& of, int x, int y, int h, int v) const
 {
     int column = x + h, row = y + v;

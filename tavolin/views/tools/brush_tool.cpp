@@ -6,6 +6,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_scope.h"
@@ -180,6 +181,7 @@ void CBrushTool::StartTracking(const DocMouseEvent& event)
 
 void CBrushTool::ReadPen(const DocMouseEvent& event)
 {
+    m_last_event = event;
     PenTracker& pen = PenTracker::Instance();
     BrushSavePnt sample;
     bool moved = false;
@@ -211,6 +213,15 @@ void CBrushTool::MouseMove(const DocMouseEvent& event)
         ReadPen(event);
 }
 
+// Some brushes go on painting where the pen rests.
+bool CBrushTool::FollowRest()
+{
+    if (!m_tracking || !current_variant().continuous_time_deposition)
+        return false;
+    ReadPen(DocMouseEvent(m_last_event));
+    return true;
+}
+
 void CBrushTool::MouseUp(const DocMouseEvent& event)
 {
     if (m_resize.IsActive())
@@ -221,6 +232,16 @@ void CBrushTool::MouseUp(const DocMouseEvent& event)
     }
     painted = false;
     CTool::MouseUp(event);
+}
+
+void CBrushTool::TrackModal(const DocMouseEvent& press)
+{
+    const PortScope port(press.window);
+    DocMouseEvent event = press;
+    Point place = event.WindowPoint();
+    for (MouseDown(event); wait_click_or_drag(place) == MouseWait::Moved; MouseMove(event))
+        event.SetWindowPoint({place.h, place.v});
+    MouseUp(event);
 }
 
 void CBrushTool::EndStroke(const DocMouseEvent& event)

@@ -21,7 +21,9 @@ public:
     void MouseDown(const DocMouseEvent& event) override;
     void MouseMove(const DocMouseEvent& event) override;
     void MouseUp(const DocMouseEvent& event) override;
+    void TrackModal(const DocMouseEvent& press) override;
     void AdjustCursor(const DocMouseEvent& event) override;
+    bool FollowRest() override;
     void CancelStroke() override;
 
     void Activate(ToolKind previous) override;
@@ -48,6 +50,7 @@ private:
     StrokePath m_path;
     StrokePointFilter m_points;
     bool m_tracking = false;
+    DocMouseEvent m_last_event; // of the stroke
 };
 
 } // namespace Tools

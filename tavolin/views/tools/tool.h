@@ -56,6 +56,7 @@ public:
     virtual void HideFeedback(DbryEditArea&, bool /*leaving*/) {}
     virtual void DrawFeedback(DbryEditArea&) {}
     virtual bool Animate(DbryEditArea&) { return false; } // a step of marks that move, in quiet moments; false: none do
+    virtual bool FollowRest() { return false; } // while a button is down and nothing moves; false: it waits for a move
     virtual bool AllowsPartialRedraw() const { return true; }
 
     virtual bool UsesBrush() const { return false; }

@@ -11,6 +11,7 @@
 #include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
+#include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -97,6 +98,15 @@ void record_current_tool()
 {
     if (is_tool_kind(int(current_tool_kind())))
         record_new_tool(current_tool_kind());
+}
+
+void use_tool_in_dialog(WindowRecord* window, Point press)
+{
+    DocMouseEvent event = DocMouseEvent::FromCursor();
+    event.SetWindow(window);
+    event.SetWindowPoint({press.h, press.v});
+    if (event.IsValid())
+        ToolHolder::Instance().Current().TrackModal(event);
 }
 
 void new_tool(ToolKind kind)

@@ -42,8 +42,8 @@ TEST_F(PictureSampling, PatternsGoOnBeyondTheirEdges)
         WrapKind kind;
         int x, y, h, v;
     };
-    for (const Case& c : {Case{WrapKind::Plain, 110, -1, 10, 49}, Case{WrapKind::ShiftedRows, 10, 60, 40, 10},
-                          Case{WrapKind::ShiftedRows, -1, -1, 69, 49}, Case{WrapKind::ShiftedColumns, 205, 3, 5, 13},
+    for (const Case& c : {Case{WrapKind::Plain, 110, -1, 10, 49}, Case{WrapKind::ShiftedRows, 10, 60, 80, 10},
+                          Case{WrapKind::ShiftedRows, -1, -1, 29, 49}, Case{WrapKind::ShiftedColumns, 205, 3, 5, 43},
                           Case{WrapKind(9), 110, -1, 99, 0}}) {
         pattern->wrap_kind = c.kind;
         EXPECT_EQ(picture_get_pixel(pattern.get(), c.x, c.y), number(c.h, c.v)) << int(c.kind) << " " << c.x;

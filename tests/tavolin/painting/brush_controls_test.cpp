@@ -55,10 +55,9 @@ TEST_F(BrushControls, ReadAndWriteTheirLineOfText)
 {
     std::string printed;
     set_script_text_sink([&](std::string_view text) { printed += text; });
-    const std::pair<const char*, const char*> lines[] = {{"spread_slider", "29 degrees"},
-                                                         {"bleed_slider", "45 percent"},
-                                                         {"random_grain", "checked"},
-                                                         {"liquid_ink_type", "3"}};
+    const std::pair<const char*, const char*> lines[] = {
+        {"spread_slider", "29 degrees"}, {"bleed_slider", "45 percent"}, {"oil_load_slider", "0.35001"},
+        {"wetness_slider", "150"},       {"random_grain", "checked"},    {"liquid_ink_type", "3"}};
     for (const auto& [keyword, value] : lines) {
         const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         ScriptTextCursor text(std::string(" ") + value);

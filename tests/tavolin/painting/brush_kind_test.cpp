@@ -1,9 +1,11 @@
 #include "tavolin/painting/brush_kind.h"
 
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -103,4 +105,28 @@ TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
     record_variant_differences(changed, changed, nothing.get());
     ScriptRecordHeader header;
     EXPECT_EQ(session_get_header(*session_reopen(*nothing), header), ScriptRead::End);
+}
+
+TEST_F(BrushKind, IsThatOfTheToolsOwnBrush)
+{
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    const PaintMethod painters = current_variant().pen_type;
+    get_variant_swap().Bind(&eraser);
+    choose_method(PaintMethod::RemoveDensity);
+    choose_dab_type(DabType::Circular);
+    get_variant_swap().Unbind();
+    EXPECT_EQ(eraser.pen_type, PaintMethod::RemoveDensity);
+    EXPECT_EQ(eraser.dab_type, DabType::Circular);
+    EXPECT_EQ(current_variant().pen_type, painters);
+}
+
+TEST_F(BrushKind, BuildsTheDabOfItsMethod)
+{
+    current_variant().pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    apply_current_variant(false);
+    choose_method(PaintMethod::Opacity);
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(Pixel(300, 150), 0u);
 }

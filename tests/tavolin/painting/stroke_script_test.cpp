@@ -11,6 +11,8 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -18,6 +20,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -251,4 +254,39 @@ TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
         EXPECT_EQ(session_get_header(*TakeScript(), header), ScriptRead::Done);
         EXPECT_EQ(header.opcode, line.opcode) << line.arguments;
     }
+}
+
+// Where the water goes is chance, how far it goes is not.
+TEST_F(ScriptedPainter, PlaysAWashStepByStepAsItFlowed)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainWetSubtractive;
+    wash.wet = true;
+    wash.wetness = 30;
+    wash.evaporation_threshold = 0.2f;
+    wash.dry_rate = 0.1f;
+    wash.diffusion_amount = 0.3f;
+    wash.opacity = 0.5f;
+    Use(wash);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    stroke_begin_at(At(60, 100));
+    for (int i = 1; i < 30; ++i) {
+        stroke_continue_to(At(60 + 6 * i, 100 + i));
+        if (i % 7 == 0)
+            stroke_flush_display();
+    }
+    stroke_finish();
+    for (int i = 0; i < 5; ++i)
+        flow_idle_water_color();
+    const auto wet_pixels = [&] {
+        return std::ranges::count_if(Pixels(static_cast<const layer&>(*document->current_layer)),
+                                     [](uint32_t pixel) { return pixel != 0xFFFFFFFF; });
+    };
+    const auto painted = double(wet_pixels());
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    UndoAll();
+    ASSERT_FALSE(document->current_layer);
+    play_script_now(std::move(script), PlaybackMode::Script);
+    ASSERT_TRUE(document->current_layer);
+    EXPECT_NEAR(double(wet_pixels()), painted, painted / 50);
 }

@@ -1,9 +1,12 @@
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/brush_steps.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -125,4 +128,29 @@ TEST_F(PaintedStroke, OnAShapeMakesALayerAboveIt)
     EXPECT_EQ(document->members.prev->prev, static_cast<ListLink*>(outline));
     const auto& painted = dynamic_cast<const layer&>(*document->current_layer);
     EXPECT_EQ(painted.pixels->GetPixel(150 - painted.origin_v, 300 - painted.origin_h), 0u);
+}
+
+TEST_F(PaintedStroke, HasTheSizeOfAStepThatStillWaited)
+{
+    step_brush_size(20); // half pixels of the radius
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_NE(Pixel(300, 165), 0xFFFFFFu);
+}
+
+TEST_F(PaintedStroke, OfAToolLeavesTheColoursAlone)
+{
+    BrushVariant brush = PlainBrush();
+    brush.pen_control_flags |= PenControlFlags::SaveColors;
+    brush.foreground_color = 0xFF0000;
+    Use(brush);
+    set_main_and_additional_colors(0x0000FF, 0xFFFFFF);
+    BrushVariant eraser = PlainBrush();
+    get_variant_swap().Bind(&eraser);
+    {
+        const ToolVariantInUse in_use;
+        Stroke({At(50, 150), At(550, 150)});
+    }
+    get_variant_swap().Unbind();
+    EXPECT_EQ(current_colors().main.rgb, 0x0000FFu);
 }

@@ -1,3 +1,4 @@
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/current_layer.h"
@@ -292,7 +293,7 @@ TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
                  {-turn / 4, 12, 1}, {turn, 0, 1},     {turn * 31 / 32, 15, 0.42f}};
     for (const auto& expected : cases) {
         brush.diffuse_direction = expected.angle;
-        const WindWeights weights = wind_weights(brush);
+        const WindWeights weights = wind_weights(WaterFlow(brush));
         EXPECT_NEAR(weights[size_t(expected.first)], expected.weight, 0.01f) << expected.angle;
         float sum = 0;
         for (const float weight : weights) {
@@ -301,4 +302,39 @@ TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
         }
         EXPECT_NEAR(sum, 1, 1e-5f);
     }
+}
+
+TEST_F(WetLayers, FlowOnInTheWayOfTheirBrushWhateverIsChosenNext)
+{
+    PaintInWater();
+    BrushVariant pencil = PlainBrush();
+    pencil.evaporation_threshold = 1000; // would dry it at once
+    Use(pencil);
+    Rect changed;
+    EXPECT_TRUE(WaterColor()->DiffuseStep(changed));
+    EXPECT_FALSE(WaterColor()->wet.is_dry);
+}
+
+TEST_F(WetLayers, KeepTheFringeOfTheLastWash)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.wet_fringe = 0.5f;
+    Use(wash);
+    Stroke({At(50, 150), At(550, 150)});
+    const auto look = [&] {
+        std::vector<uint32_t> column;
+        for (int row = 138; row < 150; ++row) {
+            column.push_back(0xFFFFFF);
+            apply_wet_paint(*document, row, 300, 1, &column.back());
+        }
+        return column;
+    };
+    const std::vector<uint32_t> before = look();
+    ASSERT_NE(before.back(), 0xFFFFFFu);
+    Use(PlainBrush());
+    EXPECT_EQ(look(), before);
+    wash.wet_fringe = 0;
+    Use(wash);
+    EXPECT_NE(look(), before);
 }

@@ -16,6 +16,8 @@ public:
         int32_t h = 0, v = 0;
     };
 
+    static constexpr size_t most = 9;
+
     explicit WrappedCopies(const picture_record* document)
     {
         if (!document || !document->wrap_on)
@@ -35,7 +37,7 @@ public:
     const Step* end() const { return steps_.data() + count_; }
 
 private:
-    std::array<Step, 9> steps_{};
+    std::array<Step, most> steps_{};
     size_t count_ = 1;
 };
 

@@ -1,0 +1,290 @@
+#include "tavolin/painting/impasto.h"
+
+#include "platform/renderer/impasto.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/interface_state.h"
+
+#include <array>
+#include <bit>
+
+// The relief of thick paint in menus and scripts.
+
+namespace
+{
+
+constexpr BareScriptCommand clear_record = {"clear_impasto", 299, ScriptNeeds::Picture};
+constexpr uint16_t display_opcode = 298, lighting_opcode = 297;
+constexpr int16_t impasto_hidden = 10; // a state of the interface
+
+// The current layer, when it can have relief, or the canvas.
+picture* relief_target(canvas& document)
+{
+    picture* const target =
+        document.current_layer ? dynamic_cast<picture*>(document.current_layer) : static_cast<picture*>(&document);
+    const bool has_relief = target && target->type == CruiserType::Image && database_ref_is_valid(target->depth_plane);
+    return has_relief ? target : nullptr;
+}
+
+// --- The display in scripts
+
+bool display_command(const ScriptCall& call)
+{
+    int16_t shown = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("impasto_toggle", display_command);
+        register_script_opcode(display_opcode, display_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadShort("visible", shown, 0, 1) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, {display_opcode, 0, 10});
+        session_put_short(*call.session, shown);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, shown) &&
+               script_print_line("impasto_toggle visible " + std::to_string(shown));
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, shown))
+            return false;
+        if ((shown != 0) != current_document()->impasto_display) {
+            show_impasto(*current_document(), shown != 0);
+            record_impasto_display(shown != 0);
+        }
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- The lights in scripts
+
+struct Lighting {
+    int16_t amount = 0, picture = 0, shine = 0, reflection = 0;
+    double exposure = 0;
+    std::vector<MapLight> lights;
+};
+
+// The values of a light in the order of the record; concentration stands behind the first.
+struct LightValue {
+    const char* name;
+    float MapLight::*field;
+    float least, most;
+};
+constexpr std::array<LightValue, 7> light_values = {{{"brightness", &MapLight::brightness, -1, 2},
+                                                     {"dir_x", &MapLight::x, -1, 1},
+                                                     {"dir_y", &MapLight::y, -1, 1},
+                                                     {"dir_z", &MapLight::z, -1, 1},
+                                                     {"red", &MapLight::red, 0, 1},
+                                                     {"green", &MapLight::green, 0, 1},
+                                                     {"blue", &MapLight::blue, 0, 1}}};
+
+void put_float(ScriptSession& session, double value)
+{
+    session_put_long(session, std::bit_cast<int32_t>(float(value)));
+}
+
+bool get_float(ScriptSession& session, float& value)
+{
+    int32_t bits = 0;
+    if (!session_get_long(session, bits))
+        return false;
+    value = std::bit_cast<float>(bits);
+    return std::isfinite(value);
+}
+
+void put_lighting(ScriptSession& session, const Lighting& lighting)
+{
+    const auto count = int16_t(lighting.lights.size());
+    session_put_header(session, {lighting_opcode, 0, 22 + 30 * count});
+    for (const int16_t value : {lighting.amount, lighting.picture, lighting.shine, lighting.reflection})
+        session_put_short(session, value);
+    put_float(session, lighting.exposure);
+    session_put_short(session, count);
+    for (const MapLight& light : lighting.lights) {
+        for (size_t i = 0; i < light_values.size(); ++i) {
+            put_float(session, light.*light_values[i].field);
+            if (i == 0)
+                session_put_short(session, light.concentration);
+        }
+    }
+}
+
+bool get_lighting(ScriptSession& session, Lighting& lighting)
+{
+    float exposure = 0;
+    int16_t count = 0;
+    for (int16_t* const value : {&lighting.amount, &lighting.picture, &lighting.shine, &lighting.reflection})
+        if (!session_get_short(session, *value))
+            return false;
+    if (!get_float(session, exposure) || !session_get_short(session, count) || count < 1 ||
+        count > CEmap::light_capacity)
+        return false;
+    lighting.exposure = exposure;
+    lighting.lights.resize(size_t(count));
+    for (MapLight& light : lighting.lights)
+        for (size_t i = 0; i < light_values.size(); ++i)
+            if (!get_float(session, light.*light_values[i].field) ||
+                (i == 0 && !session_get_short(session, light.concentration)))
+                return false;
+    return true;
+}
+
+bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
+{
+    constexpr int16_t full = 4096;
+    int16_t count = 0;
+    if (!text.ReadShort("amount", lighting.amount, 0, 200) || !text.ReadShort("picture", lighting.picture, 0, full) ||
+        !text.ReadShort("shine", lighting.shine, 0, full) || !text.ReadShort("refl", lighting.reflection, 0, full) ||
+        !text.ReadDouble("exposure", lighting.exposure, 0, 2) ||
+        !text.ReadShort("nlights", count, 1, CEmap::light_capacity) || !text.ExpectEnd())
+        return false;
+    lighting.lights.resize(size_t(count));
+    for (MapLight& light : lighting.lights) {
+        if (!text.NextLineExpecting("light"))
+            return false;
+        for (size_t i = 0; i < light_values.size(); ++i) {
+            double value = 0;
+            const LightValue& read = light_values[i];
+            if (!text.ReadDouble(read.name, value, read.least, read.most) ||
+                (i == 0 && !text.ReadShort("conc", light.concentration, 0, 255)))
+                return false;
+            light.*read.field = float(value);
+        }
+        if (!text.ExpectEnd())
+            return false;
+    }
+    return text.NextLineExpecting("end_impasto_lighting") && text.ExpectEnd();
+}
+
+bool print_lighting(const Lighting& lighting)
+{
+    char line[200];
+    std::snprintf(line, sizeof line, "impasto_lighting amount %d picture %d shine %d refl %d exposure %6.3f nlights %d",
+                  lighting.amount, lighting.picture, lighting.shine, lighting.reflection, lighting.exposure,
+                  int(lighting.lights.size()));
+    script_print_line(line);
+    for (const MapLight& light : lighting.lights) {
+        std::snprintf(line, sizeof line,
+                      "light brightness %6.3f conc %d dir_x %6.3f dir_y %6.3f dir_z %6.3f red %6.3f green %6.3f blue "
+                      "%6.3f",
+                      double(light.brightness), light.concentration, double(light.x), double(light.y), double(light.z),
+                      double(light.red), double(light.green), double(light.blue));
+        script_print_line(line);
+    }
+    return script_print_line("end_impasto_lighting");
+}
+
+bool use_lighting(canvas& document, const Lighting& lighting)
+{
+    if (!ensure_impasto_map(&document))
+        return false;
+    CEmap& map = *document.impasto_map;
+    map.amount = lighting.amount;
+    map.picture = lighting.picture;
+    map.shine = lighting.shine;
+    map.reflection = lighting.reflection;
+    map.exposure = float(lighting.exposure);
+    map.light_count = int16_t(lighting.lights.size());
+    std::ranges::copy(lighting.lights, map.lights);
+    map.compute_map();
+    invalidate_picture_rect(&document, nullptr);
+    mark_document_modified(&document, true);
+    record_impasto_lighting(map);
+    return true;
+}
+
+bool lighting_command(const ScriptCall& call)
+{
+    Lighting lighting;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("impasto_lighting", lighting_command);
+        register_script_opcode(lighting_opcode, lighting_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        if (!parse_lighting(*call.text, lighting))
+            return false;
+        put_lighting(*call.session, lighting);
+        return true;
+    case ScriptMode::PrintText:
+        return get_lighting(*call.session, lighting) && print_lighting(lighting);
+    case ScriptMode::PlayBack:
+        return get_lighting(*call.session, lighting) && use_lighting(*current_document(), lighting);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+bool clear_command(const ScriptCall& call)
+{
+    return run_bare_script_command(call, clear_record, clear_command, clear_impasto);
+}
+
+const ScriptCommands commands = {display_command, lighting_command, clear_command};
+
+} // namespace
+
+void show_impasto(canvas& document, bool shown)
+{
+    document.impasto_display = shown;
+    if (&document == current_document())
+        set_ui_state(impasto_hidden, !shown);
+    document.UpdateView();
+}
+
+void toggle_impasto_display()
+{
+    canvas* const document = current_document();
+    if (!document || !ensure_impasto_map(document))
+        return;
+    show_impasto(*document, !document->impasto_display);
+    record_impasto_display(document->impasto_display);
+}
+
+void record_impasto_display(bool shown)
+{
+    record_with([=](ScriptSession& session) {
+        session_put_header(session, {display_opcode, 0, 10});
+        session_put_short(session, shown);
+    });
+}
+
+void record_impasto_lighting(const CEmap& lights)
+{
+    const Lighting lighting = {lights.amount,     lights.picture,  lights.shine,
+                               lights.reflection, lights.exposure, {lights.lights, lights.lights + lights.light_count}};
+    record_with([&](ScriptSession& session) { put_lighting(session, lighting); });
+}
+
+void clear_impasto()
+{
+    canvas* const document = current_document();
+    picture* const target = document ? relief_target(*document) : nullptr;
+    if (!target)
+        return;
+    const Rect whole = target->Whole();
+    const bool on_canvas = target == document;
+    if (on_canvas ? prepare_undo_rect(document, whole, int16_t(clear_record.opcode))
+                  : prepare_undo_layer_rect(document, &whole, int16_t(clear_record.opcode)))
+        keep_tiles_for_undo(target->depth_plane, undo_twins_of(*target).depth, whole);
+    target->depth_plane->ClearTiles();
+    finish_undo_step();
+    if (!on_canvas)
+        note_layer_changed(document, static_cast<layer*>(target));
+    invalidate_picture_rect(document, nullptr);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+    record_script_opcode(clear_record.opcode);
+}

@@ -1,0 +1,29 @@
+#include "tavolin/painting/stroke_beginning.h"
+
+#include "bristlon/store/well.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture.h"
+#include "tavolin/painting/stroke_state.h"
+
+BrushSavePnt in_paint_target(BrushSavePnt document_point)
+{
+    const picture* const target = stroke_state().paint_picture;
+    document_point.x -= paint_target_origin_h(target) * 65536;
+    document_point.y -= paint_target_origin_v(target) * 65536;
+    return document_point;
+}
+
+Point nearest_pixel(const BrushSavePnt& point)
+{
+    return {int16_t((point.y + 0x8000) >> 16), int16_t((point.x + 0x8000) >> 16)};
+}
+
+void load_paint(const BrushSavePnt& start, uint32_t colour, bool clones_colour)
+{
+    stroke_state().well_colour = well_init(&start, colour, clones_colour);
+    const Point pixel = nearest_pixel(start);
+    if (use_pixel_well())
+        pixel_well_init(pixel);
+    if (use_pixel_well_depth())
+        pixel_well_depth_init(pixel);
+}

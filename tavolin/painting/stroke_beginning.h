@@ -1,0 +1,13 @@
+#pragma once
+
+#include "bristlon/host/stroke.h"
+
+// Where a stroke begins, and what the brush carries into it.
+
+// A point of the document in the picture that is painted on.
+BrushSavePnt in_paint_target(BrushSavePnt document_point);
+
+Point nearest_pixel(const BrushSavePnt& point);
+
+// Gives the brush its first colours and depths; `start` lies in the picture that is painted on.
+void load_paint(const BrushSavePnt& start, uint32_t colour, bool clones_colour);

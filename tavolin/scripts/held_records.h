@@ -1,0 +1,4 @@
+#pragma once
+
+// Who gathers records to write them together is asked for them before any other record is written.
+void write_before_script_records(void (*write)());

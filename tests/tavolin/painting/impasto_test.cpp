@@ -1,0 +1,83 @@
+#include "tavolin/painting/impasto.h"
+
+#include "bristlon/store/methods.h"
+#include "platform/renderer/impasto.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/painting/painter.h"
+
+using Impasto = Painter;
+
+TEST_F(Impasto, IsClearedAndComesBackWithUndo)
+{
+    BrushVariant brush = PlainBrush();
+    brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+    brush.z_drawing_type = ImpastoDepthMethod::Pen;
+    brush.depth = 1;
+    Use(brush);
+    layer* const target = AddLayer();
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(50, 150), At(550, 150)});
+    const auto depth = [&] { return target->depth_plane->GetPixel(150, 300); };
+    const uint32_t painted = depth();
+    EXPECT_NE(painted, 0x8000u);
+    clear_impasto();
+    EXPECT_EQ(depth(), 0x8000u);
+    undo_last(false);
+    EXPECT_EQ(depth(), painted);
+    redo_last();
+    EXPECT_EQ(depth(), 0x8000u);
+}
+
+TEST_F(Impasto, TakesItsLightsFromScriptsAndTexts)
+{
+    session_init();
+    ASSERT_TRUE(ensure_impasto_map(document));
+    CEmap& map = *document->impasto_map;
+    const float aside[] = {1, 0, 0}, red[] = {1, 0, 0};
+    map.add_light(0.5f, aside, red, 3);
+    map.amount = 150;
+    map.shine = 2048;
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    record_impasto_lighting(map);
+    session->live = false;
+
+    std::vector<std::string> lines;
+    set_script_text_sink([&](std::string_view text) { lines.emplace_back(text); });
+    const auto recorded = session_reopen(*session);
+    ScriptRecordHeader header;
+    ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done);
+    ASSERT_TRUE(print_script_record(*recorded, header));
+    set_script_text_sink(nullptr);
+    ASSERT_EQ(lines.size(), size_t(map.light_count) + 2);
+
+    const auto parsed = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    size_t next = 1;
+    ScriptTextCursor text(lines.front(), [&](std::string& line) {
+        if (next == lines.size())
+            return false;
+        line = lines[next++];
+        return true;
+    });
+    std::string keyword;
+    ASSERT_TRUE(text.ScanKeyword(keyword));
+    const ScriptCommandProc proc = find_script_keyword(keyword)->proc;
+    ASSERT_TRUE(proc({.mode = ScriptMode::ParseText, .session = parsed.get(), .text = &text}));
+
+    const int16_t lights = map.light_count;
+    map.light_count = 1;
+    map.amount = map.shine = 0;
+    play_script_now(session_reopen(*parsed), PlaybackMode::Script);
+    EXPECT_EQ(map.light_count, lights);
+    EXPECT_EQ(map.amount, 150);
+    EXPECT_EQ(map.shine, 2048);
+    EXPECT_FLOAT_EQ(map.lights[lights - 1].brightness, 0.5f);
+    EXPECT_EQ(map.lights[lights - 1].concentration, 3);
+    EXPECT_FLOAT_EQ(map.lights[lights - 1].x, 1);
+}
