@@ -15,17 +15,17 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.18f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.7f);
+         catch_grain(b, 0.55f);
          swell(b, 0.6f);
      }},
-    {"2B Pencil", 2.2f,
+    {"2B Pencil", 1.8f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.22f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.75f);
+         catch_grain(b, 0.65f);
          swell(b, 0.7f);
      }},
     {"Hard Pencil", 1.1f,
@@ -50,10 +50,10 @@ inline const ShippedBrush pencils[] = {
     {"Colored Pencil", 2.6f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
-         b.opacity = 0.12f;
+         b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.8f);
+         catch_grain(b, 0.6f);
      }},
 };
 
@@ -80,6 +80,7 @@ inline const ShippedBrush pens[] = {
      }},
     {"Dry Ink", 9,
      [](BrushVariant& b) {
+         bristles(b, 0.4f, 6);
          b.pen_type = GrainThresholdOverwrite;
          b.profile = DabProfile::Cubic;
          b.advance = 0.1f;
@@ -120,7 +121,7 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.16f;
+         b.opacity = 0.25f;
          b.opacity_animator = by_pressure;
          b.advance = 0.14f;
          catch_grain(b, 1);
@@ -140,7 +141,7 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainBandpassOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.22f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
          flatten(b, 0.4f, 60);

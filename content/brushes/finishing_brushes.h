@@ -14,28 +14,28 @@ inline const ShippedBrush blenders[] = {
     {"Soft Blender", 16,
      [](BrushVariant& b) {
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.7f;
+         b.opacity = 0.15f;
          b.opacity_animator = by_pressure;
          b.advance = 0.08f;
          b.resat = 0;
-         b.bleed = 0.25f;
+         b.bleed = 0.6f;
      }},
     {"Grainy Stump", 11,
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.6f;
+         b.opacity = 0.3f;
          b.advance = 0.1f;
          b.resat = 0;
-         b.bleed = 0.45f;
+         b.bleed = 0.6f;
          catch_grain(b, 0.6f);
      }},
     {"Bristle Smear", 15,
      [](BrushVariant& b) {
-         bristles(b, 0.7f, 2);
+         b.dab_type = DabType::CamelHair;
+         b.feature_size = 1.1f;
          b.opacity = 0.8f;
-         b.advance = 0.06f;
          b.resat = 0;
-         b.bleed = 0.3f;
+         b.bleed = 0.6f;
      }},
     {"Liquid Smear", 14,
      [](BrushVariant& b) {
@@ -121,10 +121,12 @@ inline const ShippedBrush cloners[] = {
      }},
     {"Bristle Cloner", 14,
      [](BrushVariant& b) {
-         bristles(b, 0.7f, 2);
+         b.dab_type = DabType::CamelHair;
+         b.feature_size = 1.1f;
          b.clone_sample = true;
          b.opacity = 0.8f;
-         b.advance = 0.1f;
+         b.resat = 0.5f;
+         b.bleed = 0.4f;
          swell(b, 0.5f);
      }},
 };

@@ -9,18 +9,17 @@ using enum PaintMethod;
 inline const ShippedBrush oils[] = {
     {"Bristle Round", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.7f, 1.8f);
-         b.opacity = 0.8f;
+         bristles(b, 0.45f, 4);
+         b.opacity = 0.45f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.08f;
+         b.advance = 0.04f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
-         b.v_jitter = 0.03f;
          swell(b, 0.6f);
      }},
     {"Dry Brush", 18,
      [](BrushVariant& b) {
-         bristles(b, 0.6f, 2);
+         bristles(b, 0.4f, 6);
          b.pen_type = GrainPenOpacity;
          b.opacity = 0.5f;
          b.opacity_animator = by_pressure;
@@ -33,7 +32,7 @@ inline const ShippedBrush oils[] = {
     {"Camel Hair Oil", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
-         b.feature_size = 1.1f;
+         grow_hairs(b);
          b.opacity = 0.8f;
          b.opacity_animator = by_pressure;
          b.resat = 0.5f;
@@ -44,15 +43,18 @@ inline const ShippedBrush oils[] = {
     {"Blending Oil", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendCamelHair;
-         b.feature_size = 1.1f;
+         grow_hairs(b);
          b.oil_load = 0.6f;
+         b.v_jitter = 0.04f;
          swell(b, 0.6f);
      }},
     {"Flat Oil", 18,
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendFlat;
-         b.feature_size = 1.1f;
+         grow_hairs(b);
+         lie_across(b);
          b.oil_load = 0.8f;
+         b.v_jitter = 0.05f;
      }},
     {"Wet Oil", 18,
      [](BrushVariant& b) {
@@ -67,19 +69,19 @@ inline const ShippedBrush oils[] = {
     {"Palette Knife", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::PaletteKnife;
-         b.feature_size = 0.6f;
+         b.feature_size = 0.35f;
          b.angle_animator = ExpressionSource::Rotation;
          b.base_angle = float(std::numbers::pi / 4);
          b.resat = 0.7f;
-         b.bleed = 0.3f;
+         b.bleed = 0.15f;
          b.v_jitter = 0.05f;
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.5f, 4);
+         bristles(b, 0.6f, 7);
          b.advance = 0.08f;
          b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-         b.depth = 2.6f;
+         b.depth = 1.5f;
          b.depth_animator = by_pressure;
          b.smoothing = 0.2f;
          b.plow = 0.5f;
@@ -102,7 +104,8 @@ inline const ShippedBrush acrylics[] = {
     {"Opaque Flat", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::Flat;
-         b.feature_size = 1.1f;
+         grow_hairs(b);
+         lie_across(b);
          b.opacity = 0.9f;
          b.resat = 0.85f;
          b.bleed = 0.15f;
@@ -123,7 +126,6 @@ inline const ShippedBrush acrylics[] = {
          b.njitter = 10;
          b.bristle_scale = 4;
          b.contact_angle = 1.57f;
-         b.turn = 0.6f;
          b.pressure_radius = true;
          b.opacity = 0.8f;
          b.opacity_animator = by_pressure;
@@ -133,85 +135,30 @@ inline const ShippedBrush acrylics[] = {
 };
 
 inline const ShippedBrush watercolours[] = {
-    {"Round Wash", 16,
-     [](BrushVariant& b) {
-         b.pen_type = GrainDigitalWetSubtractive;
-         b.profile = DabProfile::WaterColor;
-         b.opacity = 0.08f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.3f;
-         b.wet_fringe = 0.35f;
-         b.post_diffuse = 2;
-         catch_grain(b, 0.7f);
-         swell(b, 0.35f);
-     }},
-    {"Fine Wash", 6,
-     [](BrushVariant& b) {
-         b.pen_type = GrainDigitalWetSubtractive;
-         b.profile = DabProfile::Rounded;
-         b.opacity = 0.1f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.3f;
-         b.wet_fringe = 0.45f;
-         b.post_diffuse = 1;
-         catch_grain(b, 0.4f);
-         swell(b, 0.15f);
-     }},
-    {"Wet in Wet", 20,
-     [](BrushVariant& b) {
-         b.pen_type = DigitalWetDiffuseSubtractive;
-         b.profile = DabProfile::Cubic;
-         b.opacity = 0.1f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.3f;
-         b.post_diffuse = 10;
-         catch_grain(b, 0.5f);
-         swell(b, 0.5f);
-     }},
-    {"Glaze", 24,
-     [](BrushVariant& b) {
-         b.pen_type = Subtractive;
-         b.profile = DabProfile::Rounded;
-         b.opacity = 0.07f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.25f;
-         swell(b, 0.5f);
-     }},
-    {"Lift Out", 14,
-     [](BrushVariant& b) {
-         b.pen_type = DigitalWetRemoveDensity;
-         b.profile = DabProfile::Cubic;
-         b.opacity = 0.3f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
-     }},
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.feature_size = 2;
-         b.opacity = 0.13f;
+         b.opacity = 0.15f;
          b.opacity_animator = by_pressure;
-         flow_softly(b);
+         lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.feature_size = 2;
-         b.opacity = 0.11f;
+         b.opacity = 0.15f;
          b.opacity_animator = by_pressure;
-         flow_softly(b);
-         b.grain_soak_in = 0.5f;
+         lie_flat(b);
+         lie_across(b);
      }},
     // Its colour gathers at the edges while it dries.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.feature_size = 2;
-         b.opacity = 0.13f;
+         b.opacity = 0.25f;
          b.opacity_animator = by_pressure;
-         b.wetness = 400;
-         b.capillary_factor = 0.02f;
+         lie_flat(b);
+         b.capillary_factor = 0.01f;
          swell(b, 0.5f);
      }},
     {"Scraped Wash", 24,
@@ -232,9 +179,63 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorAirbrush;
          b.feature_size = 2.4f;
-         b.opacity = 0.8f;
-         b.flow = 90;
+         b.opacity = 0.3f;
+         b.flow = 20;
          b.dry_rate = 0.2f;
+     }},
+};
+
+// Paint that dries after the stroke, on any layer.
+inline const ShippedBrush digital_watercolours[] = {
+    {"Round Wash", 16,
+     [](BrushVariant& b) {
+         b.pen_type = GrainDigitalWetSubtractive;
+         b.profile = DabProfile::WaterColor;
+         b.opacity = 0.08f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+         b.wet_fringe = 0.8f;
+         catch_grain(b, 0.3f);
+         swell(b, 0.35f);
+     }},
+    {"Fine Wash", 6,
+     [](BrushVariant& b) {
+         b.pen_type = GrainDigitalWetSubtractive;
+         b.profile = DabProfile::Rounded;
+         b.opacity = 0.1f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.1f;
+         b.wet_fringe = 0.7f;
+         catch_grain(b, 0.3f);
+         swell(b, 0.15f);
+     }},
+    {"Wet in Wet", 20,
+     [](BrushVariant& b) {
+         b.pen_type = DigitalWetDiffuseSubtractive;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.1f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.3f;
+         b.post_diffuse = 10;
+         catch_grain(b, 0.5f);
+         swell(b, 0.5f);
+     }},
+    {"Glaze", 24,
+     [](BrushVariant& b) {
+         b.pen_type = Subtractive;
+         b.profile = DabProfile::Rounded;
+         b.opacity = 0.03f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.25f;
+         swell(b, 0.5f);
+     }},
+    {"Lift Out", 14,
+     [](BrushVariant& b) {
+         b.pen_type = DigitalWetRemoveDensity;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.3f;
+         b.opacity_animator = by_pressure;
+         b.advance = 0.12f;
      }},
 };
 
@@ -245,6 +246,7 @@ inline const ShippedBrush airbrushes[] = {
          b.opacity = 0.09f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
+         keep_spraying(b);
      }},
     {"Detail Airbrush", 7,
      [](BrushVariant& b) {
@@ -253,6 +255,7 @@ inline const ShippedBrush airbrushes[] = {
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          swell(b, 0.4f);
+         keep_spraying(b);
      }},
     {"Fine Spray", 30,
      [](BrushVariant& b) {
@@ -261,6 +264,7 @@ inline const ShippedBrush airbrushes[] = {
          b.opacity = 0.5f;
          b.flow = 60;
          b.flow_animator = by_pressure;
+         keep_spraying(b);
      }},
     {"Bristle Spray", 30,
      [](BrushVariant& b) {
@@ -268,6 +272,7 @@ inline const ShippedBrush airbrushes[] = {
          b.feature_size = 4;
          b.opacity = 0.4f;
          b.opacity_animator = by_pressure;
+         keep_spraying(b);
      }},
     {"Pixel Spray", 24,
      [](BrushVariant& b) {
@@ -275,6 +280,7 @@ inline const ShippedBrush airbrushes[] = {
          b.opacity = 0.5f;
          b.flow = 60;
          b.flow_animator = by_pressure;
+         keep_spraying(b);
      }},
     {"Fur Spray", 24,
      [](BrushVariant& b) {
@@ -282,6 +288,7 @@ inline const ShippedBrush airbrushes[] = {
          b.feature_size = 1.4f;
          b.opacity = 0.5f;
          b.flow = 12;
+         keep_spraying(b);
      }},
     {"Tilting Airbrush", 28,
      [](BrushVariant& b) {
@@ -289,6 +296,7 @@ inline const ShippedBrush airbrushes[] = {
          b.profile = DabProfile::Cubic;
          b.opacity = 0.12f;
          b.opacity_animator = by_pressure;
+         keep_spraying(b);
      }},
 };
 
@@ -303,6 +311,9 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkFlat;
          pour(b);
+         b.feature_size = 3;
+         b.volume = 0.7f;
+         lie_across(b);
      }},
     {"Ink Knife", 18,
      [](BrushVariant& b) {
@@ -311,15 +322,18 @@ inline const ShippedBrush liquid_inks[] = {
      }},
     {"Ink Drops", 24,
      [](BrushVariant& b) {
-         b.dab_type = DabType::LiquidInkBristleSpray;
+         b.dab_type = DabType::LiquidInkAirbrush;
          pour(b);
-         b.feature_size = 7;
+         b.feature_size = 5;
+         b.flow = 4;
      }},
     {"Ink Spray", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkAirbrush;
          pour(b);
-         b.volume = 0.6f;
-         b.flow = 60;
+         b.feature_size = 3;
+         b.smoothness = 0.2f;
+         b.volume = 0.5f;
+         b.flow = 12;
      }},
 };

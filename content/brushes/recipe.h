@@ -122,12 +122,46 @@ inline void bristles(BrushVariant& brush, float thickness, float scale)
     brush.rand_rad = 1;
 }
 
+// Hairs grow with the brush, or a large one would need too many.
+inline void grow_hairs(BrushVariant& brush)
+{
+    brush.use_feature_map = true;
+    brush.min_feature_map = 1;
+    brush.max_feature_map = 9;
+    brush.max_feature_rad = 500;
+}
+
+// A flat brush, drawn along its broad side.
+inline void lie_across(BrushVariant& brush)
+{
+    brush.min_radius_fraction = 0.15f;
+    brush.angle_animator = ExpressionSource::Angle;
+}
+
+// A wash: an even colour with a clear edge.
+inline void lie_flat(BrushVariant& brush)
+{
+    brush.feature_size = 3.3f;
+    brush.wetness = 150;
+    brush.dry_rate = 0;
+    brush.evaporation_threshold = 1;
+    brush.diffusion_amount = 0.45f;
+    brush.capillary_factor = 0;
+    brush.pickup = 0.3f;
+}
+
 // Water that carries the colour a little way and leaves it evenly.
 inline void flow_softly(BrushVariant& brush)
 {
     brush.wetness = 200;
     brush.dry_rate = 0.1f;
     brush.diffusion_amount = 0.5f;
+}
+
+// An airbrush goes on spraying while the hand rests.
+inline void keep_spraying(BrushVariant& brush)
+{
+    brush.continuous_time_deposition = true;
 }
 
 inline void spray_pictures(BrushVariant& brush)

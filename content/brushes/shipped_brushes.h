@@ -19,6 +19,7 @@ inline const ShippedCategory shipped_categories[] = {
     {"Oils", oils},
     {"Acrylics", acrylics},
     {"Watercolors", watercolours},
+    {"Digital Watercolors", digital_watercolours},
     {"Airbrushes", airbrushes},
     {"Liquid Ink", liquid_inks},
     {"Blenders", blenders},
