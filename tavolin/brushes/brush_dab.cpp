@@ -4,7 +4,6 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/captured_dab.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"

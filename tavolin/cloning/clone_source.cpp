@@ -41,7 +41,6 @@ constexpr uint16_t set_source_opcode = 76;
 constexpr uint16_t add_source_opcode = 277;
 constexpr uint16_t add_destination_opcode = 278;
 
-constexpr int16_t tracing_paper_state = 86;
 constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
 
 void mapping_changed()
@@ -106,7 +105,7 @@ void set_clone_flag(uint8_t flag, bool on, uint16_t control, int16_t object)
 void end_tracing_paper()
 {
     tracing_paper_on() = false;
-    set_ui_state(tracing_paper_state, 0);
+    set_ui_state(kTracingPaperOn, 0);
     for (canvas* document : existing_documents())
         document->UpdateView();
     movie_refresh_current_frame();

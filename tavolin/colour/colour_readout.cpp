@@ -9,8 +9,6 @@
 namespace
 {
 
-constexpr int16_t display_mode_state = 104, slider_mode_state = 171;
-
 ColourReadout mode = ColourReadout::HueSaturationValue;
 
 std::wstring two_hexadecimal_digits(uint32_t byte)
@@ -23,7 +21,7 @@ void show_color_as(ColourReadout readout)
 {
     mode = readout;
     redraw_color_objects();
-    for (const int16_t state : {display_mode_state, slider_mode_state})
+    for (const UiCondition state : {kColourDisplayMode, kColourSetAsRgb})
         set_ui_state(state, mode == ColourReadout::HueSaturationValue);
 }
 

@@ -1,5 +1,5 @@
 #include "tavolin/commands/ui_bindings.h"
-#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <unordered_map>
 

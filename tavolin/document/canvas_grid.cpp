@@ -22,7 +22,6 @@
 namespace
 {
 
-constexpr int16_t grid_state = 93, perspective_grid_state = 94;
 constexpr float largest_spacing = 16382;
 
 bool shown = false;
@@ -30,8 +29,8 @@ bool snapping = true;
 
 void show_grid_change()
 {
-    set_ui_state(grid_state, grid_is_shown());
-    set_ui_state(perspective_grid_state, grid_is_shown());
+    set_ui_state(kGridShown, grid_is_shown());
+    set_ui_state(kPerspectiveGridShown, grid_is_shown());
     if (shown && tracing_paper_on())
         toggle_tracing_paper(false);
     redraw_all_documents();

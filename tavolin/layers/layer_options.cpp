@@ -1,7 +1,6 @@
 #include "tavolin/layers/layer_options.h"
 
 #include "bristlon/store/methods.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr int16_t selector_object = 365, weave_state = 99;
+constexpr int16_t selector_object = 365;
 
 struct Weaves {
     ResourceLibrary library{LibraryKind::Weaves, ContentName::WeaveLibrary, "UserLibraries/weave_file"};
@@ -83,7 +83,7 @@ bool select_weave(const std::string& name)
     weaves().name = name;
     weaves().cloth = std::move(cloth);
     record_current_weave();
-    set_ui_state(weave_state, 1);
+    set_ui_state(kWeaveLoaded, 1);
     RedrawObjects(selector_object, false);
     return true;
 }

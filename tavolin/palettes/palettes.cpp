@@ -13,7 +13,6 @@
 #include "tavolin/colour/colour_set_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/colour/mixer_palette.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"

@@ -6,7 +6,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/opening_state.h"
 #include "tavolin/scripts/recording_headers.h"

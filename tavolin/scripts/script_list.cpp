@@ -5,7 +5,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_items.h"

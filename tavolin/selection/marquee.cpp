@@ -15,7 +15,6 @@
 namespace
 {
 
-constexpr int16_t marquee_state = 19;
 constexpr uint16_t marquee_opcode = 29;
 constexpr int window_margin = 6;
 constexpr int32_t half_pixel = 0x8000;
@@ -190,7 +189,7 @@ void set_marquee_visible(DocumentView* view, bool show)
 {
     canvas& document = *view->GetPicture();
     const bool was_shown = std::exchange(document.marquee_shown, show);
-    set_ui_state(marquee_state, show);
+    set_ui_state(kMarqueeShown, show);
     if (show == was_shown)
         return;
     if (show) {

@@ -1,7 +1,6 @@
 #include "tavolin/views/document_overlays.h"
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"

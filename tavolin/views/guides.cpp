@@ -11,7 +11,6 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_choice.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"

@@ -8,7 +8,6 @@
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/base/toolbox/port_scope.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"

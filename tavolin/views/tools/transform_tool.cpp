@@ -10,7 +10,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_scope.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
