@@ -86,6 +86,8 @@ LRESULT client_procedure(HWND window, UINT message, WPARAM w, LPARAM l)
         return 0;
     }
     default:
+        if (message >= WM_KEYDOWN && message <= WM_UNICHAR) // no document is there to take it
+            return SendMessage(window->parent, message, w, l);
         return DefWindowProcW(window, message, w, l);
     }
 }

@@ -13,7 +13,6 @@
 namespace
 {
 
-enum ShownState : int16_t { kTracingPaper = 11, kTracingPaperOn = 86 };
 enum TracingObject : int16_t { kClonePalette = 471, kTracingSwitch = 474 };
 
 float& opacity()
@@ -30,7 +29,7 @@ void toggle_tracing_paper(bool on)
         return;
     tracing_paper_on() = on;
     set_ui_state(kTracingPaperOn, on);
-    set_ui_state(kTracingPaper, on);
+    set_ui_state(kTracingPaperShown, on);
     SetObjectsState(kTracingSwitch, on, true);
     RedrawObjects(kClonePalette, true);
     if (on && grid_is_shown()) // one of them at a time

@@ -1,6 +1,7 @@
 #include "tavolin/commands/brush_steps.h"
 
 #include "platform/windows/messages.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
@@ -33,11 +34,17 @@ float stepped(float value, int steps)
 
 } // namespace
 
-void step_brush_size(int steps)
+void step_brush_size(int direction)
+{
+    const auto* const increment = DataBinding::find_source<int16_t>("Dialog-Prefs-BrushSizeIncrement");
+    change_brush_size(direction * (increment ? increment->GetValue() : 1));
+}
+
+void change_brush_size(int pixels)
 {
     KillTimer(nullptr, step_timer);
     suspend_dab_rebuild(finish_size_steps);
-    set_brush_radius(brush_radius() + float(steps) / 2);
+    set_brush_radius(brush_radius() + float(pixels) / 2);
     step_timer = SetTimer(nullptr, 0, last_step_delay, last_step_is_over);
 }
 

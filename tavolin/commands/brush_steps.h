@@ -2,7 +2,9 @@
 
 // Keys that change the brush step by step, or set its opacity at once. Held down, they rebuild the dab only at the end.
 
-void step_brush_size(int steps);    // of one pixel
+// Steps are those of the preferences; with Shift ten pixels.
+void step_brush_size(int direction);
+void change_brush_size(int pixels);
 void step_brush_opacity(int steps); // of one percent, like the next
 void step_brush_grain(int steps);
 void choose_brush_opacity(int percent);

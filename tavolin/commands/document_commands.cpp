@@ -29,7 +29,7 @@ void document_was_saved(canvas& document)
 {
     document.UpdateWindowTitle();
     rebuild_window_menu();
-    mark_document_modified(&document, false);
+    mark_document_modified(&document, !save_format_keeps_all(document));
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
     update_last_effect_items();
 }

@@ -259,6 +259,7 @@ new_document_settings& last_new_document()
 void new_document_command()
 {
     new_document_choice choice = {make_default_document_name(), paper_colour()};
+    last_new_document().movie = false;
     if (!ask_for_new_document(last_new_document(), choice))
         return;
     DataBinding::set_source_value<uint32_t>(paper_source, choice.paper);

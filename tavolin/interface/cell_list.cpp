@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cwctype>
+#include <utility>
 
 namespace
 {
@@ -250,9 +251,12 @@ private:
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
+            opening = false;
             done = !list.Contains(message.pt);
             break;
         case WM_LBUTTONUP:
+            if (std::exchange(opening, false) && contains(anchor, message.pt)) // also where the list covers its field
+                break;
             if (cell != nothing)
                 Choose(cell);
             else if (!contains(anchor, message.pt) && !list.Contains(message.pt))
@@ -307,6 +311,7 @@ private:
     const MouseHolder holder; // its window comes first: the list stands above all others
     CellList list;
     int chosen = nothing;
+    bool opening = true; // the press that opened the list goes on
     bool done = false;
 };
 

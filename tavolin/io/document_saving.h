@@ -8,6 +8,9 @@ struct canvas;
 // it was saved; the caller marks it as unmodified. A movie keeps its current frame.
 bool save_document(canvas* document, bool ask_for_name = false, bool keep_alpha = true, bool ask = true);
 
+// Whether the type that a document is saved as keeps all that it has. What it leaves out is still unsaved.
+bool save_format_keeps_all(canvas& document);
+
 // Asks for a name, a folder and a type. What fails or is cancelled leaves the document with those that it had.
 bool save_document_as(canvas* document);
 

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie.h"
@@ -65,6 +66,13 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
 }
 
 } // namespace
+
+bool save_format_keeps_all(canvas& document)
+{
+    const auto* writer = std::ranges::find(writers, save_format_of(document).format, &document_writer_row::type);
+    return writer != std::end(writers) &&
+           (writer->keeps_layers || (list_is_empty(&document.members) && document.guides.IsEmpty()));
+}
 
 int16_t save_document_by_type(canvas* document, const save_request& request)
 {

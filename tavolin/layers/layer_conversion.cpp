@@ -68,9 +68,12 @@ layer* image_of_drawing(canvas& document, cruiser& object)
     return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
 
-cruiser* new_image_of(canvas& document, cruiser& object)
+// Shapes with fill and stroke can become a group of two layers.
+enum class Result { AsItIs, OneLayer };
+
+cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
 {
-    if (object.type == CruiserType::Shape)
+    if (object.type == CruiserType::Shape && wanted == Result::AsItIs)
         return new_layers_of_shape(static_cast<shape&>(object));
     auto* const pixels = dynamic_cast<layer*>(&object);
     const bool stands_alone = pixels && list_is_empty(&pixels->members);
@@ -87,9 +90,9 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
 }
 
 // Within the newest undo step. False: no memory, or there is nothing to see.
-bool convert(canvas& document, cruiser& object)
+bool convert(canvas& document, cruiser& object, Result wanted)
 {
-    cruiser* const made = new_image_of(document, object);
+    cruiser* const made = new_image_of(document, object, wanted);
     if (!made)
         return false;
     constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
@@ -113,13 +116,14 @@ bool can_be_converted(const cruiser& object)
     return drawn.points.size() > 1 && (drawn.IsFilled() || (drawn.IsStroked() && drawn.stroke_width > 0));
 }
 
-bool convert_all(canvas& document, const std::vector<cruiser*>& converted)
+bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Result wanted = Result::AsItIs)
 {
     if (converted.empty())
         return true;
     const busy_cursor busy;
     prepare_undo_layers(conversion_name(*converted.front()), &document);
-    const auto done = std::ranges::count_if(converted, [&](cruiser* object) { return convert(document, *object); });
+    const auto done =
+        std::ranges::count_if(converted, [&](cruiser* object) { return convert(document, *object, wanted); });
     finish_undo_step();
     if (done == 0)
         undo_last(true);
@@ -187,5 +191,5 @@ void convert_current_layer()
 bool commit_dynamic_layer(cruiser* object)
 {
     canvas* const document = current_document();
-    return document && (is_plain_image(*object) || convert_all(*document, {object}));
+    return document && (is_plain_image(*object) || convert_all(*document, {object}, Result::OneLayer));
 }

@@ -14,5 +14,6 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
 void convert_selected_layers();
 void convert_current_layer();
 
-// The same for one layer, under an undo step of its own; false when it fails.
+// The same for one layer, under an undo step of its own, for commands that need one layer of pixels: fill and stroke of
+// a shape stay together. False when it fails.
 bool commit_dynamic_layer(cruiser* object);

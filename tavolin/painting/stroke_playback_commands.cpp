@@ -12,8 +12,6 @@
 namespace
 {
 
-enum PlaybackState : int16_t { kPlaybackMode = 85, kUseStrokeData = 106 };
-
 constexpr BareScriptCommand record_command = {"stroke_record", 68, ScriptNeeds::Picture};
 constexpr BareScriptCommand playback_command = {"stroke_playback", 69, ScriptNeeds::Picture};
 constexpr BareScriptCommand stop_command = {"stroke_stop_playback", 70, ScriptNeeds::Picture};
@@ -163,12 +161,12 @@ void toggle_stroke_playback()
     const bool on = !recorded_stroke().playback_mode;
     set_playback_mode(on);
     record_script_opcode(on ? playback_command.opcode : stop_command.opcode);
-    set_ui_state(kPlaybackMode, on);
+    set_ui_state(kStrokePlaybackOn, on);
 }
 
 void toggle_use_stroke_data()
 {
     bool& use = recorded_stroke().use_stroke_data;
     use = !use;
-    set_ui_state(kUseStrokeData, use);
+    set_ui_state(kUsesStrokeData, use);
 }

@@ -22,6 +22,11 @@ std::string percent(Fixed value)
     return whole_number(value) + "%";
 }
 
+std::string pixels(Fixed value)
+{
+    return whole_number(value) + " px";
+}
+
 class GeneralPage : public PreferencePage
 {
 public:
@@ -31,9 +36,11 @@ public:
           m_cursor(int16_t(int16_t(preferences.cursor) + 1)),
           m_undo_steps(preferences.undo_steps * one),
           m_memory(preferences.memory_percent * one),
+          m_increment(preferences.size_increment * one),
           m_cursors(Dialog(), kCursor, cursors_menu, m_cursor),
           m_undo_slider(Dialog(), kUndoSteps, {one, 32 * one, one}, m_undo_steps, whole_number, Title(22)),
-          m_memory_slider(Dialog(), kMemory, {5 * one, 100 * one, one}, m_memory, percent, Title(23))
+          m_memory_slider(Dialog(), kMemory, {5 * one, 100 * one, one}, m_memory, percent, Title(23)),
+          m_increment_slider(Dialog(), kIncrement, {one, 50 * one, one}, m_increment, pixels, Title(24))
     {
         if (!IsOpen())
             return;
@@ -59,6 +66,7 @@ private:
         kFirstCloneOption = 13, // in the order of their bits
         kCloner = 15,
         kCloneColour = 16,
+        kIncrement = 18
     };
     static constexpr int16_t dialog_id = 232, cursors_menu = 191;
 
@@ -88,6 +96,9 @@ private:
         case kMemory:
             m_memory_slider.TrackClick(place);
             break;
+        case kIncrement:
+            m_increment_slider.TrackClick(place);
+            break;
         default:
             if (item >= kFirstCloneOption && item <= kCloneColour)
                 SetControlValue(item, !GetControlValue(item));
@@ -107,14 +118,15 @@ private:
         m_preferences.quick_clone = 0;
         for (int16_t item = kFirstCloneOption; item <= kCloneColour; ++item)
             m_preferences.quick_clone |= uint8_t(GetControlValue(item) << (item - kFirstCloneOption));
+        m_preferences.size_increment = int16_t((m_increment + one / 2) / one);
         return true;
     }
 
     GeneralPreferences& m_preferences;
     int16_t m_cursor;
-    Fixed m_undo_steps, m_memory;
+    Fixed m_undo_steps, m_memory, m_increment;
     PopupControl m_cursors;
-    DialogSlider m_undo_slider, m_memory_slider;
+    DialogSlider m_undo_slider, m_memory_slider, m_increment_slider;
 };
 
 } // namespace

@@ -13,6 +13,7 @@ namespace
 
 constexpr char cursor_name[] = "Dialog-Prefs-Cursor";
 constexpr char scroll_bars_name[] = "Dialog-Prefs-ShowScrolls";
+constexpr char size_increment_name[] = "Dialog-Prefs-BrushSizeIncrement";
 
 template <class T>
 T value_of(const char* name, T otherwise)
@@ -49,13 +50,15 @@ GeneralPreferences general_preferences()
             popup_option_on(),
             undo_max_level(),
             int16_t(memory_percent()),
-            preference_record().Get<uint8_t>(preference_field::clone_options)};
+            preference_record().Get<uint8_t>(preference_field::clone_options),
+            value_of<int16_t>(size_increment_name, 5)};
 }
 
 void apply_general_preferences(const GeneralPreferences& preferences)
 {
     set_source_value(cursor_name, int16_t(preferences.cursor));
     set_source_value(scroll_bars_name, preferences.scroll_bars);
+    set_source_value(size_increment_name, preferences.size_increment);
     set_popup_option(preferences.close_popups);
     set_undo_max_level(preferences.undo_steps);
     save_undo_max_level();

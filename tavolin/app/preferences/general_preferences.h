@@ -15,6 +15,7 @@ struct GeneralPreferences {
     int16_t undo_steps = 0;
     int16_t memory_percent = 0; // that pictures may take
     uint8_t quick_clone = 0;    // bits: clears the picture, tracing paper, cloner, clone colour
+    int16_t size_increment = 5; // of the brush at each press of its size keys, in pixels
 
     bool operator==(const GeneralPreferences&) const = default;
 };

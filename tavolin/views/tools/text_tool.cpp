@@ -44,11 +44,8 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
         return;
     canvas& document = *event.picture;
     text_cruiser* const layer = current_text_layer(&document);
-    if (event.modifiers & cmdKey) {
-        if (layer)
-            drag_text_curve(*layer, event.ToEventRecord(false));
+    if ((layer && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
         return;
-    }
     const TNxPoint place = snapped_place(event);
     if (layer && text_contains_point(*layer->text, as_text_point(place)))
         BeginSelection(*layer, event);

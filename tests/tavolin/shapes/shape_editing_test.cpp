@@ -322,7 +322,7 @@ TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
     refresh_shape(box);
     set_current_layer(document.get(), &box);
     box.selected = true;
-    ASSERT_TRUE(commit_dynamic_layer(&box));
+    convert_selected_layers();
     ASSERT_EQ(list_count(&document->members), 1);
     auto& group = static_cast<cruiser_group&>(*document->members.next);
     EXPECT_EQ(group.type, CruiserType::Group);
@@ -331,6 +331,9 @@ TEST_F(ShapeEditing, FillAndStrokeBecomeLayers)
     EXPECT_EQ(document->current_layer, &group);
     undo_last(false);
     EXPECT_EQ(Shapes(), std::vector<shape*>{&box});
+
+    ASSERT_TRUE(commit_dynamic_layer(&box)); // for commands that work on one layer
+    EXPECT_EQ(static_cast<cruiser*>(document->members.next)->type, CruiserType::Image);
 }
 
 TEST_F(ShapeEditing, ClosedShapesBecomeTheSelection)
