@@ -6,6 +6,7 @@
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/paper.h"
 #include "bristlon/engine/pattern_copies.h"
+#include "bristlon/store/methods.h"
 #include "bristlon/store/store_entries.h"
 #include "bristlon/store/tile_rows.h"
 #include "bristlon/store/well.h"
@@ -55,6 +56,7 @@ int set_store_kind(RowStoreProc row, StoreKind kind)
     if (!row)
         return plugin_parameter_error;
     store_chain.row = row;
+    keep_plugin_method(store_ways[way].entry, store_ways[way].tile, row);
     return good;
 }
 

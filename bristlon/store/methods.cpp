@@ -183,6 +183,8 @@ bool is_own_method(PaintMethod method)
     return int(method) >= 1 && int(method) < method_count;
 }
 
+Method plugin_method;
+
 void use(const Method& method)
 {
     if (method.store)
@@ -260,6 +262,11 @@ void choose_eraser_dab()
 
 } // namespace
 
+void bristlon::keep_plugin_method(StoreDabProc entry, TileStoreProc tile, RowStoreProc row)
+{
+    plugin_method = {entry, tile, row};
+}
+
 void set_pen_type()
 {
     const PaintMethod method = variant().pen_type;
@@ -275,6 +282,8 @@ void set_pen_type()
     choose_depth(variant().z_drawing_type);
     if (is_own_method(method))
         choose_method(method);
+    else if (int16_t(method) >= first_plugin_method)
+        use(plugin_method);
     if (variant().dab_type == DabType::Eraser)
         choose_eraser_dab();
 }

@@ -12,6 +12,7 @@
 #include "tavolin/painting/brush_tracking.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/plugins/plugin_brushes.h"
 
 namespace
 {
@@ -30,7 +31,8 @@ void show_brush_size(float radius)
 int16_t apply_current_variant(bool light)
 {
     const BrushVariant& variant = current_variant();
-    if (is_plugin_variant(variant)) {
+    set_brush_plugin_locked();
+    if (is_plugin_variant(variant) && !plugin_brush_active()) {
         show_alert_message(kMissingPlugIn);
         return -1;
     }
@@ -44,6 +46,7 @@ int16_t apply_current_variant(bool light)
         result = build_variant_dab(light);
     allocate_brush_buffers();
     set_pen_pressure_curve(variant);
+    unpack_plugin_brush_data(current_variant());
     return result;
 }
 

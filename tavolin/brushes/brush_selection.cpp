@@ -23,6 +23,7 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 
@@ -128,7 +129,7 @@ bool load_brush(const BrushName& brush)
     BrushVariant variant;
     if (!read_variant_definition(brush, variant))
         return false;
-    if (is_plugin_variant(variant)) {
+    if (is_plugin_variant(variant) && !plugin_renumber_by_identifier(variant.identifier, variant)) {
         show_alert_message(kMissingPlugIn);
         return false;
     }
@@ -312,6 +313,7 @@ void save_current_variant()
         return;
     if (captured_dab_in_use() && !write_jpeg_file(custom_captured_dab(brush), captured_dab_image()))
         return;
+    pack_plugin_brush_data(current_variant());
     if (write_variant_definition(current_variant(), custom_variant_xml(brush)))
         note_as_loaded();
 }

@@ -10,7 +10,10 @@
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/plugins/plugin_brushes.h"
+#include "tavolin/plugins/plugin_registry.h"
 
 #include <numbers>
 
@@ -137,6 +140,8 @@ ChoiceRow method_categories()
                         choices.push_back({category, choice_text(name)});
                     ++category;
                 }
+                if (!plugin_methods().empty())
+                    choices.push_back({int(MethodCategory::PlugIn), choice_text("Plug-in")});
                 return choices;
             },
             [] { return int(find_method(brush_in_hand().pen_type).category); },
@@ -153,9 +158,12 @@ ChoiceRow methods()
             [] {
                 std::vector<Choice> choices;
                 MethodPlace place = {find_method(brush_in_hand().pen_type).category, 0};
-                for (; const std::optional<PaintMethod> method =
-                           place.category == MethodCategory::PlugIn ? std::nullopt : method_at(place);
-                     ++place.index)
+                if (place.category == MethodCategory::PlugIn) {
+                    for (const Plugin* const plugin : plugin_methods())
+                        choices.push_back({first_plugin_method + plugin->number, plugin->title});
+                    return choices;
+                }
+                for (; const std::optional<PaintMethod> method = method_at(place); ++place.index)
                     choices.push_back(
                         {int(*method), choice_text(variant_name_text(paint_method_names, int(*method)).c_str())});
                 return choices;

@@ -1,6 +1,10 @@
 #include "tavolin/brushes/methods.h"
 
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/plugins/plugin_brushes.h"
+#include "tavolin/plugins/plugin_registry.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -33,8 +37,11 @@ constexpr MaskMethod mask_methods[] = {
 
 MethodPlace find_method(PaintMethod method)
 {
-    if (int16_t(method) >= first_plugin_method)
-        return {MethodCategory::PlugIn, int16_t(int16_t(method) - first_plugin_method)};
+    if (int16_t(method) >= first_plugin_method) {
+        const std::vector<const Plugin*> plugins = plugin_methods();
+        const auto found = std::ranges::find(plugins, int16_t(int16_t(method) - first_plugin_method), &Plugin::number);
+        return {MethodCategory::PlugIn, int16_t(found - plugins.begin())};
+    }
     for (size_t category = 0; category < std::size(category_methods); ++category) {
         const std::vector<PaintMethod>& methods = category_methods[category];
         const auto found = std::find(methods.begin(), methods.end(), method);
@@ -50,8 +57,12 @@ MethodPlace find_method(PaintMethod method)
 
 std::optional<PaintMethod> method_at(MethodPlace place)
 {
-    if (place.category == MethodCategory::PlugIn)
-        return PaintMethod(first_plugin_method + place.index);
+    if (place.category == MethodCategory::PlugIn) {
+        const std::vector<const Plugin*> plugins = plugin_methods();
+        if (place.index < 0 || size_t(place.index) >= plugins.size())
+            return std::nullopt;
+        return PaintMethod(first_plugin_method + plugins[size_t(place.index)]->number);
+    }
     if (place.category == MethodCategory::Mask)
         place.category = MethodCategory::Cover;
     if (place.category > MethodCategory::Marker)

@@ -14,6 +14,7 @@
 #include "tavolin/io/document_templates.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/palettes/palette_layouts.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 
 namespace
 {
@@ -38,7 +39,7 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
         ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
     else if (!choose_document_item(menu_id, item) && !choose_palette_layout(menu_id, item) &&
              !choose_workspace_item(menu_id, item) && !choose_stroke_item(menu_id, item) &&
-             !choose_template_item(menu_id, item))
+             !choose_template_item(menu_id, item) && !choose_plugin_item(menu_id, item))
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 

@@ -11,6 +11,7 @@
 #include "tavolin/io/document_templates.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/upcalls/command_menus.h"
 
 namespace
@@ -50,6 +51,7 @@ bool setup_menus()
     build_workspace_menu();
     build_strokes_menu();
     build_template_menu();
+    build_plugin_menus();
 
     constexpr EventType opening = {'menu', kMenuOpening};
     InstallEventHandler(GetApplicationEventTarget(), menu_opens, 1, &opening, nullptr);

@@ -31,6 +31,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/palettes/info_palette.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_commands.h"
@@ -233,7 +234,8 @@ Answered ask_current_layer(int16_t condition, canvas& document, cruiser& current
     case kPluginLayerHasOriginal:
         return plugin ? int16_t((plugin->plugin_flags & plugin_layer_flag::holds_image_layer) != 0) : NotApplicable;
     case kLayerHasOptions:
-        return current.type == CruiserType::LiquidInk || current.type == CruiserType::Shape;
+        return current.type == CruiserType::LiquidInk || current.type == CruiserType::Shape ||
+               (plugin && plugin_with_options(*plugin));
     default:
         return {};
     }

@@ -1,9 +1,7 @@
 #include "tavolin/document/layer.h"
 
-#include "platform/toolbox/memory.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/transforms/image_pyramid.h"
 
 layer::~layer()
@@ -21,14 +19,19 @@ picture* source_of_reference(const layer& object)
 
 cruiser_plugin::~cruiser_plugin()
 {
-    if (plugin)
-        detach_plugin(*this);
     release_cruiser(held);
-    if (settings)
-        DisposeHandle(settings);
-    if (state)
-        DisposeHandle(state);
     type = CruiserType::Image;
+}
+
+void cruiser_plugin::CopyMedium(const layer& source, int, int)
+{
+    const auto* const other = dynamic_cast<const cruiser_plugin*>(&source);
+    if (!other)
+        return;
+    plugin = other->plugin;
+    settings = other->settings;
+    places = other->places;
+    plugin_flags = other->plugin_flags;
 }
 
 shape::~shape()

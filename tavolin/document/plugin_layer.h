@@ -2,24 +2,25 @@
 
 #include "tavolin/document/layer.h"
 
-struct plugin_record;
+#include <array>
+#include <string>
+#include <vector>
 
 // Bits of `cruiser_plugin::plugin_flags`.
 namespace plugin_layer_flag
 {
 inline constexpr uint32_t holds_image_layer = 0x1; // `held` is an inner image layer
-inline constexpr uint32_t counted = 0x4;           // among the program's live plug-in layers
 inline constexpr uint32_t fixed_size = 0x8;
-inline constexpr uint32_t uses_plugin = 0x84; // either bit: one use of the plug-in is held
 } // namespace plugin_layer_flag
 
 // A layer whose pixels a plug-in makes.
 struct cruiser_plugin : layer {
     cruiser_plugin() { type = CruiserType::PlugIn; }
+    void CopyMedium(const layer& source, int dh, int dv) override;
 
-    plugin_record* plugin = nullptr;
-    Handle settings = nullptr; // both owned
-    Handle state = nullptr;
+    std::string plugin;            // its identifier; it may not be installed
+    std::vector<uint8_t> settings; // what it keeps of the layer
+    std::array<uint8_t, 8> places = {};
     uint32_t plugin_flags = 0;
     cruiser* held = nullptr; // one use is held
     Rect pending_update = {};

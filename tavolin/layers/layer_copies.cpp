@@ -15,7 +15,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/wet_layers.h"
-#include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/image_pyramid.h"
@@ -123,6 +123,8 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
         return new_water_color_layer(document, &covered);
     if (source.type == CruiserType::LiquidInk)
         return new_liquid_ink_layer_for_rect(document, &covered);
+    if (source.type == CruiserType::PlugIn)
+        return document ? new_plugin_layer(*document, covered) : nullptr;
     if (area || target)
         return new_layer_for_rect(document, covered, clear);
     layer* const made = new_layer(source.height, source.width, clear);
@@ -173,6 +175,7 @@ cruiser* copy_by_kind(cruiser& source, canvas* target, const Rect* area)
     case CruiserType::Image:
     case CruiserType::WaterColor:
     case CruiserType::LiquidInk:
+    case CruiserType::PlugIn:
         return copy_layer(static_cast<layer&>(source), target, area);
     case CruiserType::Group:
         return copy_group(static_cast<cruiser_group&>(source), area);
@@ -180,8 +183,6 @@ cruiser* copy_by_kind(cruiser& source, canvas* target, const Rect* area)
         return copy_shape(static_cast<const shape&>(source));
     case CruiserType::Text:
         return duplicate_text_layer(static_cast<const text_cruiser&>(source));
-    case CruiserType::PlugIn:
-        return copy_plugin_layer(static_cast<const cruiser_plugin&>(source), area);
     }
     return nullptr;
 }

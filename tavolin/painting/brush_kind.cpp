@@ -1,10 +1,12 @@
 #include "tavolin/painting/brush_kind.h"
+#include "tavolin/plugins/plugin_brushes.h"
 
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind_controls.h"
@@ -146,7 +148,7 @@ bool kind_command(const ScriptCall& call)
     return false;
 }
 
-// Names a method of a brush plug-in. There is none to find, so plain paint stands in for it.
+// Names a method of a brush plug-in. Plain paint stands in for one that is not installed.
 bool plugin_method_command(const ScriptCall& call)
 {
     std::string name;
@@ -165,7 +167,8 @@ bool plugin_method_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;
-        choose_method(PaintMethod::Opacity);
+        if (!select_plugin_method(name))
+            choose_method(PaintMethod::Opacity);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -233,7 +236,12 @@ void choose_method(PaintMethod method)
         apply_current_variant(false);
         return;
     }
-    record_control_short(kMethod, int16_t(current_variant().pen_type));
+    pack_plugin_brush_data(current_variant());
+    if (is_plugin_variant(current_variant()))
+        record_script_pstring(plugin_method_opcode, current_variant().identifier);
+    else
+        record_control_short(kMethod, int16_t(current_variant().pen_type));
+    set_brush_plugin_locked();
     take_kind_over();
 }
 

@@ -4,6 +4,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/plugins/dynamic_layers.h"
 
 namespace
 {
@@ -49,12 +50,14 @@ void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* ar
 
 void refresh_plugin_layers(picture* document, const Rect& area)
 {
-    // No plug-in has drawn anything anew, so that what the layer holds is what it shows.
     for_each_layer_in(*document, [&](cruiser& item) {
         if (item.type != CruiserType::PlugIn)
             return;
-        Rect& pending = static_cast<cruiser_plugin&>(item).pending_update;
-        if (!is_empty_rect(common_rect(pending, area)))
-            pending = {};
+        auto& object = static_cast<cruiser_plugin&>(item);
+        if (is_empty_rect(common_rect(object.pending_update, area)))
+            return;
+        object.pending_update = {};
+        if (document->is_canvas)
+            update_plugin_layer(static_cast<canvas&>(*document), object);
     });
 }

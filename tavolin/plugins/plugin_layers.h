@@ -4,7 +4,6 @@
 
 struct canvas;
 struct cruiser;
-struct cruiser_plugin;
 struct picture;
 
 // After a rectangle of a document changed (null: all of it), or a layer in it: the plug-in layers above take it up,
@@ -21,9 +20,3 @@ bool confirm_commit_dynamic_layer(cruiser* object);
 picture* committed_picture(canvas& document);
 
 bool confirm_collapse(); // the same for layers that are joined with others
-
-// When a plug-in layer ends: gives back its use of the plug-in.
-void detach_plugin(cruiser_plugin& object);
-
-// Its pixels, or a part of them, and what the plug-in keeps; null when that fails.
-cruiser* copy_plugin_layer(const cruiser_plugin& original, const Rect* area);

@@ -17,6 +17,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/startup.h"
+#include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
@@ -123,6 +124,7 @@ void app_shutdown()
 {
     end_scripting();
     Drafton::get_sketchbook().Shutdown();
+    end_plugins();
     get_clipboard_contents().Clear();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();

@@ -33,6 +33,7 @@
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/shape_attributes.h"
@@ -171,6 +172,7 @@ constexpr StartStep start_steps[] = {
     {load_memory_preferences},
     {load_shape_preferences},
     {follow_painters_colours},
+    {load_all_plugins},
     {brush_engine_start, 8},
     {make_menus, 12},
     {go_on_after<workspace_palettes>},
@@ -179,6 +181,7 @@ constexpr StartStep start_steps[] = {
     {finish_interface},
     {create_pen_tablet},
     {show_program},
+    {tell_refused_plugins},
     {start_background_recording},
     {open_first_document},
 };

@@ -7,6 +7,8 @@
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/library_mover.h"
@@ -15,6 +17,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 
 namespace
 {
@@ -23,6 +26,12 @@ template <TrackerView view>
 void check_tracker_view(CommandState& state)
 {
     state.checked = tracker_view_mode() == view;
+}
+
+void commit_current_layer()
+{
+    if (canvas* const document = current_document(); document && document->current_layer)
+        commit_dynamic_layer(document->current_layer);
 }
 
 void adjust_tracker(CommandState& state)
@@ -109,10 +118,11 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuUnkown|BuildBrush", 37, run<rebuild_brush_dab>, when(!kDabIsUpToDate)},
 
-    {"MenuUnknown|CommitPluginFloater", 70, not_yet, when(kCanPaint, kHasCurrentLayer, kPluginLayer, kPluginChosen)},
+    {"MenuUnknown|CommitPluginFloater", 70, run<commit_current_layer>,
+     when(kCanPaint, kHasCurrentLayer, surely(kPluginLayer))},
     {"MenuUnknown|DeleteStroke", 819, run<delete_stroke_item>, always.adjusted(adjust_delete_stroke)},
     {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
-    {"MenuUnknown|InvokeCurrentPlugin", 173, not_yet,
+    {"MenuUnknown|InvokeCurrentPlugin", 173, run<repeat_last_plugin>,
      when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
     {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library_command>},
     {"MenuUnknown|OpenBrushLooksLibrary", 223, run<open_look_library_command>},

@@ -15,6 +15,7 @@
 #include "tavolin/document/memory.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
@@ -26,6 +27,7 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -266,6 +268,8 @@ private:
     owned_cruiser<layer> MakeImageLayer(const Rect& area)
     {
         const uint16_t flags = record_->header().flags;
+        if (next_is_of_plugin_)
+            return MakePluginLayer(area);
         owned_cruiser<layer> made(
             flags & record_flag::liquid_ink    ? new_liquid_ink_layer_for_rect(document_.get(), &area)
             : flags & record_flag::water_color ? new_water_color_layer(document_.get(), &area)
@@ -273,6 +277,16 @@ private:
         if (!made)
             throw reading_failed{message_no_layer};
         return made;
+    }
+
+    owned_cruiser<layer> MakePluginLayer(const Rect& area)
+    {
+        cruiser_plugin* const made = new_plugin_layer(*document_, area);
+        if (!made)
+            throw reading_failed{message_no_layer};
+        take_plugin_data(*made, *std::exchange(next_is_of_plugin_, {}));
+        awaiting_plugin_source_ = plugin_source_follows_ ? made : nullptr;
+        return owned_cruiser<layer>(made);
     }
 
     void ReadImageLayer()
@@ -306,8 +320,12 @@ private:
             GiveSource(std::move(made));
             return;
         }
-        if (records_to_plugin_source_ > 0 && --records_to_plugin_source_ == 0)
-            return; // what a plug-in had made its picture from
+        if (awaiting_plugin_source_ && made.get() != awaiting_plugin_source_) {
+            std::exchange(awaiting_plugin_source_, nullptr)->held = made.release();
+            return;
+        }
+        if (std::exchange(source_alone_follows_, false))
+            return; // the picture that a plug-in made of it is missing
         if (made->reference_kind != ReferenceKind::None)
             awaiting_source_ = made.get();
         layer* const container = has_floaters_ ? made.get() : nullptr;
@@ -373,13 +391,16 @@ private:
         return true;
     }
 
-    // Of a plug-in layer its picture is kept, which follows as an image.
+    // The layer's own picture and what it was made from follow. Without the plug-in it looks as it did.
     void NotePluginRecords()
     {
-        const std::vector<uint8_t> data = record_->ReadResource(resource_type("PGFL"));
-        const bool has_picture = data.size() > 1 && data[0];
-        const bool has_source = data.size() > 1 && data[1];
-        records_to_plugin_source_ = has_source ? 1 + has_picture : 0;
+        StoredPluginLayer stored = plugin_layer_from_data(record_->ReadResource(resource_type("PGFL")));
+        plugin_source_follows_ = stored.has_source && stored.has_picture;
+        source_alone_follows_ = stored.has_source && !stored.has_picture;
+        if (path_.Length() > 0 && options_.report)
+            tell_missing_plugin(stored.plugin);
+        if (stored.has_picture)
+            next_is_of_plugin_ = std::move(stored);
     }
 
     void ReadMask()
@@ -442,7 +463,9 @@ private:
     bool is_left_out_ = false; // the object of the last record
     cruiser* current_ = nullptr;
     layer* awaiting_source_ = nullptr;
-    int records_to_plugin_source_ = 0;
+    std::optional<StoredPluginLayer> next_is_of_plugin_;
+    bool plugin_source_follows_ = false, source_alone_follows_ = false;
+    cruiser_plugin* awaiting_plugin_source_ = nullptr;
     std::vector<uint32_t> row_;
 };
 

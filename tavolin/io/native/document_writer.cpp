@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/memory.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_progress.h"
@@ -17,6 +18,7 @@
 #include "tavolin/io/native/record_writer.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/text/text_block.h"
 
@@ -201,6 +203,8 @@ private:
         cruiser& object = *record.object;
         if (record.part == planned_record::selection_mask)
             return WriteMaskRecord(*object.layer_mask, has_next);
+        if (auto* made = dynamic_cast<cruiser_plugin*>(&object))
+            return WritePluginRecords(*made, record.level, has_next);
         if (auto* image = dynamic_cast<layer*>(&object))
             return WriteImageRecord(*image, record.level, has_next);
 
@@ -220,6 +224,18 @@ private:
         write_layer_parameters(writer, object, record.level, document_.current_layer == &object);
         write_note_resources(writer, object.link_url);
         return writer.Finish(has_next);
+    }
+
+    // What the plug-in keeps, the layer's own pixels, and the layer that they were made from.
+    bool WritePluginRecords(cruiser_plugin& object, int level, bool has_next)
+    {
+        record_header header = LayerHeader(object);
+        header.flags |= record_flag::plugin_data;
+        riff_record_writer writer(stream_, header, 0);
+        writer.WriteResource(resource_type("PGFL"), 0, "", plugin_layer_data(object));
+        auto* const source = dynamic_cast<layer*>(object.held);
+        return writer.Finish(true) && WriteImageRecord(object, level, has_next || source) &&
+               (!source || WriteImageRecord(*source, level, has_next));
     }
 
     bool WriteText(riff_record_writer& writer, const text_cruiser& object, int level)

@@ -1,0 +1,144 @@
+#include "tavolin/plugins/dynamic_layers.h"
+
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/plugin_layer.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/undo/undo_steps.h"
+
+#include <algorithm>
+#include <set>
+
+namespace
+{
+
+constexpr size_t name_place = 2, name_room = 32, flags_place = 34, places_place = 38, places_size = 8,
+                 length_place = 46, settings_place = 50;
+constexpr int16_t create_name = 288, change_name = 284;
+
+PluginLayerRecord record_of(canvas& document, cruiser_plugin& object)
+{
+    return {&object,
+            &document,
+            object.Whole(),
+            object.settings.data(),
+            uint32_t(object.settings.size()),
+            &object,
+            [](void* owner, const void* data, uint32_t size) {
+                const auto* const bytes = static_cast<const uint8_t*>(data);
+                static_cast<cruiser_plugin*>(owner)->settings.assign(bytes, bytes + (bytes ? size : 0));
+            }};
+}
+
+bool ask_plugin(const Plugin& plugin, const char* message, canvas& document, cruiser_plugin& object)
+{
+    PluginLayerRecord record = record_of(document, object);
+    if (send_to_plugin(plugin, message, &record) != 0)
+        return false;
+    layer_content_bounds(&object, true);
+    return true;
+}
+
+} // namespace
+
+cruiser_plugin* new_plugin_layer(canvas& document, const Rect& area)
+{
+    auto* const made = new cruiser_plugin;
+    return init_layer_for_rect(made, document, area, clear_pixel) ? made : nullptr;
+}
+
+bool make_plugin_layer(const Plugin& plugin)
+{
+    canvas* const document = current_document();
+    owned_cruiser<cruiser_plugin> made(document ? new_plugin_layer(*document, document->bounds) : nullptr);
+    if (!made)
+        return false;
+    made->plugin = plugin.identifier;
+    made->name = plugin.title;
+    made->opacity = 0xFFFF;
+    if (!ask_plugin(plugin, "Plugin Floater New", *document, *made))
+        return false;
+    add_new_object(document, made.release(), uint16_t(create_name), false, [] {});
+    return true;
+}
+
+const Plugin* plugin_with_options(const cruiser_plugin& object)
+{
+    const Plugin* const plugin = find_plugin(object.plugin);
+    return plugin && plugin->Can(kHasOptions) ? plugin : nullptr;
+}
+
+// A copy takes its place, so that Undo brings back what the plug-in kept, too.
+bool change_plugin_layer(canvas& document, cruiser_plugin& object)
+{
+    const Plugin* const plugin = plugin_with_options(object);
+    owned_cruiser<cruiser> copy(plugin ? copy_cruiser(nullptr, &object, nullptr) : nullptr);
+    auto* const changed = dynamic_cast<cruiser_plugin*>(copy.get());
+    if (!changed || !ask_plugin(*plugin, "Plugin Floater Options", document, *changed))
+        return false;
+    copy->flags = object.flags;
+    prepare_undo_layers(change_name, &document);
+    put_in_place_of(document, object, *copy.release());
+    finish_undo_step();
+    return true;
+}
+
+void update_plugin_layer(canvas& document, cruiser_plugin& object)
+{
+    const Plugin* const plugin = find_plugin(object.plugin);
+    if (plugin && plugin->Can(kFollowsBelow))
+        ask_plugin(*plugin, "Plugin Floater Update", document, object);
+}
+
+void tell_missing_plugin(const std::string& identifier)
+{
+    static std::set<std::string> told;
+    if (!find_plugin(identifier) && told.insert(identifier).second)
+        message_box_text(StringTable::Instance().Lookup(L"Str#", L"1_565"), TNxStringUTF8(identifier));
+}
+
+StoredPluginLayer plugin_layer_from_data(std::span<const uint8_t> block)
+{
+    StoredPluginLayer stored;
+    if (block.size() < settings_place)
+        return stored;
+    stored.has_picture = block[0] != 0;
+    stored.has_source = block[1] != 0;
+    const size_t length = std::min<size_t>(block[name_place], name_room - 1);
+    stored.plugin.assign(reinterpret_cast<const char*>(&block[name_place + 1]), length);
+    stored.flags = get_native<uint32_t>(block, flags_place);
+    stored.places.assign(block.begin() + places_place, block.begin() + places_place + places_size);
+    const size_t size = std::min<size_t>(get_native<uint32_t>(block, length_place), block.size() - settings_place);
+    stored.settings.assign(block.begin() + settings_place, block.begin() + ptrdiff_t(settings_place + size));
+    return stored;
+}
+
+std::vector<uint8_t> plugin_layer_data(const cruiser_plugin& object)
+{
+    std::vector<uint8_t> block(settings_place + object.settings.size() + 1);
+    block[0] = 1;
+    block[1] = object.held != nullptr;
+    const std::string name = object.plugin.substr(0, name_room - 1);
+    block[name_place] = uint8_t(name.size());
+    std::ranges::copy(name, block.begin() + name_place + 1);
+    put_native(block, flags_place, object.plugin_flags);
+    std::ranges::copy(object.places, block.begin() + places_place);
+    put_native(block, length_place, uint32_t(object.settings.size()));
+    std::ranges::copy(object.settings, block.begin() + settings_place);
+    return block;
+}
+
+void take_plugin_data(cruiser_plugin& object, const StoredPluginLayer& stored)
+{
+    object.plugin = stored.plugin;
+    object.plugin_flags = stored.flags;
+    std::copy_n(stored.places.begin(), std::min(stored.places.size(), object.places.size()), object.places.begin());
+    object.settings = stored.settings;
+}

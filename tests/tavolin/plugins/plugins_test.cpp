@@ -1,0 +1,113 @@
+#include "tavolin/plugins/host/plugin_host.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/plugin_layer.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/layers/current_layer.h"
+#include "tavolin/painting/brush_kind.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/plugins/plugin_brushes.h"
+#include "tavolin/plugins/plugin_registry.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <sstream>
+
+namespace
+{
+
+namespace fs = std::filesystem;
+
+struct Plugins : Painter {
+    Plugins()
+    {
+        set_current_document(document);
+        fs::create_directories(folder.path / "Plug-ins");
+        fs::copy_file(SAMPLE_PLUGIN, folder.path / "Plug-ins/sample.so");
+        folder.Write("Plug-ins/broken.so", "no library");
+        load_all_plugins();
+    }
+    ~Plugins() override { end_plugins(); }
+
+    static uint32_t ColourOf(const layer& object)
+    {
+        uint32_t pixel = 0;
+        object.pixels->pb_get(5 - object.origin_v, 5 - object.origin_h, 1, &pixel);
+        return pixel;
+    }
+    cruiser_plugin* MadeLayer()
+    {
+        EXPECT_TRUE(make_plugin_layer(*find_plugin("Sample")));
+        return dynamic_cast<cruiser_plugin*>(document->current_layer);
+    }
+
+    ScratchFolder folder;
+    AlertSilence silence;
+};
+
+} // namespace
+
+TEST_F(Plugins, AreLoadedUnlessTheyAreNone)
+{
+    ASSERT_EQ(plugin_list().size(), 1u);
+    EXPECT_EQ(plugin_list()[0].title, L"Sample Stripes");
+    EXPECT_EQ(plugin_suites().find("AI Brush Suite", 2), nullptr);
+    EXPECT_EQ(find_plugin("sample"), nullptr);
+}
+
+TEST_F(Plugins, PaintWithTheirOwnMethod)
+{
+    Use(PlainBrush());
+    ASSERT_TRUE(select_plugin_method("Sample"));
+    Stroke({At(50, 50), At(150, 50)});
+    EXPECT_EQ(Pixel(96, 50), 0u) << "a stripe";
+    EXPECT_EQ(Pixel(100, 50), 0xFFFFFFu) << "between stripes";
+
+    BrushVariant stored = current_variant();
+    stored.pen_type = PaintMethod(first_plugin_method + 7); // its number in another session
+    EXPECT_EQ(stored.identifier, "Sample");
+    EXPECT_TRUE(plugin_renumber_by_identifier(stored.identifier, stored));
+    EXPECT_EQ(stored.pen_type, current_variant().pen_type);
+    choose_method(PaintMethod::Opacity);
+    Stroke({At(50, 90), At(150, 90)});
+    EXPECT_EQ(Pixel(100, 90), 0u) << "plain paint again";
+}
+
+TEST_F(Plugins, ChangeTheirLayersAsStepsOfUndo)
+{
+    cruiser_plugin* const made = MadeLayer();
+    ASSERT_TRUE(made);
+    EXPECT_EQ(ColourOf(*made), 0xC83232u);
+    EXPECT_TRUE(change_plugin_layer(*document, *made));
+    const auto* const changed = dynamic_cast<cruiser_plugin*>(document->current_layer);
+    ASSERT_TRUE(changed);
+    EXPECT_EQ(ColourOf(*changed), 0x3232C8u);
+}
+
+TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)
+{
+    const std::vector<uint8_t> kept = MadeLayer()->settings;
+    ASSERT_EQ(kept.size(), 4u);
+    end_plugins();
+    canvas* source = document;
+    Owned<canvas> read;
+    for (int generation = 0; generation < 2; ++generation) {
+        std::stringstream file;
+        ASSERT_EQ(write_riff_document(file, *source, {}), 0);
+        file.seekg(0);
+        read.reset(read_riff_document(file, L"again.rif", {}));
+        ASSERT_TRUE(read);
+        source = read.get();
+    }
+    const auto* const layer = dynamic_cast<cruiser_plugin*>(static_cast<cruiser*>(read->members.next));
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->plugin, "Sample");
+    EXPECT_EQ(layer->settings, kept);
+    EXPECT_EQ(ColourOf(*layer), 0xC83232u);
+    set_current_document(document);
+}
