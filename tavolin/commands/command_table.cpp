@@ -43,7 +43,7 @@ const CommandTableRow* find_in(const Map& rows, const Key& key)
 class EnteredScope
 {
 public:
-    explicit EnteredScope(int command) : m_entered(CommandScope::Enter(command)) {}
+    explicit EnteredScope(int command) : m_entered(Enter(command)) {}
     ~EnteredScope()
     {
         if (m_entered)
@@ -53,6 +53,12 @@ public:
     explicit operator bool() const { return m_entered; }
 
 private:
+    static bool Enter(int command)
+    {
+        CommandScope::LetGo();
+        return CommandScope::Enter(command);
+    }
+
     const bool m_entered;
 };
 

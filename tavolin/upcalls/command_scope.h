@@ -10,6 +10,10 @@ public:
     static bool Enter(int command); // false: refused, and nothing to leave
     static void Leave();
 
+    // Something else comes between: a command, another document, another tool. A drag that goes on is given up, a
+    // stroke stays as far as it got, and the painter's own tool comes back from below a temporary one.
+    static void LetGo();
+
     // Before a control reads or changes layers: the tool finishes what it shows of them, which may put new layers in
     // their places. False: the painter goes on with it.
     static bool Settle();

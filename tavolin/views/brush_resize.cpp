@@ -37,6 +37,12 @@ void BrushResize::End()
     commit_brush_radius();
 }
 
+void BrushResize::Cancel()
+{
+    InvertCircle();
+    m_area = nullptr;
+}
+
 void BrushResize::InvertCircle() const
 {
     const PortScope port(m_area->GetWindow());

@@ -9,6 +9,7 @@ public:
     void Begin(const DocMouseEvent& event);
     void Move(const DocMouseEvent& event);
     void End(); // the brush takes the size over
+    void Cancel();
     bool IsActive() const { return m_area != nullptr; }
 
 private:

@@ -188,6 +188,7 @@ void document_key_down(const EventRecord& event)
 
 uint32_t document_idle_step()
 {
+    end_hand_of_space_bar();
     follow_pens();
     DbryEditArea* const area = get_current_edit_area();
     if (!area)

@@ -51,7 +51,7 @@ OpenDocuments& all_open()
 class RefusableScope
 {
 public:
-    RefusableScope() : m_entered(CommandScope::Enter(CommandScope::generic_command)) {}
+    RefusableScope() : m_entered(Enter()) {}
     ~RefusableScope()
     {
         if (m_entered)
@@ -61,6 +61,12 @@ public:
     explicit operator bool() const { return m_entered; }
 
 private:
+    static bool Enter()
+    {
+        CommandScope::LetGo();
+        return CommandScope::Enter(CommandScope::generic_command);
+    }
+
     const bool m_entered;
 };
 
@@ -120,6 +126,11 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
 {
     if (!document)
         return false;
+    const RefusableScope scope;
+    if (!scope) { // the painter goes on with what the tool has begun
+        release_cruiser(document);
+        return false;
+    }
     Tools::current_tool().DocumentSwitched();
     WindowRecord* const native = new_document_window(first_bounds(*document, saved_bounds));
     if (!native) {
@@ -178,14 +189,16 @@ bool close_document(canvas* document, bool ask_save)
     if (!was_current)
         record_change_of_document(*document);
     remember_closed_document(*document);
+    record_script_opcode(close_opcode); // it closes the document that is current when it is played
     if (was_current)
         set_current_picture(document_below(*document));
+    else if (current_document())
+        record_change_of_document(*current_document());
     end_document(document);
     if (Drafton::is_sketchbook_page(document))
         Drafton::get_sketchbook().PageClosed(*document);
     reset_stroke_capture(document);
     release_cruiser(document);
-    record_script_opcode(close_opcode);
     rebuild_window_menu();
     update_last_effect_items();
     return true;

@@ -259,6 +259,8 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
 void CBrushTool::CancelStroke()
 {
     painted = false;
+    if (m_resize.IsActive())
+        m_resize.Cancel();
     m_points.DropHeld();
     if (!std::exchange(m_tracking, false))
         return;

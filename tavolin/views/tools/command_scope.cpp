@@ -43,6 +43,12 @@ bool CommandScope::Settle()
     return true;
 }
 
+void CommandScope::LetGo()
+{
+    if (scopes().depth == 0)
+        Tools::ToolHolder::Instance().LetGo();
+}
+
 void CommandScope::Leave()
 {
     ScopeState& state = scopes();

@@ -42,6 +42,13 @@ void CViewTool::MouseUp(const DocMouseEvent& event)
     CTool::MouseUp(event);
 }
 
+void CViewTool::CancelStroke()
+{
+    if (const std::unique_ptr<ViewDrag> drag = std::exchange(m_drag, nullptr))
+        drag->Cancel();
+    CTool::CancelStroke();
+}
+
 std::unique_ptr<ViewDrag> CHandTool::BeginDrag(const DocMouseEvent& event)
 {
     const uint32_t keys = event.ToolModifiers();

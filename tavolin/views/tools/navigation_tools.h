@@ -15,6 +15,8 @@ public:
     void MouseDown(const DocMouseEvent& event) override;
     void MouseMove(const DocMouseEvent& event) override;
     void MouseUp(const DocMouseEvent& event) override;
+    void CancelStroke() override;
+    void Deactivate(ToolKind) override { CancelStroke(); }
 
 protected:
     // Null: the press means nothing more.

@@ -73,6 +73,7 @@ class CRubberStampTool : public CTwoBrushTool
 {
 public:
     explicit CRubberStampTool(ToolKind kind) : CTwoBrushTool(kind, "rubber-stamp-mode-source") {}
+    bool KeepsStateFor(ToolKind kind) const override { return changes_only_the_view(kind); } // its source stays
 
 protected:
     void LoadVariant() override;

@@ -31,6 +31,7 @@ void CPerspectiveGridTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
     m_dragged = PartAt(event.PicturePoint());
+    painted = m_dragged != Part::None;
 }
 
 void CPerspectiveGridTool::MouseMove(const DocMouseEvent& event)
@@ -54,6 +55,7 @@ void CPerspectiveGridTool::MouseUp(const DocMouseEvent& event)
 {
     MouseMove(event);
     m_dragged = Part::None;
+    painted = false;
     CTool::MouseUp(event);
 }
 

@@ -67,6 +67,7 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
     void Deactivate(ToolKind next) override;
     void DocumentSwitched() override;
+    bool KeepsStateFor(ToolKind kind) const override { return IsDrawing() && changes_only_the_view(kind); }
     void CancelStroke() override;
     bool EnterKey() override;
     bool EscapeKey() override;

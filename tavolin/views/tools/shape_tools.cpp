@@ -129,6 +129,7 @@ void CShapeTool::CancelStroke()
         drag->Cancel();
     if (m_line.Area())
         m_line.End();
+    m_press = {};
 }
 
 void CShapeTool::Activate(ToolKind)

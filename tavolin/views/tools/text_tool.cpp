@@ -78,6 +78,7 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
         }
     }
     m_selecting = &layer;
+    painted = true; // the release counts wherever it is
     MouseMove(event);
 }
 

@@ -26,7 +26,7 @@ public:
     virtual void MouseUp(const DocMouseEvent& event);
     virtual void AdjustCursor(const DocMouseEvent&) {}
     virtual void TrackModal(const DocMouseEvent&) {} // a whole gesture, for effect previews
-    virtual void CancelStroke() { painted = false; }
+    virtual void CancelStroke() { painted = false; } // whatever a press has begun; its release means nothing then
     virtual void EndGesture() { painted = false; }
 
     // --- Keys; true: taken
@@ -74,6 +74,12 @@ protected:
 private:
     const ToolKind kind;
 };
+
+// Those that only look at other parts of the picture.
+inline bool changes_only_the_view(ToolKind kind)
+{
+    return kind == ToolKind::Magnifier || kind == ToolKind::Hand || kind == ToolKind::RotatePage;
+}
 
 // Null for a kind that does not exist.
 std::unique_ptr<CTool> CreateTool(ToolKind kind);

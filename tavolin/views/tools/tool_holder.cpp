@@ -1,5 +1,6 @@
 #include "tavolin/views/tools/tool_holder.h"
 
+#include "platform/windows/input.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/brush_tool.h"
 
@@ -61,6 +62,16 @@ void ToolHolder::PopTemporaryTool()
     Retire(std::exchange(current, std::move(back.tool)));
     if (!back.kept_state)
         current->Activate(temporary);
+}
+
+void ToolHolder::LetGo()
+{
+    if (current->HasPainted()) {
+        current->CancelStroke();
+        ReleaseCapture();
+    }
+    while (!stacked.empty())
+        PopTemporaryTool();
 }
 
 void ToolHolder::DrawFeedback(DbryEditArea& area)

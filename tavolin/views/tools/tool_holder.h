@@ -21,6 +21,8 @@ public:
     bool PushTemporaryTool(ToolKind kind); // false: it is current already, or the tool refused
     void PopTemporaryTool();
 
+    void LetGo(); // see CommandScope
+
     bool CommitCurrent() { return current->Commit(); }
     void DrawFeedback(DbryEditArea& area);
 

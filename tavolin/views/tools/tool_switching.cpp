@@ -9,6 +9,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
@@ -111,6 +112,7 @@ void use_tool_in_dialog(WindowRecord* window, Point press)
 
 void new_tool(ToolKind kind)
 {
+    CommandScope::LetGo();
     const ToolKind before = current_tool_kind();
     if (before == kind || !is_tool_kind(int(kind)))
         return;

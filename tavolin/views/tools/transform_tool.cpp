@@ -196,8 +196,7 @@ void CTransformTool::Deactivate(ToolKind)
 // Looking around is no reason to give up.
 bool CTransformTool::KeepsStateFor(ToolKind kind) const
 {
-    return m_transform && m_changed &&
-           (kind == ToolKind::Magnifier || kind == ToolKind::Hand || kind == ToolKind::RotatePage);
+    return m_transform && m_changed && changes_only_the_view(kind);
 }
 
 void CTransformTool::DocumentSwitched()

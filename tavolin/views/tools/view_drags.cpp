@@ -129,6 +129,12 @@ public:
             zoom_view_about(area, event.WindowPoint(), NextZoom());
     }
 
+    void Cancel() override
+    {
+        if (m_marquee)
+            InvertMarquee();
+    }
+
 private:
     static constexpr uintptr_t timer = 2;
     static constexpr UINT first_delay = 333, next_delay = 120;

@@ -14,6 +14,7 @@ public:
     virtual ~ViewDrag() = default;
     virtual void Move(const DocMouseEvent& event) = 0;
     virtual void End(const DocMouseEvent& event) = 0;
+    virtual void Cancel() {} // the view stays where it is
 
 protected:
     explicit ViewDrag(const DocMouseEvent& start) : m_start(start) {}
