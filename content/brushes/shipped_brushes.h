@@ -3,6 +3,7 @@
 #include "content/brushes/drawing_brushes.h"
 #include "content/brushes/finishing_brushes.h"
 #include "content/brushes/painting_brushes.h"
+#include "content/brushes/sketch_pad_brushes.h"
 
 #include <span>
 
@@ -27,4 +28,5 @@ inline const ShippedCategory shipped_categories[] = {
     {"Cloners", cloners},
     {"Effects", effects},
     {"Image Hose", hoses},
+    {"Sketch_Pad", sketch_pad_brushes},
 };

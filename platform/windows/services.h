@@ -60,6 +60,9 @@ void receive_files_of_later_starts(HWND window);
 // program ends at once.
 void when_told_to_end(void (*end)());
 
+// The machine goes to sleep: the window hears it first (WM_POWERBROADCAST), and has some seconds for its answer.
+void tell_window_of_sleep(HWND window);
+
 // Opens a file, folder or address with the desktop's program for it. Above 32: done.
 intptr_t ShellExecuteW(HWND owner, const wchar_t* verb, const std::wstring& file, const wchar_t* arguments,
                        const wchar_t* folder, int show);

@@ -1,5 +1,7 @@
 #include "tavolin/brushes/brush_category_names.h"
 
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
 
 #include <algorithm>
@@ -48,9 +50,10 @@ std::optional<CategoryLine> read_line(const std::string& line)
 std::string localized_name(const CategoryLine& entry)
 {
     std::string name;
-    const bool found =
-        CStringSubstitution::Instance().GetListItemFor(int16_t(entry.list), int16_t(entry.item), entry.folder, name);
-    return found ? name : entry.folder;
+    if (CStringSubstitution::Instance().FindSubstitute(entry.folder, name))
+        return name;
+    std::wstring text;
+    return get_ind_string_w(text, int16_t(entry.list), int16_t(entry.item)) ? w_to_utf8(text) : entry.folder;
 }
 
 } // namespace

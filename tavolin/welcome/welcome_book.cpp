@@ -116,14 +116,13 @@ bool list_is_open()
     return GetCapture() != nullptr;
 }
 
-// Then run what the painter chose there.
-void run_pending_welcome_command(WelcomePage page)
+// Runs what the painter chose there. True: the book comes back after that.
+bool run_pending_welcome_command()
 {
     const PendingWelcomeCommand chosen = std::exchange(pending, {});
     if (chosen.action)
         chosen.action(chosen.address.substr(std::min(chosen.prefix_length, chosen.address.size())));
-    if (chosen.mode == PendingWelcomeCommand::Mode::ActAndReopen && !quit_was_agreed())
-        show_welcome_book_soon(page);
+    return chosen.mode == PendingWelcomeCommand::Mode::ActAndReopen && !quit_was_agreed();
 }
 
 // True: it was there, and the painter has done with it.
@@ -154,9 +153,9 @@ void answer_welcome_book_message(WPARAM page, LPARAM then_something_to_paint_on)
 {
     if (book)
         return;
-    if (show_welcome_book(WelcomePage(page)))
-        run_pending_welcome_command(WelcomePage::Welcome);
-    if (then_something_to_paint_on && !current_document() && !quit_was_agreed())
+    if (show_welcome_book(WelcomePage(page)) && run_pending_welcome_command())
+        show_welcome_book_soon(WelcomePage::Welcome, then_something_to_paint_on);
+    else if (then_something_to_paint_on && !current_document() && !quit_was_agreed())
         open_first_paper();
 }
 

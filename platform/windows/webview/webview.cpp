@@ -293,10 +293,31 @@ private:
                                     FRect{0, 0, float(item.picture->Width()), float(item.picture->Height())});
             else if (item.kind == PageItem::Kind::Text)
                 PaintText(*context, item, place);
-            if (item.link && item.link == focused_link && GetFocus() == window)
-                context->FrameRect({place.left - 1, place.top, place.right + 1, place.bottom}, theme::accent);
         }
+        if (focused_link && GetFocus() == window)
+            FrameFocusedLink(*context);
         EndPaint(window, &paint);
+    }
+
+    // One frame for each of its lines.
+    void FrameFocusedLink(Graphics& graphics) const
+    {
+        RECT line{};
+        const auto frame = [&] {
+            if (!is_empty(line))
+                graphics.FrameRect({line.left - 1, line.top, line.right + 1, line.bottom}, theme::accent);
+        };
+        for (const PageItem& item : layout.items) {
+            if (item.link != focused_link)
+                continue;
+            const RECT place = moved(item.place, 0, -scroll);
+            if (place.top >= line.bottom) {
+                frame();
+                line = place;
+            }
+            line = bounding_box(line, place);
+        }
+        frame();
     }
 
     static void PaintText(Graphics& graphics, const PageItem& item, const RECT& place)

@@ -105,6 +105,7 @@ int run_program(int count, char** arguments)
     }
     register_documents_recovery();
     when_told_to_end(abort_program);
+    tell_window_of_sleep(windows.main);
     run_until_quit();
     close_classic_palettes();
     if (windows.main)

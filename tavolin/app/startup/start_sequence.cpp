@@ -39,6 +39,7 @@
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/media_buttons.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/pen_input.h"
@@ -179,6 +180,7 @@ constexpr StartStep start_steps[] = {
     {go_on_after<build_library_files>},
     {load_classic_palettes},
     {finish_interface},
+    {restore_medium},
     {create_pen_tablet},
     {show_program},
     {tell_refused_plugins},

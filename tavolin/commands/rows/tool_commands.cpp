@@ -18,6 +18,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/plugins/host/plugin_commands.h"
+#include "tavolin/touch/media_buttons.h"
 
 namespace
 {
@@ -47,6 +48,18 @@ void adjust_underpainting(CommandState& state)
 std::wstring tracker_lock_menu_text()
 {
     return general_text(tracker_selection_is_locked() ? L"Unlock Variant" : L"Lock Variant");
+}
+
+template <Medium value>
+void check_medium(CommandState& state)
+{
+    state.checked = get_current_sketch_pad_brush_source().GetValue() == int16_t(value);
+}
+
+template <Medium value>
+constexpr CommandTableRow medium(const char* key)
+{
+    return {key, no_number, run<take_up_medium, value>, always.adjusted(check_medium<value>)};
 }
 
 constexpr CommandTableRow rows[] = {
@@ -85,17 +98,17 @@ constexpr CommandTableRow rows[] = {
     {"Toolbox|Shape_Selection", no_number, tool<ToolKind::ShapeSelection>},
     {"Toolbox|Text", no_number, tool<ToolKind::Text>},
 
-    {"Brushes|Acrylic", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Airbrush", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Blender", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Calligraphy", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Chalk", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Eraser", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Marker", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Oil", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Pen", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Pencil", no_number, not_yet, when(kDocumentOpen)},
-    {"Brushes|Watercolor", no_number, not_yet, when(kDocumentOpen)},
+    medium<Medium::Acrylic>("Brushes|Acrylic"),
+    medium<Medium::Airbrush>("Brushes|Airbrush"),
+    medium<Medium::Blender>("Brushes|Blender"),
+    medium<Medium::Calligraphy>("Brushes|Calligraphy"),
+    medium<Medium::Chalk>("Brushes|Chalk"),
+    medium<Medium::Eraser>("Brushes|Eraser"),
+    medium<Medium::Marker>("Brushes|Marker"),
+    medium<Medium::Oil>("Brushes|Oil"),
+    medium<Medium::Pen>("Brushes|Pen"),
+    medium<Medium::Pencil>("Brushes|Pencil"),
+    medium<Medium::Watercolor>("Brushes|Watercolor"),
 
     {"MenuBrushPalette|Auto_Playback", 26, run<auto_playback, std::nullopt>, when(kCanPaint, kStrokeRecorded)},
     {"MenuBrushPalette|Load_Brush_Library", 222, run<load_library_command>},

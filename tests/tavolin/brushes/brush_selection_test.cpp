@@ -13,6 +13,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/touch/media_buttons.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -29,14 +30,8 @@ protected:
     {
         contents.SetUp();
         Feature::Instance().Add("Drafton-UI"); // questions that cannot be shown are answered by their first button
-        for (const char* name : {"Hard", "Soft"}) {
-            BrushVariant brush = PlainBrush();
-            brush.opacity = *name == 'H' ? 1 : 0.25f;
-            const BrushName place = {"Daubery Brushes", "Pencils", name};
-            fs::create_directories(category_folder(place.library, place.category, BrushRoot::Program));
-            write_variant_definition(brush, variant_file(place, VariantFile::Definition, BrushRoot::Program));
-        }
-        AddIcon("Pencils");
+        AddBrush("Pencils", "Hard", 1);
+        AddBrush("Pencils", "Soft", 0.25f);
         contents_start_check(false);
         open_main_contents();
         forget_variant_changes(current_brush()); // of the test before
@@ -49,6 +44,15 @@ protected:
         contents.TearDown();
     }
 
+    static void AddBrush(const std::string& category, const std::string& name, float opacity)
+    {
+        BrushVariant brush = PlainBrush();
+        brush.opacity = opacity;
+        const BrushName place = {"Daubery Brushes", category, name};
+        fs::create_directories(category_folder(place.library, place.category, BrushRoot::Program));
+        write_variant_definition(brush, variant_file(place, VariantFile::Definition, BrushRoot::Program));
+        AddIcon(category);
+    }
     static void AddIcon(const std::string& category)
     {
         constexpr int side = 30;
@@ -253,4 +257,19 @@ TEST(BrushNames, StayInTheirFolder)
     EXPECT_EQ(brush_file_name("a/b\\c"), "a-b-c");
     for (const char* name : {"..", "", ".hidden", "c_Flat", "CategoryData"})
         EXPECT_EQ(brush_file_name(name), "") << name;
+}
+
+TEST_F(BrushLibrary, HasAMediumInUseUntilAnotherBrushIsChosen)
+{
+    AddBrush("Sketch_Pad", "Oil", 0.5f);
+    ASSERT_TRUE(select_start_brush());
+    auto& medium = get_current_sketch_pad_brush_source();
+    medium.SetValue(int16_t(Medium::Oil));
+    EXPECT_EQ(current_brush().variant, "Oil");
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_EQ(medium.GetValue(), int16_t(Medium::None));
+    medium.SetValue(int16_t(Medium::Oil));
+    EXPECT_EQ(current_brush().variant, "Oil");
 }

@@ -1,0 +1,70 @@
+#include "tavolin/touch/media_buttons.h"
+
+#include "tavolin/base/content/features.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/upcalls/current_tool.h"
+
+#include <iterator>
+
+namespace
+{
+
+constexpr char category[] = "Sketch_Pad";
+constexpr const char* brushes[] = {"Oil",         "Acrylic", "Watercolor", "Pencil", "Chalk",  "Pen",
+                                   "Calligraphy", "Marker",  "Airbrush",   "Eraser", "Blender"};
+static_assert(std::size(brushes) == media_count);
+
+bool is_medium(int16_t value)
+{
+    return value >= 0 && value < media_count;
+}
+
+bool comes_back()
+{
+    return feature_enabled("Drafton-UI");
+}
+
+// No medium is in use any more once the painter has chosen another brush.
+void follow_brush_selection()
+{
+    auto& source = get_current_sketch_pad_brush_source();
+    const int16_t medium = source.GetValue();
+    const BrushName& brush = current_brush();
+    if (is_medium(medium) && (brush.category != category || brush.variant != brushes[medium]))
+        source.SetValue(int16_t(Medium::None));
+}
+
+} // namespace
+
+DataSourceCurrentSketchPadBrush::DataSourceCurrentSketchPadBrush()
+    : DataSource("current-brush", int16_t(comes_back() ? Medium::Pencil : Medium::None), comes_back())
+{
+    AddListener(this, false);
+}
+
+void DataSourceCurrentSketchPadBrush::OnDataChanged(DataBinding::IDataSource*)
+{
+    if (is_medium(GetValue()))
+        select_brush_variant(category, brushes[GetValue()]);
+}
+
+DataSourceCurrentSketchPadBrush& get_current_sketch_pad_brush_source()
+{
+    static auto& source = *new DataSourceCurrentSketchPadBrush;
+    static const int listener = listen_to_brush_selection(follow_brush_selection);
+    (void)listener;
+    return source;
+}
+
+void take_up_medium(Medium medium)
+{
+    get_current_sketch_pad_brush_source().SetValue(int16_t(medium));
+    take_up_brush();
+}
+
+bool restore_medium()
+{
+    if (comes_back())
+        get_current_sketch_pad_brush_source().NotifyChanged();
+    return true;
+}
