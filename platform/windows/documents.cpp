@@ -3,6 +3,8 @@
 #include "platform/windows/native_window.h"
 
 #include <algorithm>
+#include <string>
+#include <unordered_map>
 
 // The client window of documents: its children stay inside, one is active, and when one is maximised all are.
 
@@ -10,6 +12,17 @@ namespace
 {
 constexpr const wchar_t* client_class = L"mdiclient";
 constexpr int active_slot = -100; // of the client window: the active child
+
+// While a document fills the room its own caption is hidden: the main window's title names it, too.
+void name_document_in_frame(NativeWindow& client)
+{
+    static std::unordered_map<const NativeWindow*, std::wstring> own_titles;
+    const HWND frame = &top_level_of(client);
+    const NativeWindow* const document = active_document(client);
+    const std::wstring own = own_titles.try_emplace(frame, frame->title).first->second;
+    const bool fills = document && document->restored && !document->title.empty();
+    SetWindowTextW(frame, fills ? own + L" - [" + document->title + L"]" : own);
+}
 
 void place_maximized(NativeWindow& document)
 {
@@ -21,6 +34,7 @@ void place_maximized(NativeWindow& document)
 void maximize_document(NativeWindow& document, bool maximize)
 {
     ShowWindow(&document, maximize ? SW_SHOWMAXIMIZED : SW_RESTORE);
+    name_document_in_frame(*document.parent);
 }
 
 HWND create_document(HWND client, const MDICREATESTRUCT& wanted)
@@ -144,6 +158,7 @@ void activate_document(NativeWindow& document)
         return;
     if (maximized && !document.restored)
         maximize_document(document, true);
+    name_document_in_frame(client);
     if (&top_level_of(document) == window_system().active && !IsChild(&document, GetFocus()))
         SetFocus(&document);
 }
@@ -159,6 +174,7 @@ void document_is_going(NativeWindow& document)
     NativeWindow* next = neighbour(client, &document, false);
     if (next && next != &document)
         activate_document(*next);
+    name_document_in_frame(client);
 }
 
 LRESULT DefMDIChildProcW(HWND window, UINT message, WPARAM w, LPARAM l)
@@ -169,6 +185,11 @@ LRESULT DefMDIChildProcW(HWND window, UINT message, WPARAM w, LPARAM l)
     case WM_SETFOCUS:
         activate_document(*window);
         return 0;
+    case WM_SETTEXT: {
+        const LRESULT answer = DefWindowProcW(window, message, w, l);
+        name_document_in_frame(*window->parent);
+        return answer;
+    }
     case WM_CLOSE:
         SendMessage(window->parent, WM_MDIDESTROY, WPARAM(window), 0);
         return 0;

@@ -1,5 +1,6 @@
 #include "tavolin/cloning/tracing_paper.h"
 
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
@@ -9,17 +10,14 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
 
 enum TracingObject : int16_t { kClonePalette = 471, kTracingSwitch = 474 };
 
-float& opacity()
-{
-    static float value = 0.5f;
-    return value;
-}
+constexpr char opacity_name[] = "tracing-paper-opacity"; // percent
 
 } // namespace
 
@@ -40,12 +38,13 @@ void toggle_tracing_paper(bool on)
 
 float get_tracing_paper_opacity()
 {
-    return opacity();
+    const auto* const percent = DataBinding::find_source<int16_t>(opacity_name);
+    return percent ? float(percent->GetValue()) / 100 : 0.5f;
 }
 
 void set_tracing_paper_opacity(float wanted)
 {
-    opacity() = std::clamp(wanted, 0.0f, 1.0f);
+    DataBinding::set_source_value(opacity_name, int16_t(std::lround(std::clamp(wanted, 0.0f, 1.0f) * 100)));
     if (tracing_paper_on())
         redraw_all_documents();
 }

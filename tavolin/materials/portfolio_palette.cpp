@@ -250,6 +250,11 @@ void PortfolioPalette::Layout(int width, int height)
     arrange_list_palette({list, scroll_bar, {}, menu_button}, button_size, width, height);
 }
 
+bool images_are_thumbnails()
+{
+    return thumbnails_only().GetValue();
+}
+
 void show_images_as_thumbnails(bool thumbnails)
 {
     thumbnails_only().SetValue(thumbnails);

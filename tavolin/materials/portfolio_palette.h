@@ -23,3 +23,4 @@ private:
 };
 
 void show_images_as_thumbnails(bool thumbnails);
+bool images_are_thumbnails();

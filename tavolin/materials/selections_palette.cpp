@@ -110,6 +110,11 @@ void SelectionsPalette::Layout(int width, int)
     menu_button->SetPlace({right - button, edge, right, bottom});
 }
 
+bool paths_are_thumbnails()
+{
+    return list_view().GetValue() == int32_t(CellView::Pictures);
+}
+
 void show_paths_as_thumbnails(bool thumbnails)
 {
     list_view().SetValue(int32_t(thumbnails ? CellView::Pictures : CellView::Everything));

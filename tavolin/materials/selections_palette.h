@@ -24,4 +24,5 @@ private:
 };
 
 void show_paths_as_thumbnails(bool thumbnails); // else with their names
+bool paths_are_thumbnails();
 bool selections_palette_contains(Point screen_point);

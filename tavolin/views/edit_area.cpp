@@ -374,13 +374,18 @@ DbryEditArea* find_edit_area_for_window(const WindowRecord* window)
 
 DbryEditArea* find_edit_area_at_point(Point screen_point)
 {
-    for (const auto& [window, area] : areas_by_window()) {
-        const PortScope port(area->GetWindow());
+    const auto holds = [screen_point](const DbryEditArea& area) {
+        const PortScope port(area.GetWindow());
         Point local = screen_point;
         GlobalToLocal(&local);
-        if (MacPtInRect(local, &window->portRect))
+        return MacPtInRect(local, &area.GetWindow()->portRect);
+    };
+    DbryEditArea* const front = get_current_edit_area(); // where documents fill the room, all of them hold the place
+    if (front && holds(*front))
+        return front;
+    for (const auto& [window, area] : areas_by_window())
+        if (holds(*area))
             return area;
-    }
     return nullptr;
 }
 

@@ -128,6 +128,7 @@ void add_preference_sources()
     add_persistent<int16_t>("Dialog-Prefs-Cursor", 0);
     add_persistent<bool>("Dialog-Prefs-ShowScrolls", true);
     add_persistent<int16_t>("Dialog-Prefs-BrushSizeIncrement", 5);
+    add_persistent<int16_t>("tracing-paper-opacity", 50);
 }
 
 // The stored toggle says that the panels are hidden.

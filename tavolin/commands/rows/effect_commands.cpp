@@ -91,7 +91,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFocus|Zoom_Blur", 620, effect<zoom_blur_command>, pixel_effect},
 
     {"MenuEsoterica|Apply_Marbling", 19, effect<apply_marbling_command>, colour_effect},
-    {"MenuEsoterica|Auto_Clone", 23, run<auto_clone, std::nullopt>,
+    {"MenuEsoterica|Auto_Clone", 23, effect<auto_clone, std::nullopt>,
      when(kCanPaint, !kSeveralLayers, unless(kChannelIsTarget), unless(kGroupSelected), kBrushClones, !kDynamicBrush,
           !kTransformTool)},
     {"MenuEsoterica|Auto_Veldrin", 27, effect<auto_veldrin_command>,

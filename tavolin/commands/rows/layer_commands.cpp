@@ -145,7 +145,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuShapes|Show_Shape_Marquee", 584, run<toggle_shape_marquee>,
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
 
-    {"MenuObjects|Align", 14, run<align_command>, when(kSeveralLayers)},
+    {"MenuObjects|Align", 14, effect<align_command>, when(kSeveralLayers)},
     {"MenuObjects|Create_Drop_Shadow", 85, not_yet,
      when(kCanPaint, kHasCurrentLayer, !kSeveralLayers, !kLayerInsideLayer, !kLayerHasFloaters, !kTextLayer,
           !kTransformTool)},

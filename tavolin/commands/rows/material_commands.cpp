@@ -23,6 +23,12 @@
 namespace
 {
 
+template <bool (*are_thumbnails)(), bool wanted>
+void check_view(CommandState& state)
+{
+    state.checked = are_thumbnails() == wanted;
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuPapersPal|Capture_Paper", 49, run<capture_paper_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
@@ -54,11 +60,15 @@ constexpr CommandTableRow rows[] = {
     {"MenuWeavePal|Weave_Mover", no_number, run<run_library_mover, LibraryKind::Weaves>},
 
     {"MenuSelectionsPal|Image_Mover", no_number, run<run_library_mover, LibraryKind::Portfolio>},
-    {"MenuSelectionsPal|List_Image", no_number, run<show_images_as_thumbnails, false>},
-    {"MenuSelectionsPal|List_Selection", 646, run<show_paths_as_thumbnails, false>},
+    {"MenuSelectionsPal|List_Image", no_number, run<show_images_as_thumbnails, false>,
+     always.adjusted(check_view<images_are_thumbnails, false>)},
+    {"MenuSelectionsPal|List_Selection", 646, run<show_paths_as_thumbnails, false>,
+     always.adjusted(check_view<paths_are_thumbnails, false>)},
     {"MenuSelectionsPal|Selection_Mover", 247, run<run_library_mover, LibraryKind::Selections>},
-    {"MenuSelectionsPal|Thumbnails_Image", no_number, run<show_images_as_thumbnails, true>},
-    {"MenuSelectionsPal|Thumbnails_Sel", 647, run<show_paths_as_thumbnails, true>},
+    {"MenuSelectionsPal|Thumbnails_Image", no_number, run<show_images_as_thumbnails, true>,
+     always.adjusted(check_view<images_are_thumbnails, true>)},
+    {"MenuSelectionsPal|Thumbnails_Sel", 647, run<show_paths_as_thumbnails, true>,
+     always.adjusted(check_view<paths_are_thumbnails, true>)},
 
     {"MenuScriptsPal|Clear", 60, run<script_list_clear>, when(kScriptPartSelected)},
     {"MenuScriptsPal|Close_Script", 65, run<script_list_close>, when(kScriptOpen)},

@@ -69,7 +69,7 @@ bool parse_record(const ScriptCall& call)
     if (!text.ExpectKeyword("center") || !read("x", record.centre.x) || !read("y", record.centre.y))
         return false;
     if (text.MatchKeyword("option") && !text.ReadShort("", record.centre_placed, 0, 1))
-        return false;
+        record.centre_placed = 1; // the word alone
     for (int i = 0; i < 4; ++i)
         if (!read(corner_name(i, 'x'), record.corners[size_t(i)].x) ||
             !read(corner_name(i, 'y'), record.corners[size_t(i)].y))

@@ -179,6 +179,7 @@ void CTransformTool::End()
     m_transform = nullptr;
     Redraw(marked);
     m_area = nullptr;
+    set_ui_state(kReferencePointMoved, 0);
 }
 
 void CTransformTool::Activate(ToolKind)
