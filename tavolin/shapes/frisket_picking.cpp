@@ -1,5 +1,6 @@
 #include "tavolin/shapes/frisket_picking.h"
 
+#include "platform/drawing/theme.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/shapes/curve_flattening.h"
@@ -202,9 +203,10 @@ TNxPoint frisket_handle(const TNxRect& bounds, int handle)
 int hit_frisket_handle(const picture& holder, TNxPoint point, Fixed window_pixel)
 {
     int hit = -1;
-    const auto is_near = [window_pixel](int32_t place, int32_t handle) {
+    const int64_t half = int64_t(window_pixel) * theme::scaled(3);
+    const auto is_near = [=](int32_t place, int32_t handle) {
         const int64_t beyond = int64_t(place) - handle;
-        return beyond > -3 * int64_t(window_pixel) && beyond < 4 * int64_t(window_pixel);
+        return beyond > -half && beyond < half + window_pixel;
     };
     for_each_picked_item(holder.friskets, [&](const frisket& path) { // the topmost one comes last
         for (int handle = frisket_handle_count - 1; handle >= 0; --handle) {

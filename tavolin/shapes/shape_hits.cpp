@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_hits.h"
 
+#include "platform/drawing/theme.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -183,7 +184,7 @@ Fixed distance_to_outline(TNxPoint point, const shape& object, Fixed tolerance)
 
 bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen_pixels)
 {
-    const int64_t distance = int64_t(document.InverseZoom()) * screen_pixels;
+    const int64_t distance = int64_t(document.InverseZoom()) * theme::scaled(screen_pixels);
     return std::abs(int64_t(p.x) - q.x) < distance && std::abs(int64_t(p.y) - q.y) < distance;
 }
 
@@ -203,7 +204,7 @@ std::optional<point_hit> find_point_at(canvas& document, TNxPoint point)
 
 std::optional<segment_hit> find_segment_at(canvas& document, TNxPoint point)
 {
-    const Fixed distance = document.InverseZoom() * segment_distance;
+    const Fixed distance = document.InverseZoom() * theme::scaled(segment_distance);
     return first_in<segment_hit>(document, Order::FromBottom, [&](shape& layer) {
         std::optional<segment_hit> found;
         if (!within(point, layer.extent, std::max(distance, 0x10000)))

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_marks.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
@@ -58,7 +59,8 @@ private:
     Rect MarkAt(TNxPoint place) const
     {
         const Point at = m_document.PictureFixedToWindowPoint(place);
-        const int before = m_preferences.large_handles ? 3 : 2, behind = m_preferences.large_handles ? 5 : 3;
+        const int before = theme::scaled(m_preferences.large_handles ? 3 : 2);
+        const int behind = before + (m_preferences.large_handles ? 2 : 1);
         return {to_short(at.v - before), to_short(at.h - before), to_short(at.v + behind), to_short(at.h + behind)};
     }
 

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_transforms.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/quickdraw.h"
@@ -270,8 +271,8 @@ int handle_at(const canvas& document, const Rect& frame, Point place)
     const auto in_window = [&](Fixed x, Fixed y) { return document.PictureFixedToWindowPoint({x, y}); };
     const Point corners[] = {in_window(left, bottom), in_window(left, top), in_window(right, top),
                              in_window(right, bottom)};
-    constexpr int reach = 4;
-    const auto is_near = [place](int h, int v) {
+    const int reach = theme::scaled(4);
+    const auto is_near = [=](int h, int v) {
         return std::abs(place.h - h) <= reach && std::abs(place.v - v) <= reach;
     };
     for (int corner = 0; corner < 4; ++corner)
@@ -324,6 +325,12 @@ std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start,
     if (handle % 2 == 0)
         return std::make_unique<RotateDrag>(document, start);
     return std::make_unique<SkewDrag>(document, start, handle);
+}
+
+int16_t shape_handle_cursor(canvas& document, Point place, bool command)
+{
+    const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
+    return handle < 0 ? 0 : cursor_of_drag(handle, command);
 }
 
 bool shape_handle_mouse_down(const EventRecord& press)

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/transform_handles.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/quickdraw.h"
@@ -55,10 +56,11 @@ int handle_at(const canvas& document, const transform_quad& frame, Point place)
                                  {kBottomRight, true, 2}, {kTop, false, 0},     {kLeft, false, 3},
                                  {kRight, false, 1},      {kBottom, false, 2}};
     const quad_handles handles = quad_to_window(frame, document);
+    const int half = theme::scaled(3);
     for (const Spot& spot : in_order) {
         const quad_point centre = spot.is_corner ? handles.corners[spot.index] : handles.sides[spot.index];
         const int h = int(std::floor(centre.x)), v = int(std::floor(centre.y));
-        const Rect square = {to_short(v - 3), to_short(h - 3), to_short(v + 4), to_short(h + 4)};
+        const Rect square = {to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)};
         if (MacPtInRect(place, &square))
             return spot.handle;
     }
@@ -230,23 +232,36 @@ void drag_text(canvas& document, text_cruiser& object, int handle, const EventRe
         undo_last(true);
 }
 
+// Of the current layer, or -1.
+int handle_of_current_layer(const canvas& document, Point place)
+{
+    cruiser* const current = document.current_layer;
+    if (!current || current->IsHidden() || current->flags & cruiser_flag::locked)
+        return -1;
+    const std::optional<transform_quad> frame = current->type == CruiserType::Text
+                                                    ? std::optional(quad_from_rect(get_layer_bounds(*current)))
+                                                    : reference_frame(*current);
+    return frame ? handle_at(document, *frame, place) : -1;
+}
+
 } // namespace
+
+int16_t transform_handle_cursor(const canvas& document, Point place, bool command)
+{
+    const int handle = handle_of_current_layer(document, place);
+    return handle < 0 ? 0 : kind_of_drag(handle, command).cursor;
+}
 
 bool transform_handle_mouse_down(const EventRecord& press)
 {
     canvas* const document = current_document();
-    cruiser* const current = document ? document->current_layer : nullptr;
-    if (!current || current->IsHidden() || current->flags & cruiser_flag::locked)
-        return false;
-    const bool is_text = current->type == CruiserType::Text;
-    const std::optional<transform_quad> frame =
-        is_text ? std::optional(quad_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
     Point place = press.where;
     GlobalToLocal(&place);
-    const int handle = frame ? handle_at(*document, *frame, place) : -1;
+    const int handle = document ? handle_of_current_layer(*document, place) : -1;
     if (handle < 0)
         return false;
-    if (is_text)
+    cruiser* const current = document->current_layer;
+    if (current->type == CruiserType::Text)
         drag_text(*document, static_cast<text_cruiser&>(*current), handle, press);
     else
         drag_reference_layer(*document, static_cast<layer&>(*current), handle, press);

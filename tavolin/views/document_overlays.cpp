@@ -1,5 +1,6 @@
 #include "tavolin/views/document_overlays.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
@@ -23,13 +24,12 @@
 namespace
 {
 
-constexpr int arm = 7;
-
 bool indicators_shown = true, marquee_shown = true, path_handles_shown = true;
 
 // An angle whose corner lies outside of the layer's.
 void invert_corner(Point corner, int towards_h, int towards_v)
 {
+    const int arm = theme::scaled(7);
     const int h = corner.h - (towards_h > 0 ? 2 : -1), v = corner.v - (towards_v > 0 ? 2 : -1);
     MoveTo(int16_t(h), int16_t(v));
     MacLineTo(int16_t(h + towards_h * arm), int16_t(v));
@@ -47,7 +47,7 @@ void invert_corners(const Point (&corners)[4])
 
 void invert_handle(int h, int v)
 {
-    constexpr int half = 3;
+    const int half = theme::scaled(3);
     const Rect handle = {to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)};
     FrameRect(&handle);
 }

@@ -1,5 +1,6 @@
 #include "tavolin/views/tools/crop_tool.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -206,7 +207,8 @@ void CCropTool::MouseDown(const DocMouseEvent& event)
     }
     if (!leave_selection_and_layer(*event.picture))
         return;
-    const RectPart part = rect_handle_hit(*event.picture, event.WindowPoint(), event.picture->crop_rect, handle_reach);
+    const RectPart part =
+        rect_handle_hit(*event.picture, event.WindowPoint(), event.picture->crop_rect, theme::scaled(handle_reach));
     if (part == RectPart::Inside)
         crop_to_rect(*event.picture);
     else
@@ -293,7 +295,8 @@ void CCropTool::AdjustCursor(const DocMouseEvent& event)
         set_cursor(kPick, true);
     } else {
         const Rect& crop = event.picture->crop_rect;
-        set_cursor(cursor_over(rect_handle_hit(*event.picture, event.WindowPoint(), crop, handle_reach)), true);
+        set_cursor(cursor_over(rect_handle_hit(*event.picture, event.WindowPoint(), crop, theme::scaled(handle_reach))),
+                   true);
     }
 }
 

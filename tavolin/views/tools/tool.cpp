@@ -3,6 +3,8 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/layers/layer_dragging.h"
+#include "tavolin/shapes/shape_transforms.h"
+#include "tavolin/transforms/transform_handles.h"
 #include "tavolin/views/edit_area.h"
 
 #include <utility>
@@ -48,7 +50,16 @@ bool CTool::ShapeClick(const DocMouseEvent& event)
 void CTool::SetLayerCursor(const DocMouseEvent& event)
 {
     const uint32_t keys = event.ToolModifiers();
-    const bool copies = std::exchange(layerClickPending, false) ? keys == (cmdKey | optionKey) : keys == optionKey;
+    const bool command_chooses_layers = std::exchange(layerClickPending, false);
+    const bool command = keys & cmdKey && !command_chooses_layers;
+    int16_t handle = shape_handle_cursor(*event.picture, event.WindowPoint(), command);
+    if (!handle)
+        handle = transform_handle_cursor(*event.picture, event.WindowPoint(), command);
+    if (handle) {
+        set_cursor(handle, true);
+        return;
+    }
+    const bool copies = command_chooses_layers ? keys == (cmdKey | optionKey) : keys == optionKey;
     set_cursor(keys == (optionKey | shiftKey) ? kPick : copies ? kCopyLayer : kMoveLayer, true);
 }
 
