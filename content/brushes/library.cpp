@@ -23,19 +23,19 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// The engine asks the program's resources for the hairs of bristle brushes: a plain grid does for small pictures.
+// The engine asks the program's resources for the hairs of bristle brushes: for small pictures a sequence does that
+// fills the square evenly.
 void add_bristle_points(const fs::path& folder)
 {
-    constexpr uint32_t grid = 16;
+    constexpr uint32_t step_x = 3242174889, step_y = 2447445414, spacing = 0x01000000;
     const std::wstring path = to_wide(folder / "library.tmp");
     CreateResFileW(path);
     OpenResFileW(path, kChangeResources);
-    const uint16_t count = grid * grid;
+    const uint16_t count = 256;
     const Handle points = NewHandle(2 + count * 12);
     std::memcpy(*points, &count, 2);
     for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t shift = (i / grid) % 2 ? 0x08000000 : 0;
-        const uint32_t values[3] = {((i % grid) << 28) + shift, (i / grid) << 28, 0x01000000};
+        const uint32_t values[3] = {i * step_x, i * step_y, spacing};
         std::memcpy(*points + 2 + i * 12, values, sizeof values);
     }
     const uint8_t no_name[1] = {0};

@@ -78,7 +78,7 @@ inline const ShippedBrush oils[] = {
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.6f, 7);
+         bristles(b, 0.5f, 9);
          b.advance = 0.08f;
          b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
          b.depth = 1.5f;
@@ -165,6 +165,7 @@ inline const ShippedBrush watercolours[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorPaletteKnife;
          b.feature_size = 1.4f;
+         b.angle_animator = ExpressionSource::Angle;
          b.opacity = 0.3f;
          flow_softly(b);
      }},
@@ -311,14 +312,15 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkFlat;
          pour(b);
-         b.feature_size = 3;
-         b.volume = 0.7f;
          lie_across(b);
      }},
     {"Ink Knife", 18,
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkPaletteKnife;
          pour(b);
+         b.feature_size = 3;
+         b.bristle_fraction = 1;
+         b.angle_animator = ExpressionSource::Angle;
      }},
     {"Ink Drops", 24,
      [](BrushVariant& b) {

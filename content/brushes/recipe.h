@@ -141,7 +141,9 @@ inline void lie_across(BrushVariant& brush)
 // A wash: an even colour with a clear edge.
 inline void lie_flat(BrushVariant& brush)
 {
-    brush.feature_size = 3.3f;
+    grow_hairs(brush);
+    brush.min_feature_map = 2.3f; // so that a large brush is no darker
+    brush.max_feature_map = 20;
     brush.wetness = 150;
     brush.dry_rate = 0;
     brush.evaporation_threshold = 1;

@@ -6,6 +6,7 @@
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -141,6 +142,7 @@ void start_program(const std::filesystem::path& home)
     setenv("XDG_DATA_HOME", home.c_str(), 1);
     setenv("XDG_CONFIG_HOME", home.c_str(), 1);
     std::filesystem::remove_all(home);
+    set_resource_conversion({resource_type_table, resource_swap_callback});
     InitResources(find_shipped_file(L"EN/Tavolin.rsr"));
     RIP_instance().init();
     init_brush_engine();
