@@ -166,10 +166,10 @@ struct BrushVariant {
     ExpressionSource volume_animator = ExpressionSource::None;
 
     // What a mouse, which has none of these, is taken to report
-    float mouse_pressure = 0;
+    float mouse_pressure = 1;
     float mouse_tilt = 0;
     float mouse_bearing = 0;
-    float mouse_wheel = 0;
+    float mouse_wheel = 1;
     float velocity_bias = 0;
 
     // The plug-in layer and the brush plug-in that the variant uses; identifiers have at most

@@ -94,6 +94,8 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
 {
     BrushVariant small = variant;
     small.radius = radius;
+    if (radius < variant.radius) // or a fine one would fall between its hairs
+        small.speckle_scale = std::max(1.0f, variant.speckle_scale * radius / variant.radius);
     if (is_liquid_ink_variant(variant)) // whose drops have a size of their own
         small.feature_size = std::max(1.0f, variant.feature_size * radius / variant.radius);
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
