@@ -112,17 +112,16 @@ void name_as_painting(canvas& document)
 {
     if (document.source_file_name.Length() == 0)
         document.source_file_name = document.file_name;
+    const OSType type = type_of_file_name(document.file_name);
+    save_format_of(document).SetType(file_format_from_ostype(type ? type : 'PNGf'));
     const std::string suffix = w_to_utf8(StringTable::Instance().Lookup(texts, L"Painting Suffix"));
     const std::string name = document.file_name.GetUTF8();
     if (name.find(suffix) != std::string::npos)
         return;
-    OSType type = 'PNGf';
-    const bool has_extension = set_type_from_extension(document.file_name, type);
-    const size_t end = has_extension ? name.rfind('.') : name.size();
+    const size_t end = type ? name.rfind('.') : name.size();
     std::string extension = name.substr(std::min(end, name.size()));
     std::ranges::transform(extension, extension.begin(),
                            [](char letter) { return char(std::tolower(uint8_t(letter))); });
-    save_format_of(document).SetType(file_format_from_ostype(type));
     document.SetFileName(name.substr(0, end) + suffix + extension);
     document.from_file = false; // the photograph stays what it is
 }

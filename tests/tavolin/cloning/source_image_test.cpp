@@ -1,0 +1,88 @@
+#include "tavolin/cloning/source_image.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+constexpr uint32_t photo = 0x204060;
+
+struct SourceImage : DocumentOnScreen {
+    ~SourceImage() override { clone_points() = {}; }
+
+    static uint32_t Pixel(const canvas& of, int h, int v)
+    {
+        uint32_t pixel = 0;
+        of.pixels->pb_get(v, h, 1, &pixel);
+        return pixel & 0xFFFFFF;
+    }
+    static void Paint(const canvas& on, int from, int to)
+    {
+        const std::vector<uint32_t> line(size_t(on.width), photo);
+        for (int v = from; v < to; ++v)
+            on.pixels->pb_put(v, 0, on.width, line.data());
+    }
+};
+
+TEST_F(SourceImage, LiesHiddenInTheMiddleAsLargeAsFits)
+{
+    const owned_cruiser<canvas> source{new_document(document->height, document->width * 2, L"", photo, false)};
+    add_source_image_layer(*document, *source);
+    ASSERT_EQ(list_count(&document->members), 1);
+    const uint32_t flags = static_cast<cruiser*>(document->members.next)->flags;
+    EXPECT_TRUE(flags & cruiser_flag::hidden);
+    EXPECT_TRUE(flags & cruiser_flag::clone_source);
+
+    document->BuildCloneDocument();
+    ASSERT_TRUE(document->clone_document);
+    EXPECT_EQ(clone_points().clone_source, document->clone_document);
+    const int middle = document->width / 2;
+    EXPECT_EQ(Pixel(*document->clone_document, middle, document->height / 2), photo);
+    EXPECT_EQ(Pixel(*document->clone_document, 5, document->height / 2), photo);
+    EXPECT_EQ(Pixel(*document->clone_document, middle, 5), 0xFFFFFFu);
+    EXPECT_EQ(Pixel(*document, middle, document->height / 2), 0xFFFFFFu);
+}
+
+TEST_F(SourceImage, IsReplacedByTheNextAndGoesWithUndo)
+{
+    const owned_cruiser<canvas> first{new_document(document->height, document->width, L"", 0xFF0000, false)};
+    const owned_cruiser<canvas> second{new_document(document->height, document->width, L"", photo, false)};
+    add_source_image_layer(*document, *first);
+    add_source_image_layer(*document, *second);
+    EXPECT_EQ(list_count(&document->members), 1);
+    document->BuildCloneDocument();
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 10), photo);
+    undo_last(false);
+    EXPECT_TRUE(document->clone_document_stale);
+    document->BuildCloneDocument();
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 10), 0xFF0000u);
+    undo_last(false);
+    document->BuildCloneDocument();
+    EXPECT_FALSE(document->clone_document);
+    EXPECT_FALSE(clone_points().clone_source);
+}
+
+TEST_F(SourceImage, APhotographBecomesAnEmptyPaintingOfItself)
+{
+    document->SetFileName("photo.JPG");
+    Paint(*document, 0, 40);
+    make_painting_from_photo(*document);
+    EXPECT_STREQ(document->file_name.GetUTF8(), "photo - Painting.jpg");
+    EXPECT_FALSE(document->from_file);
+    EXPECT_EQ(Pixel(*document, 10, 10), 0xFFFFFFu);
+    document->BuildCloneDocument();
+    ASSERT_TRUE(document->clone_document);
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 10), photo);
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 50), 0xFFFFFFu);
+    undo_last(false);
+    EXPECT_EQ(Pixel(*document, 10, 10), photo);
+    EXPECT_EQ(document->history.undo.size(), 0u);
+}
+
+} // namespace
