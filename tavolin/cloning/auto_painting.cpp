@@ -2,15 +2,21 @@
 
 #include "bristlon/dabs/static_bristles.h"
 #include "bristlon/store/clone.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"
+#include "tavolin/cloning/auto_painting_palette.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/painting_styles.h"
+#include "tavolin/cloning/photo_painting.h"
 #include "tavolin/cloning/smart_strokes.h"
 #include "tavolin/cloning/stroke_numbers.h"
 #include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/cloning/underpainting.h"
+#include "tavolin/cloning/underpainting_palette.h"
+#include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -31,6 +37,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 namespace
 {
@@ -292,20 +299,41 @@ void set_auto_painting_settings(const AutoPaintingSettings& settings)
         document->auto_painting = std::make_shared<AutoPaintingSettings>(settings);
 }
 
+void choose_painting_style(int number)
+{
+    const AutoPaintingSettings& chosen = painting_styles()[size_t(number - 1)].settings;
+    set_auto_painting_settings(chosen);
+    if (paints_from_photographs()) {
+        Underpainting& photograph = get_underpainting();
+        photograph.values.smart_blur = real(chosen.preparation.smart_blur);
+        photograph.edge = FadedEdge(std::min<int>(chosen.preparation.edge_effect, int(FadedEdge::Jagged)));
+        set_photograph_colours(chosen.preparation.colour_scheme);
+        photograph.Refresh();
+        refresh_underpainting_controls();
+    }
+    refresh_auto_painting_controls();
+}
+
 void paint_automatically()
 {
+    if (PaintingRun::Current() || (paints_from_photographs() && !find_photograph()))
+        return;
     canvas* const document = current_document();
-    if (!document || PaintingRun::Current())
+    if (!document)
         return;
     const AutoPaintingSettings settings = auto_painting_settings();
-    if (settings.mode != AutoStrokeMode::Custom && !has_clone_source()) {
+    if (settings.mode != AutoStrokeMode::Custom && !has_clone_source() && !paints_from_photographs()) {
         message_box_by_key("No Picture To Paint From");
         return;
     }
     toggle_tracing_paper(false); // it would hide what is painted
     const UndoMarker before = undo_marker();
+    DataBinding::set_source_value("autopainting-playing", true);
     {
         const RecordedUndoGroup one_step(*document, auto_playback_opcode);
+        std::optional<PaintingFromPhotograph> painting;
+        if (paints_from_photographs())
+            painting.emplace(*document, settings.preparation);
         if (settings.mode == AutoStrokeMode::SourceCopy) {
             copy_clone_source();
         } else {
@@ -319,6 +347,7 @@ void paint_automatically()
                                                                                                   run, wait);
         }
     }
+    DataBinding::set_source_value("autopainting-playing", false);
     if (undo_marker() != before)
         mark_document_modified(document, true);
     update_last_effect_items();

@@ -9,5 +9,7 @@
 const AutoPaintingSettings& auto_painting_settings();
 void set_auto_painting_settings(const AutoPaintingSettings& settings);
 
+void choose_painting_style(int number); // from 1; see painting_styles.h
+
 // Paints until the picture is done or the painter stops it (see PaintingRun); all of it is one step of Undo.
 void paint_automatically();

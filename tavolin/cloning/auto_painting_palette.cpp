@@ -2,10 +2,17 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/windows/window.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/auto_painting.h"
+#include "tavolin/cloning/colour_schemes.h"
+#include "tavolin/cloning/painting_presets.h"
 #include "tavolin/cloning/painting_styles.h"
+#include "tavolin/cloning/photo_painting.h"
+#include "tavolin/cloning/source_image.h"
+#include "tavolin/cloning/underpainting_palette.h"
+#include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
@@ -36,6 +43,7 @@ enum AutoPaintingObject : int16_t {
     kSmartSettings = 417,
     kSpeed = 418,
     kAmount = 419,
+    kColours = 420,
 };
 
 std::wstring palette_text(const wchar_t* key)
@@ -71,32 +79,58 @@ std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, bool AutoPainting
                            object});
 }
 
+constexpr int own_style = 0;
+
+int current_style()
+{
+    const auto& styles = painting_styles();
+    const auto found = std::ranges::find_if(
+        styles, [](const PaintingStyle& style) { return is_same_style(style.settings, auto_painting_settings()); });
+    return found == styles.end() ? own_style : int(found - styles.begin()) + 1;
+}
+
 std::unique_ptr<PaletteItem> make_style_choice()
 {
-    constexpr int own_style = 0;
-    const auto current = [] {
-        const auto& styles = painting_styles();
-        const auto found = std::ranges::find_if(
-            styles, [](const PaintingStyle& style) { return is_same_style(style.settings, auto_painting_settings()); });
-        return found == styles.end() ? own_style : int(found - styles.begin()) + 1;
-    };
     ChoiceRow row;
     row.title = L"Style";
     row.object = kStyle;
-    row.choices = [current] {
+    row.choices = [] {
         std::vector<Choice> choices;
-        if (current() == own_style)
+        if (current_style() == own_style)
             choices.push_back(
                 {own_style, StringTable::Instance().Lookup(L"AutoPainting Palette Style Menu", L"Custom Style")});
         for (int number = 1; const PaintingStyle& style : painting_styles())
             choices.push_back({number++, utf8_to_w(style.name)});
         return choices;
     };
-    row.current = current;
+    row.current = current_style;
     row.choose = [](int number) {
         if (number != own_style)
-            change_settings(
-                [number](AutoPaintingSettings& now) { now = painting_styles()[size_t(number - 1)].settings; });
+            choose_painting_style(number);
+    };
+    return make_choice(std::move(row));
+}
+
+// Of the photograph that is painted.
+std::unique_ptr<PaletteItem> make_colours_choice()
+{
+    ChoiceRow row;
+    row.title = L"Colors";
+    row.object = kColours;
+    row.choices = [] {
+        std::vector<Choice> choices = {{0, colour_scheme_name(0)}};
+        for (int number = 1; const UnderpaintingPreset& preset : underpainting_presets())
+            if (number < first_scheme_colours)
+                choices.push_back({number++, utf8_to_w(preset.name)});
+        for (int scheme = 1; scheme <= colour_scheme_count; ++scheme)
+            choices.push_back({first_scheme_colours + scheme - 1, colour_scheme_name(scheme)});
+        return choices;
+    };
+    row.current = photograph_colours;
+    row.choose = [](int number) {
+        set_photograph_colours(number);
+        get_underpainting().Refresh();
+        refresh_underpainting_controls();
     };
     return make_choice(std::move(row));
 }
@@ -208,6 +242,8 @@ AutoPaintingPalette::AutoPaintingPalette()
          box},
         {{add(make_switch(L"Vary Rotation", &Settings::random_rotation, kRandomRotation)), {nullptr}}, box},
     };
+    if (paints_from_photographs())
+        rows.insert(rows.begin() + 1, {{add(make_colours_choice())}, choice});
     EnableObjects(false, kStop, false);
     refresh_auto_painting_controls();
 }
@@ -228,12 +264,19 @@ void refresh_auto_painting_controls()
         return;
     const bool open = current_document() != nullptr;
     const AutoStrokeMode mode = auto_painting_settings().mode;
-    for (const int16_t object : {kPlay, kStyle, kStrokes, kSpeed})
-        EnableObjects(open, object, false);
+    const bool can_begin = open || paints_from_photographs(); // one is asked for
+    for (const int16_t object : {kPlay, kStyle, kStrokes, kSpeed, kColours})
+        EnableObjects(can_begin, object, false);
     EnableObjects(open && mode == AutoStrokeMode::Smart, kSmartSettings, false);
     for (const int16_t object : {kStroke, kRandomness, kPressure, kLength, kRotation, kBrushSize, kRandomPressure,
                                  kRandomLength, kRandomRotation, kAmount})
         EnableObjects(open && mode == AutoStrokeMode::Custom, object, false);
-    for (int16_t object = kPlay; object <= kAmount; ++object)
+    for (int16_t object = kPlay; object <= kColours; ++object)
         RedrawObjects(object, false);
+    DataBinding::set_source_value("autopainting-enabled", open);
+    DataBinding::set_source_value("autopainting-done", open && has_source_image(*current_document()));
+    if (const int style = current_style(); style != own_style) {
+        DataBinding::set_source_value("current-autopainting-style", int16_t(style));
+        publish_painting_preset(style);
+    }
 }

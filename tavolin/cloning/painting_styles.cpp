@@ -112,7 +112,7 @@ void for_each_file(ContentName folder, size_t most, const Take& take)
     for (const auto& file : files) {
         pugi::xml_document document;
         if (most > 0 && DataBinding::read_xml_document(file.string(), document)) {
-            take(document.document_element());
+            take(document.document_element(), file.stem().string());
             --most;
         }
     }
@@ -124,7 +124,7 @@ const std::vector<std::vector<SmartStrokePass>>& smart_stroke_styles()
         constexpr size_t most = 20;
         std::vector<std::vector<SmartStrokePass>> read;
         for_each_file(ContentName::SmartStrokes, most,
-                      [&](const pugi::xml_node& root) { read.push_back(read_passes(root)); });
+                      [&](const pugi::xml_node& root, const std::string&) { read.push_back(read_passes(root)); });
         return read;
     }();
     return styles;
@@ -223,12 +223,12 @@ const std::vector<PaintingStyle>& painting_styles()
     static const auto styles = [] {
         constexpr size_t most = 30;
         std::vector<PaintingStyle> read;
-        for_each_file(ContentName::PaintingStyles, most, [&](const pugi::xml_node& root) {
-            read.push_back({root.child("auto-painting-style-name").attribute("style-name").value(),
+        for_each_file(ContentName::PaintingStyles, most, [&](const pugi::xml_node& root, const std::string& file) {
+            read.push_back({root.child("auto-painting-style-name").attribute("style-name").value(), file,
                             read_settings(root.child("auto-painting-style-parameters"))});
         });
         if (read.empty())
-            read.push_back({w_to_utf8(StringTable::Instance().Lookup(L"AutoPainting", L"Plain Style")), {}});
+            read.push_back({w_to_utf8(StringTable::Instance().Lookup(L"AutoPainting", L"Plain Style")), {}, {}});
         return read;
     }();
     return styles;

@@ -7,7 +7,7 @@
 
 // Ways to paint by itself, by name. They come with the program as files.
 struct PaintingStyle {
-    std::string name;
+    std::string name, file; // the latter without folder and extension
     AutoPaintingSettings settings;
 };
 const std::vector<PaintingStyle>& painting_styles(); // at least one

@@ -6,6 +6,8 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/photo_painting.h"
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
@@ -128,6 +130,18 @@ void name_as_painting(canvas& document)
 
 } // namespace
 
+bool has_source_image(canvas& document)
+{
+    return clone_source_layer(document) != nullptr;
+}
+
+void follow_source_image(canvas& document)
+{
+    const picture* const source = clone_points().clone_source;
+    if (source && source->flags & cruiser_flag::clone_source && document.clone_document)
+        document.UseCloneDocument(true);
+}
+
 void canvas::BuildCloneDocument()
 {
     clone_document_stale = false;
@@ -146,6 +160,8 @@ void canvas::BuildCloneDocument()
     }
     clone_document->paper_color = paper_color;
     copy_onto_paper(*source, *clone_document);
+    if (paints_from_photographs())
+        get_underpainting().Prepare(*clone_document);
     UseCloneDocument(true);
 }
 

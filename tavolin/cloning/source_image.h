@@ -8,8 +8,13 @@ struct canvas;
 // The look of a picture becomes that layer, as large as fits; an older one goes. One undo step.
 void add_source_image_layer(canvas& document, canvas& source);
 
+bool has_source_image(canvas& document);
+
 // The document becomes an empty painting of itself, with a name of its own. One undo step.
 void make_painting_from_photo(canvas& document);
+
+// A source image serves its own document: that of a document that became current takes over from another one's.
+void follow_source_image(canvas& document);
 
 // As menus call them: of a file that the painter chooses, and of the current document.
 void select_source_image();

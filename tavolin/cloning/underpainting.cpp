@@ -1,7 +1,11 @@
 #include "tavolin/cloning/underpainting.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/colour_schemes.h"
+#include "tavolin/cloning/photo_painting.h"
+#include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
@@ -18,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 
 namespace
 {
@@ -47,6 +52,11 @@ bool adjust(EffectSurface& surface, const UnderpaintingValues& values)
         return false;
     const auto blur = float(values.smart_blur);
     return blur <= 0 || smart_blur(blur)(surface);
+}
+
+bool change_colours(EffectSurface& surface, const Underpainting& wanted)
+{
+    return ((wanted.scheme == 0 && !wanted.model) || take_colours(surface, wanted)) && adjust(surface, wanted.values);
 }
 
 // Where something is selected, that is the outline.
@@ -100,19 +110,40 @@ bool Underpainting::IsPending() const
     return document && document == current_document() && document->current_layer == layer && undo_marker() == step;
 }
 
+void Underpainting::Prepare(canvas& source) const
+{
+    constexpr int16_t out_of_memory = 11;
+    if (!ChangesPicture())
+        return;
+    const busy_cursor busy;
+    const EffectTarget whole(source, source, source.Whole());
+    TargetSurface surface(whole);
+    try {
+        if (change_colours(surface, *this) && FadesEdges())
+            fade_by_mask(mask_of(*this, whole), source.paper_color)(surface);
+    } catch (const std::bad_alloc&) {
+        show_alert_message(out_of_memory);
+    }
+}
+
 void Underpainting::Refresh()
 {
+    if (paints_from_photographs()) {
+        if (canvas* const painting = current_document(); painting && has_source_image(*painting)) {
+            painting->BuildCloneDocument();
+            painting->RefreshViewRect(painting->bounds); // tracing paper shows it
+        }
+        return;
+    }
     if (IsPending())
         undo_last(true);
     document = nullptr;
     if (model && std::ranges::find(open_documents(), model) == open_documents().end())
         model = nullptr;
-    const std::optional<EffectTarget> selected = ChangesColours() || FadesEdges() ? EffectTarget::Find() : std::nullopt;
+    const std::optional<EffectTarget> selected = ChangesPicture() ? EffectTarget::Find() : std::nullopt;
     if (!selected || !selected->HasColours())
         return;
-    const auto prepare = [&](EffectSurface& surface) {
-        return ((scheme == 0 && !model) || take_colours(surface, *this)) && adjust(surface, values);
-    };
+    const auto prepare = [&](EffectSurface& surface) { return change_colours(surface, *this); };
     bool done = false;
     if (FadesEdges()) {
         picture& pixels = selected->Pixels();
@@ -144,7 +175,8 @@ void Underpainting::Forget()
 
 void Underpainting::Commit()
 {
-    Forget();
+    if (!paints_from_photographs())
+        Forget();
 }
 
 void Underpainting::Revert()
@@ -152,6 +184,8 @@ void Underpainting::Revert()
     if (IsPending())
         undo_last(true);
     Forget();
+    if (paints_from_photographs())
+        Refresh();
 }
 
 void Underpainting::Settle()

@@ -34,6 +34,11 @@ public:
     void Commit(); // the picture stays as it is now
     void Revert(); // as it was before the first try
 
+    // Where paintings are made from photographs, it is these that are made ready: each time anew from the source image,
+    // so that there is nothing to commit.
+    void Prepare(canvas& source) const;
+    bool ChangesPicture() const { return ChangesColours() || FadesEdges(); }
+
     bool IsPending() const; // the last try can still change
     void Settle();          // forgets the values of a try that is final by now
 

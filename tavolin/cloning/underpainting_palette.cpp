@@ -4,6 +4,7 @@
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/colour_schemes.h"
+#include "tavolin/cloning/photo_painting.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/document/canvas.h"
@@ -99,16 +100,13 @@ std::unique_ptr<PaletteItem> make_preset_choice()
 std::unique_ptr<PaletteItem> make_scheme_choice()
 {
     constexpr int first_document = colour_scheme_count + 2;
-    static constexpr const wchar_t* names[] = {L"Own Colors", L"One Color", L"Faded", L"Evening",
-                                               L"Strong",     L"Daylight",  L"Sepia", L"Autumn"};
-    static_assert(std::size(names) == colour_scheme_count + 1);
     ChoiceRow row;
     row.title = L"Color Scheme";
     row.object = kScheme;
     row.choices = [] {
         std::vector<Choice> choices;
         for (int scheme = 0; scheme <= colour_scheme_count; ++scheme)
-            choices.push_back({scheme, palette_text(names[scheme])});
+            choices.push_back({scheme, colour_scheme_name(scheme)});
         for (int number = first_document; const canvas* document : open_documents()) {
             if (document != current_document())
                 choices.push_back({number, document->file_name.GetWide()});
@@ -160,6 +158,14 @@ std::unique_ptr<PaletteItem> make_button(const char* icon, const wchar_t* help, 
 }
 
 } // namespace
+
+std::wstring colour_scheme_name(int scheme)
+{
+    static constexpr const wchar_t* names[] = {L"Own Colors", L"One Color", L"Faded", L"Evening",
+                                               L"Strong",     L"Daylight",  L"Sepia", L"Autumn"};
+    static_assert(std::size(names) == colour_scheme_count + 1);
+    return palette_text(names[scheme]);
+}
 
 UnderpaintingPalette::UnderpaintingPalette()
 {
@@ -215,7 +221,8 @@ void refresh_underpainting_controls()
     EnableObjects(possible && chosen_underpainting_preset(), kDeletePreset, false);
     EnableObjects(possible && underpainting.edge != FadedEdge::None, kEdgeAmount, false);
     EnableObjects(current_document() != nullptr, kQuickClone, false);
-    EnableObjects(underpainting.IsPending(), kPending, false);
+    const bool prepares_photograph = paints_from_photographs() && underpainting.ChangesPicture();
+    EnableObjects(underpainting.IsPending() || prepares_photograph, kPending, false);
     for (int16_t object = kSmartBlur; object <= kEdge; ++object)
         RedrawObjects(object, false);
 }

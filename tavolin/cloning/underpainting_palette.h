@@ -3,6 +3,8 @@
 #include "tavolin/interface/palette_rows.h"
 #include "tavolin/interface/palette_window.h"
 
+#include <string>
+
 // Prepares a picture to be painted over: presets, colours, details and edges, and the copy to paint on.
 class UnderpaintingPalette : public PaletteWindow
 {
@@ -20,3 +22,5 @@ private:
 
 // After other documents, layers, tools or steps of Undo, and after the values changed.
 void refresh_underpainting_controls();
+
+std::wstring colour_scheme_name(int scheme); // 0: none; see colour_schemes.h

@@ -9,6 +9,8 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/cloning/colour_schemes.h"
+#include "tavolin/cloning/photo_painting.h"
 #include "tavolin/cloning/underpainting_palette.h"
 
 #include <algorithm>
@@ -66,6 +68,12 @@ void remove_preset(const std::string& name)
     delete_resource(Get1NamedResource(preset_type, PascalName(name).text));
 }
 
+UnderpaintingValues with_blur(UnderpaintingValues values, double smart_blur)
+{
+    values.smart_blur = smart_blur;
+    return values;
+}
+
 void presets_changed()
 {
     {
@@ -92,11 +100,36 @@ const UnderpaintingPreset* chosen_underpainting_preset()
     return found == presets.end() ? nullptr : &*found;
 }
 
+int photograph_colours()
+{
+    const Underpainting& underpainting = get_underpainting();
+    if (underpainting.scheme > 0)
+        return first_scheme_colours + underpainting.scheme - 1;
+    const auto& presets = underpainting_presets();
+    const auto found = std::ranges::find_if(presets, [&](const UnderpaintingPreset& preset) {
+        return with_blur(preset.values, underpainting.values.smart_blur) == underpainting.values;
+    });
+    const auto number = int(found - presets.begin()) + 1;
+    return found == presets.end() || number >= first_scheme_colours ? 0 : number;
+}
+
+void set_photograph_colours(int number)
+{
+    Underpainting& underpainting = get_underpainting();
+    const auto& presets = underpainting_presets();
+    const bool is_scheme = number >= first_scheme_colours;
+    const bool is_preset = !is_scheme && number >= 1 && size_t(number) <= presets.size();
+    underpainting.scheme =
+        is_scheme ? int16_t(std::min(number - first_scheme_colours + 1, int(colour_scheme_count))) : 0;
+    underpainting.values = with_blur(is_preset ? presets[size_t(number) - 1].values : UnderpaintingValues{},
+                                     underpainting.values.smart_blur);
+}
+
 void choose_underpainting_preset(const UnderpaintingValues& values)
 {
     Underpainting& underpainting = get_underpainting();
     underpainting.Settle();
-    underpainting.values = values;
+    underpainting.values = paints_from_photographs() ? with_blur(values, underpainting.values.smart_blur) : values;
     underpainting.Refresh();
     refresh_underpainting_controls();
 }

@@ -2,6 +2,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/cloning/photo_painting.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer_walk.h"
@@ -56,7 +57,7 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
 {
     if (!writer.keeps_layers && !list_is_empty(&document.members)) {
         const bool is_png = writer.type == file_type_id::png;
-        if (!is_png || !keep_alpha) {
+        if ((!is_png || !keep_alpha) && !paints_from_photographs()) {
             if (!user_agrees("Str#|1_336"))
                 return false;
         } else if (count_visible_layers(document) > 1 && !user_agrees("Str#|400_245"))

@@ -9,7 +9,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/effects/surface/surface_texture.h"
 #include "tavolin/materials/document_paper.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_instead.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/scripts/script_commands.h"
 
@@ -19,31 +19,6 @@ namespace
 {
 
 constexpr int document_side = 256, most_side = 512;
-
-// Makes another paper the current one until the end of a block; scripts learn nothing of it.
-class PaperInstead
-{
-public:
-    explicit PaperInstead(const std::string& name)
-        : m_name(get_current_paper().name), m_texture(current_paper_texture()), m_selected(select_paper(name))
-    {
-    }
-    ~PaperInstead()
-    {
-        if ((m_name.empty() || !select_paper(m_name)) && m_texture)
-            select_paper(*m_texture);
-    }
-    PaperInstead(const PaperInstead&) = delete;
-    PaperInstead& operator=(const PaperInstead&) = delete;
-
-    bool IsSelected() const { return m_selected; }
-
-private:
-    const ScriptRecordingPause m_pause;
-    const std::string m_name;
-    const std::optional<PaperTexture> m_texture;
-    const bool m_selected;
-};
 
 // Of a paper and its texture: other libraries have other papers of that name.
 std::wstring file_of(const std::wstring& paper)
@@ -60,6 +35,7 @@ std::wstring file_of(const std::wstring& paper)
 std::unique_ptr<NativeBitmap> draw_texture(const std::string& paper)
 {
     constexpr uint32_t white = 0xFFFFFF;
+    const ScriptRecordingPause pause;
     const PaperInstead shown(paper);
     const owned_cruiser<canvas> document(new_document(document_side, document_side, {}, white, false));
     if (!document || !shown.IsSelected())

@@ -1,4 +1,5 @@
 #include "tavolin/views/current_document.h"
+#include "tavolin/cloning/source_image.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -69,8 +70,10 @@ void install_current_picture(canvas* document)
 {
     set_current_edit_area(document ? find_edit_area_for_window(document->window) : nullptr);
     set_current_document(document);
-    if (document)
+    if (document) {
         use_paper_of(*document);
+        follow_source_image(*document);
+    }
     sync_zoom_preset_index();
     publish_rotation_readout(false);
     RedrawObjects(dab_preview, true);

@@ -1,4 +1,5 @@
 #include "tavolin/app/startup/start_sequence.h"
+#include "tavolin/cloning/painting_presets.h"
 
 #include "nxcore/memory/globals.h"
 #include "nxcore/strings/ascii_translation.h"
@@ -94,6 +95,7 @@ bool load_named_sources()
 {
     create_global_sources();
     Framework::create_click_responders();
+    create_painting_presets();
     Drafton::get_sketchbook(); // has sources, too
     create_double_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();

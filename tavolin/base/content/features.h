@@ -12,6 +12,7 @@ public:
 
     bool IsEnabled(const std::string& name) const { return m_names.contains(name); }
     void Add(const std::string& name) { m_names.insert(name); }
+    void Remove(const std::string& name) { m_names.erase(name); }
 
     // The names that are compiled in, then what the file says. False when it cannot be read.
     bool LoadEdition(const std::wstring& path);

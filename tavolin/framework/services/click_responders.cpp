@@ -5,6 +5,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/cloning/painting_presets.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/document/canvas.h"
@@ -73,6 +74,7 @@ constexpr struct {
     const char* name;
     Action action;
 } responders[] = {
+    {"autopainting-preset-click", [](const IClickSender* sender) { choose_painting_preset(text_of(sender)); }},
     {"current-color-click", [](const IClickSender*) { choose_main_color(); }},
     {"current-paper-color-click", [](const IClickSender*) { choose_paper_color(); }},
     {"change-paper-color-click", [](const IClickSender*) { change_paper_color(); }},

@@ -1,0 +1,88 @@
+#include "tavolin/cloning/photo_painting.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
+#include "tavolin/cloning/auto_painting.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/source_image.h"
+#include "tavolin/cloning/underpainting.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint32_t sky = 0x80A0E0, ground = 0x206020;
+
+struct PhotoPainting : DocumentOnScreen {
+    PhotoPainting()
+    {
+        Feature::Instance().Add("AutoPaintingPresets");
+        const std::vector<uint32_t> above(size_t(document->width), sky), below(size_t(document->width), ground);
+        for (int v = 0; v < document->height; ++v)
+            document->pixels->pb_put(v, 0, document->width, (v < document->height / 2 ? above : below).data());
+        document->SetFileName("photo.jpg");
+        document->from_file = true;
+        document->paper_color = 0xFFEECC;
+        Use(PlainBrush());
+        AutoPaintingSettings settings;
+        settings.mode = AutoStrokeMode::SourceCopy;
+        set_auto_painting_settings(settings);
+    }
+    ~PhotoPainting() override
+    {
+        get_underpainting().Revert();
+        new_tool(ToolKind::Brush);
+        clone_points() = {};
+        Feature::Instance().Remove("AutoPaintingPresets");
+    }
+
+    uint32_t Below() const { return Pixel(100, document->height - 20) & 0xFFFFFF; }
+};
+
+TEST_F(PhotoPainting, TurnsThePhotographIntoItsPaintingAsOneStep)
+{
+    const std::vector<uint32_t> photo = Pixels(*document);
+    paint_automatically();
+    EXPECT_EQ(Below(), ground);
+    EXPECT_TRUE(has_source_image(*document));
+    EXPECT_FALSE(document->from_file);
+    EXPECT_EQ(document->paper_color, 0xFFEECCu);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Cloner);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), photo);
+    EXPECT_FALSE(has_source_image(*document));
+}
+
+TEST_F(PhotoPainting, PaintsAnewFromTheSamePhotograph)
+{
+    paint_automatically();
+    fill_picture_rect(document, {0, 0, 300, 600}, 0xFF0000, true, false); // by the painter
+    paint_automatically();
+    EXPECT_EQ(Below(), ground);
+}
+
+TEST_F(PhotoPainting, PreparesThePhotographNotThePainting)
+{
+    make_painting_from_photo(*document);
+    document->BuildCloneDocument();
+    const std::vector<uint32_t> painting = Pixels(*document), photo = Pixels(*document->clone_document);
+    Underpainting& underpainting = get_underpainting();
+    underpainting.values.brightness = 80;
+    underpainting.Refresh();
+    EXPECT_NE(Pixels(*document->clone_document), photo);
+    EXPECT_EQ(Pixels(*document), painting);
+    underpainting.values.brightness = 50;
+    underpainting.edge = FadedEdge::Oval;
+    underpainting.Refresh();
+    EXPECT_EQ(Pixels(*document->clone_document)[0] & 0xFFFFFF, document->paper_color & 0xFFFFFF);
+    underpainting.Revert();
+    EXPECT_EQ(Pixels(*document->clone_document), photo);
+}
+
+} // namespace
