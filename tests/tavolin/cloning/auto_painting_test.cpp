@@ -1,7 +1,6 @@
 #include "tavolin/cloning/auto_painting.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/base/content/features.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/smart_strokes.h"
 #include "tavolin/document/documents.h"
@@ -23,7 +22,6 @@ constexpr uint32_t sky = 0x80A0E0, ground = 0x206020;
 struct AutoPainting : Painter {
     AutoPainting()
     {
-        Feature::Instance().Remove("AutoPaintingPresets"); // which paint from photographs
         const std::vector<uint32_t> row(600, ground);
         for (int v = 150; v < 300; ++v)
             source->pixels->pb_put(v, 0, 600, row.data());

@@ -2,7 +2,6 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/base/content/features.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -16,7 +15,6 @@ namespace
 struct UnderpaintingOfDocument : DocumentOnScreen {
     UnderpaintingOfDocument()
     {
-        Feature::Instance().Remove("AutoPaintingPresets"); // which paint from photographs
         std::vector<uint32_t> row(size_t(document->width));
         for (int v = 0; v < document->height; ++v) {
             for (int h = 0; h < document->width; ++h)

@@ -3,6 +3,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/rip.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/documents.h"
@@ -56,6 +57,7 @@ void start_program_once()
 Painter::Painter()
 {
     start_program_once();
+    Feature::Instance().Remove("AutoPaintingPresets"); // such editions paint from photographs
     document = new_document(300, 600, L"", 0xFFFFFF, false);
     document->paper_color = 0xFFFFFF;
     set_current_document(document);
