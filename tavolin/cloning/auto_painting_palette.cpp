@@ -115,7 +115,7 @@ std::unique_ptr<PaletteItem> make_style_choice()
 std::unique_ptr<PaletteItem> make_colours_choice()
 {
     ChoiceRow row;
-    row.title = L"Colors";
+    row.title = L"Color Scheme";
     row.object = kColours;
     row.choices = [] {
         std::vector<Choice> choices = {{0, colour_scheme_name(0)}};

@@ -105,6 +105,8 @@ int photograph_colours()
     const Underpainting& underpainting = get_underpainting();
     if (underpainting.scheme > 0)
         return first_scheme_colours + underpainting.scheme - 1;
+    if (with_blur({}, underpainting.values.smart_blur) == underpainting.values)
+        return 0;
     const auto& presets = underpainting_presets();
     const auto found = std::ranges::find_if(presets, [&](const UnderpaintingPreset& preset) {
         return with_blur(preset.values, underpainting.values.smart_blur) == underpainting.values;

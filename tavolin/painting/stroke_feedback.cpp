@@ -3,10 +3,12 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 
@@ -37,6 +39,8 @@ bool option_key_is_down()
 
 bool stroke_abort_pressed()
 {
+    if (PaintingRun::Current())
+        return user_abort_pressed(); // also a short press between two questions
     const auto is_down = [](int key) { return (GetAsyncKeyState(key) & key_is_down) != 0; };
     return is_down(VK_ESCAPE) || (is_down(VK_CONTROL) && is_down(VK_OEM_PERIOD));
 }
