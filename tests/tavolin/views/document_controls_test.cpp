@@ -1,6 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/screen/answers.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/layers/current_layer.h"
@@ -21,6 +22,7 @@ struct DocumentControls : DocumentOnScreen {
 
 TEST_F(DocumentControls, APressThatStaysOpensTheMenuOfAButton)
 {
+    const DataBinding::DataSource<int16_t> opacity("tracing-paper-opacity", 0);
     const POINT tracing_paper = InWindow(-7, 7);
     set_tracing_paper_opacity(0.5f);
     queue_answer(Question::PopUpMenu, {3, {}});
