@@ -110,7 +110,7 @@ bool move_command(const ScriptCall& call)
     PointMove move;
     return run_settings_command(call, move_record, move_command, settings_of(move), [&] {
         move_clone_point(move.is_source != 0, move.index, move.dh, move.dv);
-        record_settings(move_record, settings_of(move));
+        record_clone_move(move.is_source != 0, move.index, move.dh, move.dv);
     });
 }
 
@@ -164,3 +164,9 @@ const ScriptCommands commands = {source_command,    source_point_command,      a
                                  choice_command<1>, choice_command<2>,         choice_command<3>};
 
 } // namespace
+
+void record_clone_move(bool is_source, int index, double dh, double dv)
+{
+    PointMove move = {is_source, int16_t(index), dh, dv};
+    record_settings(move_record, settings_of(move));
+}

@@ -5,6 +5,9 @@
 // What painting asks of the view and of the brush tool.
 
 bool is_brush_line_mode(); // strokes are straight lines from click to click
+void set_brush_line_mode(bool on);
+
+bool& brushes_follow_outlines(); // of shapes near to them
 
 // The outline of the brush under the pointer follows what the engine makes of the pen; all 0 resets it.
 void brush_ghost_call(int size, int angle, int squeeze, int tilt, int bearing, int rotation);

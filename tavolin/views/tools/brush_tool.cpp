@@ -22,10 +22,16 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/brush_cursor.h"
+#include "tavolin/views/brush_feedback.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/pen_tracker.h"
+#include "tavolin/views/tools/brush_lines.h"
+#include "tavolin/views/tools/clone_point_marks.h"
 #include "tavolin/views/tools/own_brush_tools.h"
+
+#include <cmath>
+#include <utility>
 
 namespace Tools
 {
@@ -115,10 +121,12 @@ void CBrushTool::MouseDown(const DocMouseEvent& event)
         pick_color_at_click(event, use_multi_color_loading());
         break;
     case BrushClick::CloneSource:
-        set_clone_source_at_click({event.picture, event.PicturePoint()});
+        if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Source))
+            set_clone_source_at_click({event.picture, event.PicturePoint()});
         break;
     case BrushClick::CloneDestination:
-        set_clone_destination_at_click({event.picture, event.PicturePoint()});
+        if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Destination))
+            set_clone_destination_at_click({event.picture, event.PicturePoint()});
         break;
     case BrushClick::Paint:
         if (!BeginStroke(event))
@@ -133,13 +141,52 @@ bool CBrushTool::BeginStroke(const DocMouseEvent& event)
 {
     begin_ink_eraser();
     get_variant_swap().SwapIn();
-    if (!PrepareBrush(event)) {
-        get_variant_swap().SwapOut();
-        end_ink_eraser();
+    if (!PrepareBrush(event) || (is_brush_line_mode() && !BeginLine(event))) {
+        GiveBrushBack();
         return false;
     }
-    StartTracking(event);
+    if (!m_draws_line)
+        StartTracking(event);
     return true;
+}
+
+void CBrushTool::GiveBrushBack()
+{
+    get_variant_swap().SwapOut();
+    end_ink_eraser();
+}
+
+// The first click only tells where.
+bool CBrushTool::BeginLine(const DocMouseEvent& event)
+{
+    BrushLines& lines = BrushLines::Instance();
+    m_draws_line = lines.IsPending(*event.picture);
+    if (m_draws_line)
+        lines.Press(event);
+    else
+        lines.SetAnchor(event);
+    return m_draws_line;
+}
+
+void CBrushTool::EndLine()
+{
+    m_draws_line = false;
+    if (const std::optional<BrushLines::Line> line = BrushLines::Instance().Release()) {
+        BrushSavePnt point;
+        point.x = line->from.x;
+        point.y = line->from.y;
+        point.pressure = 0x10000;
+        point.time = 1000;
+        m_points.Begin(point);
+        point.x = line->to.x;
+        point.y = line->to.y;
+        const double length = std::hypot(double(line->to.x) - line->from.x, double(line->to.y) - line->from.y);
+        point.time += int32_t(length / 65536) + 1;
+        m_points.Next(point);
+        m_points.Flush();
+        stroke_finish();
+    }
+    GiveBrushBack();
 }
 
 bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
@@ -174,9 +221,44 @@ void CBrushTool::StartTracking(const DocMouseEvent& event)
     const CBrushGhost* const ghost = event.editArea->GetBrushGhost();
     if (!ghost || !ghost->FollowsStroke())
         set_brush_cursor();
-    m_tracking = true;
-    m_points.Begin(m_path.Begin(*event.picture, sample, constrain));
+    m_tracking = m_between_outlines = true;
+    m_outlines.Begin();
+    Paint(event, m_path.Begin(*event.picture, sample, constrain));
     ReadPen(event);
+}
+
+bool CBrushTool::FollowsOutlines(const DocMouseEvent& event) const
+{
+    if (event.editArea->IsBrushCreatorPad())
+        return false;
+    return brushes_follow_outlines() ||
+           (event.ToolModifiers() == (optionKey | shiftKey) && !clones(get_variant_swap().ToolVariantOrCurrent()));
+}
+
+// Along outlines, each piece that comes near to one is a stroke.
+void CBrushTool::Paint(const DocMouseEvent& event, BrushSavePnt point)
+{
+    if (FollowsOutlines(event)) {
+        TNxPoint place = {point.x, point.y};
+        if (!m_outlines.Next(*event.picture, place)) {
+            EndPiece();
+            return;
+        }
+        point.x = place.x;
+        point.y = place.y;
+    }
+    if (std::exchange(m_between_outlines, false))
+        m_points.Begin(point);
+    else
+        m_points.Next(point);
+}
+
+void CBrushTool::EndPiece()
+{
+    if (std::exchange(m_between_outlines, true))
+        return;
+    m_points.Flush();
+    stroke_finish();
 }
 
 void CBrushTool::ReadPen(const DocMouseEvent& event)
@@ -186,8 +268,7 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
     BrushSavePnt sample;
     bool moved = false;
     while (m_tracking && pen.NextSample(sample)) {
-        m_path.Add(*event.picture, in_window(event, sample),
-                   [this](const BrushSavePnt& point) { m_points.Next(point); });
+        m_path.Add(*event.picture, in_window(event, sample), [&](const BrushSavePnt& point) { Paint(event, point); });
         moved = true;
     }
     if (!m_tracking)
@@ -207,6 +288,10 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
 
 void CBrushTool::MouseMove(const DocMouseEvent& event)
 {
+    if (ClonePointMarks::Instance().IsDragged())
+        ClonePointMarks::Instance().Drag(event);
+    if (m_draws_line)
+        BrushLines::Instance().Follow(event);
     if (m_resize.IsActive())
         m_resize.Move(event);
     if (m_tracking)
@@ -226,6 +311,10 @@ void CBrushTool::MouseUp(const DocMouseEvent& event)
 {
     if (m_resize.IsActive())
         m_resize.End();
+    if (ClonePointMarks::Instance().IsDragged())
+        ClonePointMarks::Instance().EndDrag();
+    if (m_draws_line)
+        EndLine();
     if (m_tracking) {
         ReadPen(event); // up to the sample of the release
         EndStroke(event);
@@ -249,9 +338,8 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
     if (!std::exchange(m_tracking, false))
         return;
     if (!m_path.IsConstrained())
-        m_points.Next(m_path.Last(*event.picture));
-    m_points.Flush();
-    stroke_finish();
+        Paint(event, m_path.Last(*event.picture));
+    EndPiece();
     PenTracker::Instance().End();
     end_ink_eraser();
 }
@@ -261,10 +349,15 @@ void CBrushTool::CancelStroke()
     painted = false;
     if (m_resize.IsActive())
         m_resize.Cancel();
+    ClonePointMarks::Instance().CancelDrag();
+    if (std::exchange(m_draws_line, false)) {
+        BrushLines::Instance().TakeBack();
+        GiveBrushBack();
+    }
     m_points.DropHeld();
     if (!std::exchange(m_tracking, false))
         return;
-    stroke_finish();
+    EndPiece();
     PenTracker::Instance().End();
     end_ink_eraser();
 }
@@ -284,7 +377,11 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
             ghost->Hide();
         set_cursor(cursor, true);
     };
-    switch (ClickMeaning(event)) {
+    const BrushClick meaning = ClickMeaning(event);
+    ClonePointMarks::Instance().Show(meaning == BrushClick::CloneSource        ? ClonePointMarks::Kind::Source
+                                     : meaning == BrushClick::CloneDestination ? ClonePointMarks::Kind::Destination
+                                                                               : ClonePointMarks::Kind::None);
+    switch (meaning) {
     case BrushClick::Layer:
         plain_cursor(cursor_arrow);
         layerClickPending = true;
@@ -321,8 +418,31 @@ void CBrushTool::Activate(ToolKind)
     check_paint_target();
 }
 
-void CBrushTool::Deactivate(ToolKind)
+void CBrushTool::DocumentSwitched()
 {
+    BrushLines::Instance().Forget();
+}
+
+bool CBrushTool::EnterKey()
+{
+    const canvas* const document = current_document();
+    if (!document || m_draws_line || !BrushLines::Instance().IsPending(*document))
+        return false;
+    BrushLines::Instance().Forget();
+    return true;
+}
+
+void CBrushTool::DrawFeedback(DbryEditArea& area)
+{
+    BrushLines::Instance().Draw(area);
+    ClonePointMarks::Instance().Draw(area);
+}
+
+void CBrushTool::Deactivate(ToolKind next)
+{
+    if (!changes_only_the_view(next))
+        BrushLines::Instance().Forget();
+    ClonePointMarks::Instance().Show(ClonePointMarks::Kind::None);
     if (DbryEditArea* const area = get_current_edit_area())
         HideFeedback(*area, true);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/views/brush_resize.h"
+#include "tavolin/views/tools/path_snap.h"
 #include "tavolin/views/tools/stroke_path.h"
 #include "tavolin/views/tools/stroke_point_filter.h"
 #include "tavolin/views/tools/tool.h"
@@ -28,7 +29,10 @@ public:
 
     void Activate(ToolKind previous) override;
     void Deactivate(ToolKind next) override;
+    void DocumentSwitched() override;
+    bool EnterKey() override; // ends a chain of lines
     void HideFeedback(DbryEditArea& area, bool leaving) override;
+    void DrawFeedback(DbryEditArea& area) override;
 
     bool UsesBrush() const override { return true; }
 
@@ -45,11 +49,20 @@ private:
     void StartTracking(const DocMouseEvent& event);
     void ReadPen(const DocMouseEvent& event);
     void EndStroke(const DocMouseEvent& event);
+    void Paint(const DocMouseEvent& event, BrushSavePnt point);
+    void EndPiece();
+    bool FollowsOutlines(const DocMouseEvent& event) const;
+    bool BeginLine(const DocMouseEvent& event);
+    void EndLine();
+    void GiveBrushBack();
 
     BrushResize m_resize;
     StrokePath m_path;
     StrokePointFilter m_points;
+    PathSnap m_outlines;
     bool m_tracking = false;
+    bool m_between_outlines = false; // the next point begins a stroke
+    bool m_draws_line = false;
     DocMouseEvent m_last_event; // of the stroke
 };
 

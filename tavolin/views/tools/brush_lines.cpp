@@ -1,0 +1,167 @@
+#include "tavolin/views/tools/brush_lines.h"
+
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/fixed.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/guide_snapping.h"
+#include "tavolin/interface/objects.h"
+#include "tavolin/views/brush_feedback.h"
+#include "tavolin/views/edit_area.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+namespace Tools
+{
+
+namespace
+{
+
+enum LineObject : int16_t { kFreehand = 42, kAlignToPath = 396 };
+
+TNxPoint snapped_place(canvas& document, Point in_window)
+{
+    if (!grid_is_shown() || !snaps_to_grid())
+        return document.WindowToPictureFixed(snap_point_to_guides(&document, in_window));
+    TNxPoint place = document.WindowToPictureFixed(in_window);
+    snap_point_to_grid(place);
+    return place;
+}
+
+// Draws over the window of the current document, if that is where the lines are.
+void invert_marks(const BrushLines& lines)
+{
+    if (const DbryEditArea* const area = get_current_edit_area())
+        lines.Draw(*area);
+}
+
+bool line_mode = false;
+
+} // namespace
+
+BrushLines& BrushLines::Instance()
+{
+    static BrushLines lines;
+    return lines;
+}
+
+void BrushLines::SetAnchor(const DocMouseEvent& event)
+{
+    Forget();
+    m_anchor = m_end = snapped_place(*event.picture, event.WindowPoint());
+    m_document = event.picture;
+    invert_marks(*this);
+}
+
+void BrushLines::Press(const DocMouseEvent& event)
+{
+    invert_marks(*this);
+    m_is_drawn = true;
+    m_end = snapped_place(*event.picture, event.WindowPoint());
+    invert_marks(*this);
+}
+
+void BrushLines::Follow(const DocMouseEvent& event)
+{
+    if (!m_is_drawn || event.picture != m_document)
+        return;
+    canvas& document = *event.picture;
+    TNxPoint end = snapped_place(document, event.WindowPoint());
+    if ((event.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey)
+        end = document.WindowToPictureFixed(snap_to_eight_directions(document.PictureFixedToWindowPoint(m_anchor),
+                                                                     document.PictureFixedToWindowPoint(end)));
+    invert_marks(*this);
+    m_end = end;
+    invert_marks(*this);
+}
+
+std::optional<BrushLines::Line> BrushLines::Release()
+{
+    invert_marks(*this);
+    m_is_drawn = false;
+    const Line line = {std::exchange(m_anchor, m_end), m_end};
+    invert_marks(*this);
+    return line.from == line.to ? std::nullopt : std::optional(line);
+}
+
+void BrushLines::TakeBack()
+{
+    if (!m_is_drawn)
+        return;
+    invert_marks(*this);
+    m_is_drawn = false;
+    invert_marks(*this);
+}
+
+void BrushLines::Forget()
+{
+    if (!m_document)
+        return;
+    invert_marks(*this);
+    m_document = nullptr;
+    m_is_drawn = false;
+}
+
+void BrushLines::Draw(const DbryEditArea& area) const
+{
+    if (!m_document || area.GetPicture() != m_document)
+        return;
+    const PortScope port(area.GetWindow());
+    const ClipScope clip(area.GetToolRect());
+    const Point anchor = m_document->PictureFixedToWindowPoint(m_anchor);
+    const auto invert_line = [](Point from, Point to) {
+        MoveTo(from.h, from.v);
+        MacLineTo(to.h, to.v);
+    };
+    PenNormal();
+    PenMode(patXor);
+    if (m_is_drawn) {
+        invert_line(anchor, m_document->PictureFixedToWindowPoint(m_end));
+    } else {
+        const auto half = int16_t(theme::scaled(3)), arm = int16_t(theme::scaled(6));
+        const Rect ring = {int16_t(anchor.v - half), int16_t(anchor.h - half), int16_t(anchor.v + half + 1),
+                           int16_t(anchor.h + half + 1)};
+        FrameOval(&ring);
+        invert_line({anchor.v, int16_t(anchor.h - arm)}, {anchor.v, int16_t(anchor.h + arm)});
+        invert_line({int16_t(anchor.v - arm), anchor.h}, {int16_t(anchor.v + arm), anchor.h});
+    }
+    PenNormal();
+}
+
+Point snap_to_eight_directions(Point anchor, Point point)
+{
+    const int dx = point.h - anchor.h, dy = point.v - anchor.v;
+    const double steep = std::abs(dy) / std::max(std::abs(double(dx)), 0.001);
+    constexpr double tan_of_half_step = 0.41421356; // 22.5 degrees
+    if (steep < tan_of_half_step)
+        return {anchor.v, point.h};
+    if (steep > 1 / tan_of_half_step)
+        return {point.v, anchor.h};
+    const bool falls = (dx > 0) == (dy > 0);
+    const int along = falls ? (dx + dy) / 2 : (dx - dy) / 2;
+    return {int16_t(anchor.v + (falls ? along : -along)), int16_t(anchor.h + along)};
+}
+
+} // namespace Tools
+
+bool is_brush_line_mode()
+{
+    return Tools::line_mode;
+}
+
+bool& brushes_follow_outlines()
+{
+    static bool follow = false;
+    return follow;
+}
+
+void set_brush_line_mode(bool on)
+{
+    Tools::BrushLines::Instance().Forget();
+    Tools::line_mode = on;
+    EnableObjects(!on, Tools::kAlignToPath, true);
+    SetObjectsShortValue(Tools::kFreehand, !on, true);
+}
