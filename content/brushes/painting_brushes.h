@@ -81,10 +81,10 @@ inline const ShippedBrush oils[] = {
          bristles(b, 0.5f, 9);
          b.advance = 0.08f;
          b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-         b.depth = 1.5f;
+         b.depth = 3;
          b.depth_animator = by_pressure;
-         b.smoothing = 0.2f;
-         b.plow = 0.5f;
+         b.smoothing = 0;
+         b.plow = 0.2f;
          b.resat = 0.7f;
          b.bleed = 0.2f;
          swell(b, 0.6f);

@@ -1,5 +1,6 @@
 #include "tavolin/painting/sample_painting.h"
 
+#include "bristlon/store/methods.h"
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
@@ -81,6 +82,7 @@ void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
     const AlertSilence silence;
     if (!check_stroke_preconditions(StrokeCaller::Script))
         return;
+    set_pen_type(); // paint may have found its relief just now
     stroke_begin_at(points.front());
     for (const BrushSavePnt& point : points.subspan(1))
         stroke_continue_to(point);
