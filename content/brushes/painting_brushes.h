@@ -81,7 +81,7 @@ inline const ShippedBrush oils[] = {
          bristles(b, 0.5f, 9);
          b.advance = 0.08f;
          b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-         b.depth = 3;
+         b.depth = 2;
          b.depth_animator = by_pressure;
          b.smoothing = 0;
          b.plow = 0.2f;

@@ -169,6 +169,11 @@ int main(int count, char** arguments)
             if (const Specimen one = {&category, &brush}; is_wanted(one, count - 2, arguments + 2))
                 specimens.push_back(one);
 
+    if (specimens.empty()) {
+        std::fprintf(stderr, "No brush and no category has that name.\n");
+        return 1;
+    }
+
     const int rows = (int(specimens.size()) + columns - 1) / columns;
     cairo_surface_t* const sheet =
         cairo_image_surface_create(CAIRO_FORMAT_RGB24, columns * cell_width, rows * (cell_height + label_height));
