@@ -4,17 +4,16 @@
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
-#include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_kind_controls.h"
+#include "tavolin/painting/control_records.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <variant>
@@ -55,7 +54,7 @@ constexpr float V::*direction_amounts[] = {
     &V::direction_resaturation, &V::direction_size,  &V::direction_volume,
 };
 
-enum ControlForms { Percent = 1, Degrees = 2, Real = 3, Integer = 4, CheckBox, PopUp };
+using enum ControlRecord::Form;
 
 enum Effects : uint16_t {
     kDab = 0x1,       // its shape
@@ -67,15 +66,10 @@ enum Effects : uint16_t {
     kFringe = 0x40, // of wet paint
 };
 
-struct BrushControl {
-    uint16_t id;
-    const char* keyword;
-    ControlForms form;
+struct BrushControl : ControlRecord {
     ControlField field;
     int16_t object; // that shows it; -1: none
     uint16_t effects = 0;
-
-    bool IsWide() const { return form <= Integer; }
 };
 
 constexpr int16_t transition_start_object = 486, transition_finish_object = 487;
@@ -443,65 +437,15 @@ void record_control(const BrushControl& control, Fixed value)
 
 // --- Script commands, one for each control
 
-bool read_value(const ScriptCall& call, const BrushControl& control, Fixed& value)
-{
-    if (control.IsWide())
-        return session_get_long(*call.session, value);
-    int16_t number = 0;
-    if (!session_get_short(*call.session, number))
-        return false;
-    value = number;
-    return true;
-}
-
-bool parse_value(const ScriptCall& call, const BrushControl& control)
-{
-    if (control.form == CheckBox)
-        return script_parse_control_checkbox(call, control.id);
-    if (control.form == PopUp)
-        return script_parse_control_short(call, control.id);
-    return script_parse_control_value(call, control.id, ControlForm(control.form));
-}
-
-bool print_value(const BrushControl& control, Fixed value)
-{
-    if (control.form == CheckBox)
-        return script_print_control_checkbox(control.keyword, value != 0);
-    if (control.form == PopUp)
-        return script_print_name_int(control.keyword, int16_t(value));
-    return script_print_control_value(control.keyword, value, ControlForm(control.form));
-}
-
-bool run_control_command(const ScriptCall& call, const BrushControl& control, ScriptCommandProc proc)
-{
-    Fixed value = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(control.keyword, proc);
-        register_script_control(control.id, proc, control.IsWide());
-        return true;
-    case ScriptMode::ParseText:
-        return parse_value(call, control);
-    case ScriptMode::PrintText:
-        return read_value(call, control, value) && print_value(control, value);
-    case ScriptMode::PlayBack:
-        if (!read_value(call, control, value))
-            return false;
-        if (call.node && call.node->mapping.active && std::string_view(control.keyword) == "min_advance_slider")
-            value = FixMul(value, call.node->mapping.scale_h);
-        set_brush_control(control.id, value);
-        commit_brush_control(control.id);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
-}
-
 template <size_t row>
 bool control_command(const ScriptCall& call)
 {
-    return run_control_command(call, brush_controls[row], control_command<row>);
+    const BrushControl& control = brush_controls[row];
+    return run_control_command(call, control, control_command<row>, [&](Fixed value) {
+        const bool is_length = std::string_view(control.keyword) == "min_advance_slider";
+        set_brush_control(control.id, is_length ? played_length(call, value) : value);
+        commit_brush_control(control.id);
+    });
 }
 
 template <size_t... rows>

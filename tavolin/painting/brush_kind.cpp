@@ -10,6 +10,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind_controls.h"
+#include "tavolin/painting/control_records.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
@@ -86,66 +87,41 @@ void choose_bristle_tip(DabProfile tip)
 
 // --- Script commands
 
-struct KindCommand {
-    uint16_t control;
-    const char* keyword;
+using enum ControlRecord::Form;
+
+struct KindCommand : ControlRecord {
     int16_t least, most;
     void (*play)(int16_t value);
 };
 constexpr KindCommand kind_commands[] = {
-    {kMethod, "method", 1, 39, [](int16_t value) { choose_method(PaintMethod(value)); }},
-    {kDabType, "dab_type", 0, 26, [](int16_t value) { choose_dab_type(DabType(value)); }},
-    {kStrokeType, "stroke_type", 0, 3, [](int16_t value) { choose_stroke_type(StrokeType(value)); }},
-    {kBrushTip, "brush_tip", 1, 13,
+    {kMethod, "method", PopUp, 1, 39, [](int16_t value) { choose_method(PaintMethod(value)); }},
+    {kDabType, "dab_type", PopUp, 0, 26, [](int16_t value) { choose_dab_type(DabType(value)); }},
+    {kStrokeType, "stroke_type", PopUp, 0, 3, [](int16_t value) { choose_stroke_type(StrokeType(value)); }},
+    {kBrushTip, "brush_tip", PopUp, 1, 13,
      [](int16_t value) {
          choose_brush_tip(DabProfile(value));
          record_control_short(kBrushTip, value);
      }},
-    {kOilBrushTip, "oil_brush_tip", 1, 13,
+    {kOilBrushTip, "oil_brush_tip", PopUp, 1, 13,
      [](int16_t value) {
          choose_bristle_tip(DabProfile(value));
          record_control_short(kOilBrushTip, value);
      }},
     // Older scripts
-    {kMultipleBristles, "multiple_bristles", 0, 1,
+    {kMultipleBristles, "multiple_bristles", CheckBox, 0, 1,
      [](int16_t value) { choose_stroke_type(value ? StrokeType::Multi : StrokeType::Single); }},
-    {kNewBrushModel, "new_brush_model", 0, 1,
+    {kNewBrushModel, "new_brush_model", CheckBox, 0, 1,
      [](int16_t value) { choose_stroke_type(value ? StrokeType::Rake : StrokeType::Single); }},
 };
-
-bool is_check_box(const KindCommand& command)
-{
-    return command.most == 1;
-}
 
 template <size_t row>
 bool kind_command(const ScriptCall& call)
 {
     constexpr const KindCommand& command = kind_commands[row];
-    int16_t value = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(command.keyword, kind_command<row>);
-        register_script_control(command.control, kind_command<row>, false);
-        return true;
-    case ScriptMode::ParseText:
-        return is_check_box(command) ? script_parse_control_checkbox(call, command.control)
-                                     : script_parse_control_short(call, command.control);
-    case ScriptMode::PrintText:
-        if (!session_get_short(*call.session, value))
-            return false;
-        return is_check_box(command) ? script_print_control_checkbox(command.keyword, value != 0)
-                                     : script_print_name_int(command.keyword, value);
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, value))
-            return false;
+    return run_control_command(call, command, kind_command<row>, [&](Fixed value) {
         if (value >= command.least && value <= command.most)
-            command.play(value);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+            command.play(int16_t(value));
+    });
 }
 
 // Names a method of a brush plug-in. Plain paint stands in for one that is not installed.

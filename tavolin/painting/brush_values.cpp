@@ -7,10 +7,10 @@
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_sources.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/painting/control_records.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
 #include "platform/toolbox/fixed.h"
@@ -70,56 +70,32 @@ void commit_half_size_range()
 
 // --- The script controls: one row each
 
-struct ValueControl {
-    uint16_t control;
-    const char* keyword;
-    ControlForm form;
+using enum ControlRecord::Form;
+
+struct ValueControl : ControlRecord {
     void (*set)(float value);
     void (*commit)();
 };
 constexpr ValueControl value_controls[] = {
-    {kRadius, "max_size_slider", ControlForm::Real, set_brush_radius, commit_brush_radius},
-    {kOpacity, "concentration_slider", ControlForm::Percent, set_brush_opacity, commit_brush_opacity},
-    {kGrain, "penetration_slider", ControlForm::Percent, set_brush_grain, commit_brush_grain},
-    {kSizeCentre, "size_slider", ControlForm::Real, set_size_centre, commit_size_centre},
-    {kSizeRange, "plus_or_minus_size_slider", ControlForm::Real, set_half_size_range, commit_half_size_range},
+    {kRadius, "max_size_slider", Real, set_brush_radius, commit_brush_radius},
+    {kOpacity, "concentration_slider", Percent, set_brush_opacity, commit_brush_opacity},
+    {kGrain, "penetration_slider", Percent, set_brush_grain, commit_brush_grain},
+    {kSizeCentre, "size_slider", Real, set_size_centre, commit_size_centre},
+    {kSizeRange, "plus_or_minus_size_slider", Real, set_half_size_range, commit_half_size_range},
 };
-
-bool play_value(const ScriptCall& call, const ValueControl& control)
-{
-    Fixed value = 0;
-    if (!session_get_long(*call.session, value))
-        return false;
-    if (control.control == kRadius && call.node && call.node->mapping.active)
-        value = FixMul(value, call.node->mapping.scale_h);
-    if (control.control == kSizeCentre && call.node && call.node->mapping.active)
-        value += fixed_log(call.node->mapping.scale_h);
-    control.set(value / 65536.0f);
-    control.commit();
-    return true;
-}
 
 template <size_t row>
 bool value_command(const ScriptCall& call)
 {
     constexpr const ValueControl& control = value_controls[row];
-    Fixed value = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(control.keyword, value_command<row>);
-        register_script_control(control.control, value_command<row>, true);
-        return true;
-    case ScriptMode::ParseText:
-        return script_parse_control_value(call, control.control, control.form);
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, value) &&
-               script_print_control_value(control.keyword, value, control.form);
-    case ScriptMode::PlayBack:
-        return play_value(call, control);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_control_command(call, control, value_command<row>, [&](Fixed value) {
+        if (control.id == kRadius)
+            value = played_length(call, value);
+        else if (control.id == kSizeCentre)
+            value += fixed_log(played_length(call, 0x10000));
+        control.set(value / 65536.0f);
+        control.commit();
+    });
 }
 
 const ScriptCommands commands = {value_command<0>, value_command<1>, value_command<2>, value_command<3>,

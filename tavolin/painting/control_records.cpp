@@ -1,0 +1,70 @@
+#include "tavolin/painting/control_records.h"
+
+#include "platform/toolbox/fixed.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+
+namespace
+{
+
+using Form = ControlRecord::Form;
+
+bool read_value(const ScriptCall& call, const ControlRecord& control, Fixed& value)
+{
+    if (control.IsWide())
+        return session_get_long(*call.session, value);
+    int16_t number = 0;
+    if (!session_get_short(*call.session, number))
+        return false;
+    value = number;
+    return true;
+}
+
+bool parse_value(const ScriptCall& call, const ControlRecord& control)
+{
+    if (control.form == Form::CheckBox)
+        return script_parse_control_checkbox(call, control.id);
+    if (control.form == Form::PopUp)
+        return script_parse_control_short(call, control.id);
+    return script_parse_control_value(call, control.id, ControlForm(control.form));
+}
+
+bool print_value(const ControlRecord& control, Fixed value)
+{
+    if (control.form == Form::CheckBox)
+        return script_print_control_checkbox(control.keyword, value != 0);
+    if (control.form == Form::PopUp)
+        return script_print_name_int(control.keyword, int16_t(value));
+    return script_print_control_value(control.keyword, value, ControlForm(control.form));
+}
+
+} // namespace
+
+bool run_control_command(const ScriptCall& call, const ControlRecord& control, ScriptCommandProc proc,
+                         const std::function<void(Fixed value)>& play)
+{
+    Fixed value = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(control.keyword, proc);
+        register_script_control(control.id, proc, control.IsWide());
+        return true;
+    case ScriptMode::ParseText:
+        return parse_value(call, control);
+    case ScriptMode::PrintText:
+        return read_value(call, control, value) && print_value(control, value);
+    case ScriptMode::PlayBack:
+        if (!read_value(call, control, value))
+            return false;
+        play(value);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+Fixed played_length(const ScriptCall& call, Fixed length)
+{
+    return call.node && call.node->mapping.active ? FixMul(length, call.node->mapping.scale_h) : length;
+}
