@@ -1,4 +1,5 @@
 #include "tavolin/palettes/layer_controls.h"
+#include "tavolin/palettes/layer_pictures.h"
 
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/cloning/auto_painting_palette.h"
@@ -101,10 +102,13 @@ void update_layer_controls(bool notify)
 
 void rebuild_layers_panel()
 {
+    Layers::Instance().Rebuild();
     RedrawObjects(layer_list_object, false);
 }
 
-void refresh_layers_panel_row(cruiser&)
+void refresh_layers_panel_row(cruiser& object)
 {
+    Layers::Instance().SetLayerVisible(object);
+    Layers::Instance().MarkDirty();
     RedrawObjects(layer_list_object, false);
 }

@@ -32,6 +32,7 @@
 #include "tavolin/framework/services/click_responders.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/palettes/layer_pictures.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/plugins/host/plugin_host.h"
@@ -96,6 +97,7 @@ bool load_named_sources()
     create_global_sources();
     Framework::create_click_responders();
     create_painting_presets();
+    Layers::Instance();        // has sources
     Drafton::get_sketchbook(); // has sources, too
     create_double_click_responders();
     DataBinding::DataSourceRegistry::Instance().LoadAll();

@@ -12,6 +12,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/palettes/layer_pictures.h"
 
 #include <algorithm>
 #include <cwchar>
@@ -74,6 +75,9 @@ constexpr struct {
     const char* name;
     Action action;
 } responders[] = {
+    {"onSelectLayer", [](const IClickSender* sender) { Layers::Instance().SelectLayer(text_of(sender)); }},
+    {"visibility-badge-click",
+     [](const IClickSender* sender) { Layers::Instance().ToggleVisibility(text_of(sender)); }},
     {"autopainting-preset-click", [](const IClickSender* sender) { choose_painting_preset(text_of(sender)); }},
     {"current-color-click", [](const IClickSender*) { choose_main_color(); }},
     {"current-paper-color-click", [](const IClickSender*) { choose_paper_color(); }},

@@ -1,0 +1,87 @@
+#include "tavolin/palettes/layer_pictures.h"
+
+#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+namespace
+{
+
+struct LayerPicturesOfDocument : DocumentOnScreen {
+    LayerPicturesOfDocument()
+    {
+        lower = AddLayer();
+        upper = AddLayer();
+        layers.Rebuild();
+    }
+    ~LayerPicturesOfDocument() override
+    {
+        set_current_document(nullptr);
+        layers.Rebuild();
+    }
+
+    static std::wstring KeyOf(const cruiser& object) { return object.key.GetWide(); }
+    static const std::vector<NativePicturePromise>& All()
+    {
+        return DataBinding::find_source<std::vector<NativePicturePromise>>("layers-thumbnail-source")->GetValue();
+    }
+    static std::wstring Current()
+    {
+        return DataBinding::find_source<TNxStringUTF8>("current-layer")->GetValue().GetWide();
+    }
+
+    Layers& layers = Layers::Instance();
+    layer *lower, *upper;
+};
+
+TEST_F(LayerPicturesOfDocument, StandFromTheCanvasUp)
+{
+    ASSERT_EQ(All().size(), 3u);
+    EXPECT_EQ(All()[0].GetKey(), KeyOf(*document));
+    EXPECT_EQ(All()[1].GetKey(), KeyOf(*lower));
+    EXPECT_EQ(All()[2].GetKey(), KeyOf(*upper));
+}
+
+TEST_F(LayerPicturesOfDocument, ChooseTheirLayer)
+{
+    layers.SelectLayer(KeyOf(*lower));
+    EXPECT_EQ(document->current_layer, lower);
+    EXPECT_EQ(Current(), KeyOf(*lower));
+    layers.SelectLayer(KeyOf(*document));
+    EXPECT_EQ(document->current_layer, nullptr);
+    EXPECT_EQ(Current(), KeyOf(*document));
+    layers.SelectLayer(L"of a layer that is gone");
+    EXPECT_EQ(document->current_layer, nullptr);
+}
+
+TEST_F(LayerPicturesOfDocument, HaveABadgeForTheEye)
+{
+    const auto* const eye = layers.GetVisibleSource(KeyOf(*upper));
+    ASSERT_TRUE(eye);
+    layers.ToggleVisibility(KeyOf(*upper));
+    EXPECT_TRUE(upper->IsHidden());
+    EXPECT_FALSE(eye->GetValue());
+    show_layer(*document, *upper, true); // from elsewhere
+    EXPECT_TRUE(eye->GetValue());
+}
+
+TEST_F(LayerPicturesOfDocument, FollowTheCurrentLayer)
+{
+    const auto first_pixel = [](size_t row) {
+        NativePicturePromise picture = All()[row];
+        return picture.Get()->Row(picture.Get()->Height() / 2)[picture.Get()->Width() / 2];
+    };
+    layers.SelectLayer(KeyOf(*document));
+    const uint32_t before = first_pixel(0);
+    BrushVariant brush = PlainBrush();
+    brush.radius = 100;
+    Use(brush);
+    Stroke({At(200, 150), At(400, 150)});
+    layers.RefreshPictures();
+    EXPECT_NE(first_pixel(0), before);
+}
+
+} // namespace
