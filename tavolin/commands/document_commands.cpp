@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 #include <vector>
 
 namespace
@@ -81,9 +82,15 @@ void open_recent_document(const CommandRequest& request)
         open_recent(*chosen);
 }
 
+bool& reopen_documents_switch()
+{
+    static bool reopen = ApplicationDefaults::Instance().GetInt("reopen-documents", false);
+    return reopen;
+}
+
 bool reopen_documents_at_start()
 {
-    if (!ApplicationDefaults::Instance().GetInt("reopen-documents", false))
+    if (!std::exchange(reopen_documents_switch(), false))
         return false;
     std::vector<recent_document> open(recent_documents().begin(), recent_documents().end());
     std::erase_if(open, [](const recent_document& entry) { return !entry.open; });

@@ -8,8 +8,10 @@ struct canvas;
 void open_command();
 void open_recent_document(const CommandRequest& request); // the item of the menu tells which
 
-// Those that were open when the program ended, where the application's defaults ask for it. False: none.
+// Those that were open when the program ended, where the application's defaults or the interface ask for it. False:
+// none.
 bool reopen_documents_at_start();
+bool& reopen_documents_switch();
 
 void save_command();
 void save_as_command();

@@ -36,6 +36,8 @@ XmlAttributes attribute_map(const XML_Char** pairs)
 void element_start(void* data, const XML_Char* name, const XML_Char** attributes)
 {
     Parse& parse = *static_cast<Parse*>(data);
+    if (parse.handlers.line)
+        *parse.handlers.line = XML_GetCurrentLineNumber(parse.parser);
     if (parse.handlers.elementStart)
         parse.handlers.elementStart(name, attribute_map(attributes));
     parse.StopWhenFinished();

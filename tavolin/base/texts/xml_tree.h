@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
@@ -35,6 +36,7 @@ struct XmlHandlers {
     std::function<void(const std::string& name)> elementEnd;
     std::function<void(const std::string& text)> characters;
     std::function<bool()> finished; // true: nothing more is wanted
+    uint64_t* line = nullptr;       // takes the line of each element that starts
 };
 
 // The files' own declarations do not count.

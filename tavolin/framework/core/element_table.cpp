@@ -2,6 +2,9 @@
 
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/framework/widgets/container.h"
+#include "tavolin/framework/widgets/group.h"
+#include "tavolin/framework/widgets/option_elements.h"
 
 namespace Framework
 {
@@ -21,6 +24,17 @@ void add(const char* element)
 void register_elements()
 {
     add<ExternObject>("extern");
+    add<PaletteBackground>("palette-background");
+    add<Container>("container");
+    add<Group>("group");
+
+    add<WindowDebugLines>("window-debug-lines");
+    add<ButtonDebugLines>("button-debug-lines");
+    add<GhostDebug>("ghost-debug");
+    add<ThumbnailDebug>("thumbnail-debug");
+    add<DontSaveDirtyDocuments>("dont-save-dirty-documents");
+    add<ReopenDocuments>("reopen-documents");
+    add<ClipboardWithAlphaTransparency>("clipboard-alpha-transparency");
 }
 
 } // namespace Framework

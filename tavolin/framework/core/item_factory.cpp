@@ -64,6 +64,11 @@ ItemFactory::ItemFactory()
 
 ItemFactory::~ItemFactory() = default;
 
+bool ItemFactory::Knows(const std::string& element) const
+{
+    return creators().contains(element);
+}
+
 Object* ItemFactory::CreateByName(const std::string& element, Object* parent)
 {
     const auto found = creators().find(element);

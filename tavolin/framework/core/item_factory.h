@@ -40,6 +40,8 @@ public:
     ItemFactory(const ItemFactory&) = delete;
     ItemFactory& operator=(const ItemFactory&) = delete;
 
+    bool Knows(const std::string& element) const;
+
     // The element alone, for elements that build their own parts. Null for a name that nobody registered.
     Object* CreateByName(const std::string& element, Object* parent);
 

@@ -15,6 +15,7 @@ namespace Framework
 struct LoadedLayout {
     Object* top = nullptr;
     std::vector<Object*> elements; // directly below the parent, or without one
+    bool complete = false;         // false: unreadable or damaged
 };
 LoadedLayout load_layout(const std::wstring& path, Object* parent);
 

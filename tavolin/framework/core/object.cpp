@@ -250,7 +250,7 @@ void Object::LoadAttributes(AttributeMap& attributes)
     if (const std::string& visible = attributes["visible"]; names_source(visible))
         m_visibleSpec = visible;
     else
-        m_visibleByDefault = visible != "false";
+        m_shown = m_visibleByDefault = visible != "false";
     LoadEnabled(attributes["enabled"]);
     m_textStyle.Merge(Utility::TextAlignment::FromText(mb_to_w(attributes["text-style"])));
     LoadExternAttribute(attributes["extern"]);
@@ -353,6 +353,15 @@ void Object::LoadExtern()
         return;
     if (ExternObject* place = find_extern_by_id(m_externId))
         place->SetSource(m_externSource);
+}
+
+void Object::LoadExternAfterEvent()
+{
+    run_after_event([id = m_externId, source = m_externSource] {
+        ExternObject* const place = id.empty() || source.empty() ? nullptr : find_extern_by_id(id);
+        if (place)
+            place->SetSource(source);
+    });
 }
 
 // --- Shown and enabled

@@ -170,8 +170,9 @@ public:
     virtual void OnMouseLeave() { m_hover = false; }
     bool IsHovered() const { return m_hover; }
 
-    // Exchanges the part of the interface that its "extern" names.
+    // Exchanges the part of the interface that its "extern" names: at once, or when the event that asks for it is over.
     void LoadExtern();
+    void LoadExternAfterEvent();
     bool LoadsExternWhenActivated() const { return m_externTriggers & 1; }
 
     Utility::IDrawingTraits* GetDrawingTraits() override; // the parent's
