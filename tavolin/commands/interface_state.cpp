@@ -4,6 +4,7 @@
 #include "platform/toolbox/port.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/ui_bindings.h"
+#include "tavolin/framework/core/item_factory.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -26,8 +27,10 @@ void set_menu_bar_modal(bool modal)
     enable_bar_menus("MainDauberyMenuBar", !modal);
     enable_bar_menus("PaletteMenus", !modal);
     Qmw_SetCtrlAltAsModifier(!modal);
-    if (changes)
+    if (changes) {
         MacDrawMenuBar();
+        Framework::ItemFactory::Instance().BroadcastNotification(modal ? "show-modal" : "close-modal");
+    }
     if (!modal)
         update_last_effect_items();
 }

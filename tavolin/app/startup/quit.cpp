@@ -15,6 +15,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/framework/core/item_factory.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/plugins/host/plugin_host.h"
@@ -126,6 +127,7 @@ void app_shutdown()
     Drafton::get_sketchbook().Shutdown();
     end_plugins();
     get_clipboard_contents().Clear();
+    Framework::ItemFactory::Release();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();
     ITileManager::instance().cleanupTiles();

@@ -29,6 +29,8 @@
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/program_menus.h"
+#include "tavolin/framework/core/item_factory.h"
+#include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/services/click_responders.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
@@ -125,7 +127,14 @@ bool make_menus()
 
 bool finish_interface()
 {
+    load_all_layouts();
     DataBinding::run_general_initializers();
+    return true;
+}
+
+bool tell_interface()
+{
+    Framework::ItemFactory::Instance().BroadcastNotification("application-loaded");
     return true;
 }
 
@@ -188,6 +197,7 @@ constexpr StartStep start_steps[] = {
     {create_pen_tablet},
     {show_program},
     {tell_refused_plugins},
+    {tell_interface},
     {start_background_recording},
     {open_first_document},
 };

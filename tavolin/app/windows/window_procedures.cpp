@@ -1,5 +1,6 @@
 #include "tavolin/app/windows/window_procedures.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/not_built.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
@@ -12,6 +13,8 @@
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/framework/core/item_factory.h"
+#include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -23,6 +26,7 @@
 #include <algorithm>
 #include <deque>
 #include <iterator>
+#include <utility>
 
 namespace
 {
@@ -38,10 +42,21 @@ bool is_program_window(HWND window)
     return window && Qmw_GetwPtr(window);
 }
 
-LRESULT resize_main_window(HWND window)
+// Elements of the interface that stand at its edges may change what is left for the palettes.
+void tell_interface(const char* what)
 {
-    if (window == program_windows().main)
+    Framework::NotificationMap answers = Framework::ItemFactory::Instance().BroadcastNotification(what);
+    if (answers["docked-area-changed"] == "true")
         arrange_palette_windows();
+}
+
+LRESULT resize_main_window(HWND window, WPARAM how)
+{
+    if (window != program_windows().main)
+        return 0;
+    arrange_palette_windows();
+    if (how != SIZE_MINIMIZED)
+        tell_interface("main-frame-resize");
     return 0;
 }
 
@@ -58,7 +73,12 @@ LRESULT limit_frame_size(HWND window, RECT& wanted)
 
 LRESULT follow_display()
 {
+    static double laid_out_scale = theme::scale();
     MonitorManager::Instance().Refresh();
+    if (std::exchange(laid_out_scale, theme::scale()) != theme::scale()) {
+        destroy_top_level_elements();
+        reload_layouts();
+    }
     arrange_palette_windows();
     return 0;
 }
@@ -102,7 +122,15 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
         }
         return 0;
     case WM_SIZE:
-        return resize_main_window(window);
+        return resize_main_window(window, wparam);
+    case WM_MOVE:
+        if (window == program_windows().main && !IsIconic(window))
+            tell_interface("main-frame-move");
+        return 0;
+    case WM_EXITSIZEMOVE:
+        if (window == program_windows().main)
+            tell_interface("main-frame-resize-complete");
+        break;
     case WM_ACTIVATE:
     case WM_MOUSEACTIVATE:
         return Qmw_EventActivate(window, message, wparam, lparam);

@@ -4,6 +4,7 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/widgets/container.h"
 #include "tavolin/framework/widgets/group.h"
+#include "tavolin/framework/widgets/html_view.h"
 #include "tavolin/framework/widgets/option_elements.h"
 
 namespace Framework
@@ -27,6 +28,7 @@ void register_elements()
     add<PaletteBackground>("palette-background");
     add<Container>("container");
     add<Group>("group");
+    add<HtmlView>("html-view");
 
     add<WindowDebugLines>("window-debug-lines");
     add<ButtonDebugLines>("button-debug-lines");

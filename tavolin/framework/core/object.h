@@ -82,6 +82,9 @@ public:
     virtual void Hide();
     bool IsShown() const { return m_shown; }
     bool IsVisibleByDefault() const { return m_visibleByDefault; }
+    void SetVisibleByDefault(bool visible) { m_visibleByDefault = visible; }
+    const std::string& GetVisibleSourceName() const { return m_visibleBinding.GetName(); } // empty: not bound
+    bool IsVisibilityBound() const { return m_visibleBinding.GetTypedSource() != nullptr; }
     virtual void Enable();
     virtual void Disable();
     bool IsEnabled() const { return !m_modal && m_enabled.GetValue(); }
