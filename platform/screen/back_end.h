@@ -14,13 +14,26 @@
 // What a screen needs from the system below it. Inside the platform only.
 
 struct ScreenInput {
-    enum class Kind { MouseMove, ButtonDown, ButtonUp, Wheel, KeyDown, KeyUp, Drop, Close, Resize, Activate, Gesture };
+    enum class Kind {
+        MouseMove,
+        ButtonDown,
+        ButtonUp,
+        Wheel,
+        KeyDown,
+        KeyUp,
+        Drop,
+        Close,
+        Resize,
+        Activate,
+        Gesture,
+        Touch
+    };
 
     Kind kind = Kind::MouseMove;
     uint32_t time = 0;
     POINT place{};                     // of the pointer
-    int key = 0;                       // VK_ code of the button or key; gesture: its kind
-    int amount = 0;                    // wheel: 120 a step; activate: 0 or 1; gesture: as in Gesture
+    int key = 0;                       // VK_ code of the button or key; gesture: its kind; touch: the finger
+    int amount = 0;                    // wheel: 120 a step; activate: 0 or 1; gesture: as in Gesture; touch: its phase
     bool begins = false;               // the gesture
     std::wstring text{};               // what the key types
     std::vector<std::wstring> paths{}; // dropped files

@@ -49,8 +49,30 @@ double turned(double from, double to)
 }
 } // namespace
 
+bool (*place_takes_fingers)(POINT place) = nullptr;
+
+bool Fingers::TakeAlone(const FingerChange& change)
+{
+    ScreenInput input = input_at(change.sample, Kind::Touch);
+    auto known = std::ranges::find(alone, change.finger);
+    if (known == alone.end()) {
+        const bool begins = change.phase == FingerChange::Phase::Down && fingers.empty();
+        if (!begins || !place_takes_fingers || !place_takes_fingers(input.place))
+            return false;
+        known = alone.insert(alone.end(), change.finger);
+    }
+    input.key = change.finger;
+    input.amount = int(change.phase);
+    if (change.phase == FingerChange::Phase::Up)
+        alone.erase(known);
+    post_screen_input(std::move(input));
+    return true;
+}
+
 void Fingers::Take(const FingerChange& change)
 {
+    if (TakeAlone(change))
+        return;
     using Phase = FingerChange::Phase;
     const PenSample& sample = change.sample;
     auto finger = std::ranges::find(fingers, change.finger, &Finger::number);

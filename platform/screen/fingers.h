@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/screen/pen.h"
+#include "platform/windows/handles.h"
 
 #include <optional>
 #include <vector>
@@ -15,6 +16,10 @@ struct FingerChange {
     int finger = 0;
     PenSample sample{}; // where it is
 };
+
+// Whether a place takes each finger by itself, as Kind::Touch, from the touch to its end. The windows above the screen
+// tell; without them no place does.
+extern bool (*place_takes_fingers)(POINT place);
 
 class Fingers
 {
@@ -47,7 +52,10 @@ private:
     Pair MeasurePair() const;
 
     Meaning meaning = Meaning::Nothing;
-    std::vector<Finger> fingers; // in the order in which they came down
+    bool TakeAlone(const FingerChange& change);
+
+    std::vector<int> alone;      // fingers that are touches of their own
+    std::vector<Finger> fingers; // the others, in the order in which they came down
     std::vector<PenSample> held; // of the first, while undecided
     Motion zoom, pan, turn;
 };

@@ -6,6 +6,7 @@
 #include "platform/windows/services.h"
 
 #include <algorithm>
+#include <map>
 
 // From what the screen brings to what a window hears.
 
@@ -13,6 +14,8 @@ using Kind = ScreenInput::Kind;
 
 namespace
 {
+constexpr const char* touch_property = "TakesFingers";
+
 uint8_t message_keys[256]; // as of the newest message
 
 bool key_is_down(int key)
@@ -231,6 +234,24 @@ std::optional<MSG> gesture_message(const ScreenInput& input)
     return message_for(below, WM_GESTURE, gesture_wparam(GestureKind(input.key), input.begins), LPARAM(l), input);
 }
 
+// To the window on which the finger came down.
+std::optional<MSG> touch_message(const ScreenInput& input)
+{
+    static std::map<int, HWND> below;
+    const auto phase = FingerChange::Phase(input.amount);
+    if (phase == FingerChange::Phase::Down)
+        below[input.key] = hit_window(input.place).window;
+    const HWND window = below[input.key];
+    if (phase == FingerChange::Phase::Up)
+        below.erase(input.key);
+    if (!live_window(window))
+        return {};
+    const uint32_t flags = phase == FingerChange::Phase::Down ? TOUCHEVENTF_DOWN
+                           : phase == FingerChange::Phase::Up ? TOUCHEVENTF_UP
+                                                              : TOUCHEVENTF_MOVE;
+    return message_for(window, WM_TOUCH, WPARAM(input.key) << 8 | flags, packed(input.place), input);
+}
+
 std::optional<MSG> key_message(const ScreenInput& input, bool was_down)
 {
     const WindowSystem& system = window_system();
@@ -358,6 +379,8 @@ bool may_admit(const MessageFilter& filter, const ScreenInput& input)
         return filter.Admits(WM_DROPFILES);
     case Kind::Gesture:
         return filter.Admits(WM_GESTURE);
+    case Kind::Touch:
+        return filter.Admits(WM_TOUCH);
     case Kind::Close:
         return closing_accepted && !is_modal_state() && filter.Admits(WM_SYSCOMMAND);
     default:
@@ -390,6 +413,8 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
         return drop_message(input);
     case Kind::Gesture:
         return gesture_message(input);
+    case Kind::Touch:
+        return touch_message(input);
     case Kind::Close:
         if (NativeWindow* frame = window_system().main_frame; frame && frame->Enabled())
             return message_for(frame, WM_SYSCOMMAND, SC_CLOSE, 0, input);
@@ -409,6 +434,25 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
 Gesture gesture_of(WPARAM w, LPARAM l)
 {
     return {GestureKind(w & 0xFF), (w & 0x100) != 0, message_point(l), int32_t(uint64_t(l) >> 32)};
+}
+
+bool RegisterTouchWindow(HWND window, UINT /*flags*/)
+{
+    place_takes_fingers = [](POINT place) {
+        const HWND below = hit_window(place).window;
+        return below && GetProp(below, touch_property);
+    };
+    return SetProp(window, touch_property, window);
+}
+
+bool UnregisterTouchWindow(HWND window)
+{
+    return SetProp(window, touch_property, nullptr);
+}
+
+TouchInput touch_of(WPARAM w, LPARAM l)
+{
+    return {int(w >> 8), uint32_t(w & 0xFF), message_point(l)};
 }
 
 bool TranslateMessage(const MSG* message)

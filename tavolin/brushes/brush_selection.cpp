@@ -225,7 +225,12 @@ std::vector<BrushListItem> current_brush_categories()
 
 std::vector<BrushListItem> current_brush_variants()
 {
-    BrushName brush = current_brush();
+    return brush_variants_of(current_brush().category);
+}
+
+std::vector<BrushListItem> brush_variants_of(const std::string& category)
+{
+    BrushName brush = {current_brush().library, category, {}};
     std::vector<BrushListItem> items;
     for (const std::string& name : list_brush_variants(brush.library, brush.category)) {
         brush.variant = name;

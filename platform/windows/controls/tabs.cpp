@@ -88,12 +88,24 @@ private:
         return std::max(inside + 2 * int(padding.cx), least_width);
     }
 
+    int HeightOf(const Tab& tab) const
+    {
+        return 2 * int(padding.cy) + (tab.picture ? tab.picture->Height() : int(measure_text(tab.text, Font()).cy));
+    }
+
     RECT Place(size_t index) const
     {
-        int left = 0;
-        for (size_t i = 0; i < index; ++i)
-            left += WidthOf(tabs[i]);
-        return {left, 0, left + WidthOf(tabs[index]), Client().bottom};
+        const bool wraps = Style() & TCS_MULTILINE;
+        int left = 0, top = 0;
+        for (size_t i = 0; i <= index; ++i) {
+            const int width = WidthOf(tabs[i]);
+            if (wraps && left > 0 && left + width > Client().right) {
+                left = 0;
+                top += HeightOf(tabs[i]);
+            }
+            left += width;
+        }
+        return {left - WidthOf(tabs[index]), top, left, wraps ? top + HeightOf(tabs[index]) : Client().bottom};
     }
 
     LRESULT Insert(int at, const TCITEM& item)

@@ -4,6 +4,7 @@
 #include "tavolin/commands/palette_switches.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/framework/palettes/drawer.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -91,7 +92,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Water", no_number, brush_section<143>, always.palette(143)},
     {"MenuWindow|ShowHide_Weaves", 665, run<switch_palette, ClassicPalette::Weaves>, always.palette(157)},
     {"MenuWindow|ShowHide_Well", no_number, brush_section<135>, always.palette(135)},
-    {"MenuWindow|Toggle_Brush_Drawer", 744},
+    {"MenuWindow|Toggle_Brush_Drawer", 744, run<toggle_brush_drawer>, always},
     {"MenuWindow|Zoom_In", 621, run<zoom_current_view, true>, when(kDocumentOpen)},
     {"MenuWindow|Zoom_Out", 622, run<zoom_current_view, false>, when(kDocumentOpen)},
     {"MenuWindow|Zoom_To_Fit", 623, run<zoom_current_view_to_fit>, when(kDocumentOpen)},

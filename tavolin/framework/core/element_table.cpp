@@ -2,6 +2,7 @@
 
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/framework/palettes/drawer.h"
 #include "tavolin/framework/widgets/container.h"
 #include "tavolin/framework/widgets/group.h"
 #include "tavolin/framework/widgets/html_view.h"
@@ -29,6 +30,7 @@ void register_elements()
     add<Container>("container");
     add<Group>("group");
     add<HtmlView>("html-view");
+    add<Drawer>("drawer");
 
     add<WindowDebugLines>("window-debug-lines");
     add<ButtonDebugLines>("button-debug-lines");

@@ -98,9 +98,8 @@ Object* ItemFactory::CreateChild(const std::string& element, Object* parent, Att
     return created;
 }
 
-NotificationMap ItemFactory::BroadcastNotification(const std::string& name)
+NotificationMap ItemFactory::BroadcastNotification(const std::string& name, NotificationMap arguments)
 {
-    NotificationMap arguments;
     const std::vector<Object*> elements = m_topLevel;
     const std::vector<Object*> palettes(m_palettes.begin(), m_palettes.end());
     for (Object* element : elements)

@@ -59,7 +59,7 @@ public:
     Object* CreateChild(const std::string& element, Object* parent, AttributeMap attributes);
 
     // To every element at the top and every palette, and on to what is inside them. Answers what they entered.
-    NotificationMap BroadcastNotification(const std::string& name);
+    NotificationMap BroadcastNotification(const std::string& name, NotificationMap arguments = {});
 
     void RegisterPalette(Object* palette) { m_palettes.insert(palette); }
     void UnregisterPalette(Object* palette) { m_palettes.erase(palette); }

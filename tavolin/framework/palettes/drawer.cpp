@@ -1,0 +1,270 @@
+#include "tavolin/framework/palettes/drawer.h"
+
+#include "platform/drawing/context.h"
+#include "platform/drawing/theme.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/input.h"
+#include "platform/windows/messages.h"
+#include "platform/windows/modal.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/windows/program_windows.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace Framework
+{
+
+namespace
+{
+
+constexpr const wchar_t* window_class = L"Daubery_DrawerWindow";
+constexpr const char* state_source = "drawer-state";
+
+void register_window_class()
+{
+    static const bool registered = RegisterClass({.name = window_class, .procedure = DefWindowProcW});
+    (void)registered;
+}
+
+// Of the documents, in the main window.
+Utility::Bounds document_area()
+{
+    RECT area = {};
+    GetWindowRect(program_windows().client, &area);
+    POINT corner = {area.left, area.top};
+    ScreenToClient(program_windows().main, &corner);
+    return {corner.x, corner.y, area.right - area.left, area.bottom - area.top};
+}
+
+int32_t read_number(const std::string& text, int32_t otherwise)
+{
+    std::from_chars(text.data(), text.data() + text.size(), otherwise);
+    return otherwise;
+}
+
+} // namespace
+
+Drawer::~Drawer()
+{
+    m_slide.Stop();
+    m_watch.Stop();
+    DestroyOwnWindow();
+    if (IsWindow(m_frame))
+        DestroyWindow(m_frame);
+}
+
+void Drawer::LoadAttributes(AttributeMap& attributes)
+{
+    constexpr int32_t usual_strip = 51;
+    WindowElement::LoadAttributes(attributes);
+    m_startsOpen = attributes["state"] == "open";
+    m_animationTime = read_number(attributes["animation-time"], 0);
+    m_closedWidth = theme::scaled(read_number(attributes["closed-width"], usual_strip));
+}
+
+int32_t Drawer::GetDefaultWidth()
+{
+    return theme::scaled(366);
+}
+
+int32_t Drawer::GetDefaultHeight()
+{
+    return document_area().height;
+}
+
+void Drawer::BindDataSource()
+{
+    register_window_class();
+    m_frame = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, window_class, L"", WS_POPUP | WS_CLIPCHILDREN, 0, 0,
+                              0, 0, program_windows().main, 0, nullptr, nullptr);
+    const Utility::Bounds place = GetBounds();
+    TakeWindow(CreateWindowExW(WS_EX_CONTROLPARENT, window_class, L"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0,
+                               place.width, place.height, m_frame, 0, nullptr, nullptr));
+    m_shownWidth = m_closedWidth;
+    Object::BindDataSource();
+    if (m_startsOpen)
+        StoreState(true);
+    TellState();
+}
+
+// --- Its place
+
+void Drawer::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
+{
+    Object::SetBounds(x, y, width, height);
+    if (!GetWindow())
+        return;
+    const Utility::Bounds place = GetBounds();
+    MoveWindow(GetWindow(), m_shownWidth - place.width, 0, place.width, place.height, true);
+    ShowPart(m_shownWidth);
+}
+
+// As high as the documents, and at their left edge.
+void Drawer::UpdateLayout()
+{
+    const Utility::Bounds documents = document_area();
+    SetBounds(documents.x, documents.y, GetBounds().width, documents.height);
+    ArrangeChildren();
+}
+
+void Drawer::ShowPart(int32_t width)
+{
+    m_shownWidth = width;
+    const Utility::Bounds place = GetBounds();
+    POINT corner = {place.x, place.y};
+    ClientToScreen(program_windows().main, &corner);
+    MoveWindow(m_frame, corner.x, corner.y, width, place.height, true);
+    SetWindowPos(GetWindow(), nullptr, width - place.width, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    ShowWindow(m_frame, IsShown() && width > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
+}
+
+void Drawer::Show()
+{
+    Object::Show();
+    if (m_frame)
+        ShowPart(m_shownWidth);
+}
+
+void Drawer::Hide()
+{
+    Object::Hide();
+    if (m_frame)
+        ShowPart(m_shownWidth);
+}
+
+void Drawer::ShowEnabled(bool enabled)
+{
+    if (m_frame)
+        EnableWindow(m_frame, enabled);
+}
+
+// --- Open and closed
+
+void Drawer::OnDataChanged(DataBinding::IDataSource* source)
+{
+    const auto* const open = dynamic_cast<DataBinding::TypedDataSource<bool>*>(source);
+    if (!open)
+        return;
+    if (open->GetValue())
+        Open();
+    else
+        Close();
+    TellState();
+}
+
+void Drawer::TellState()
+{
+    DataBinding::set_source_value(
+        "drawer-open-close-button-tooltip",
+        StringTable::Instance().Lookup(L"Toolbox Tooltips", m_open ? L"Close Brush Drawer" : L"Open Brush Drawer"));
+    NotificationMap state = {{"drawer-toggle", m_open ? "open" : "close"}};
+    HandleNotification("drawer-toggle", state);
+}
+
+// Through the source, for the buttons that show it.
+void Drawer::StoreState(bool open)
+{
+    if (auto* const state = dynamic_cast<DataBinding::TypedDataSource<bool>*>(GetSource()))
+        state->SetValue(open);
+    else if (open)
+        Open();
+    else
+        Close();
+}
+
+void Drawer::Open()
+{
+    constexpr uint32_t watch_period = 100; // milliseconds
+    if (m_open || !GetWindow())
+        return;
+    m_open = true;
+    UpdateLayout();
+    SetWindowPos(m_frame, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    SlideTo(GetBounds().width);
+    SetFocus(GetWindow());
+    m_watch.Start(watch_period, [this] { CloseWhenLeft(); });
+}
+
+void Drawer::Close()
+{
+    if (!m_open)
+        return;
+    m_open = false;
+    m_watch.Stop();
+    if (GetFocus() && IsChild(m_frame, GetFocus()))
+        SetFocus(program_windows().main);
+    SlideTo(m_closedWidth);
+}
+
+void Drawer::CloseWhenLeft()
+{
+    const HWND focus = GetFocus();
+    if (m_open && !is_modal_state() && focus != GetWindow() && !IsChild(m_frame, focus))
+        StoreState(false);
+}
+
+void Drawer::SlideTo(int32_t width)
+{
+    constexpr uint32_t frame_time = 15; // milliseconds
+    m_slideStart = m_shownWidth;
+    m_slideEnd = width;
+    m_slideBegan = GetTickCount();
+    m_slide.Start(frame_time, [this] { Slide(); });
+    Slide();
+}
+
+void Drawer::Slide()
+{
+    const uint32_t passed = GetTickCount() - m_slideBegan;
+    const double share = passed >= uint32_t(std::max(m_animationTime, 1)) ? 1 : double(passed) / m_animationTime;
+    ShowPart(m_slideStart + int32_t((m_slideEnd - m_slideStart) * share));
+    if (share >= 1)
+        m_slide.Stop();
+}
+
+void Drawer::HandleNotification(const std::string& name, NotificationMap& arguments)
+{
+    if (name == "main-frame-resize" || name == "main-frame-move")
+        StoreState(false);
+    if (name == "main-frame-resize-complete" || name == "main-frame-resize" || name == "application-loaded" ||
+        name == "drawer-resize")
+        UpdateLayout();
+    WindowElement::HandleNotification(name, arguments);
+}
+
+// --- Its look
+
+bool Drawer::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM, LRESULT& result)
+{
+    if (message == WM_ERASEBKGND) {
+        result = 1;
+        return true;
+    }
+    if (message == WM_KEYDOWN && w == VK_ESCAPE) {
+        StoreState(false);
+        return true;
+    }
+    if (message != WM_PAINT)
+        return false;
+    PAINTSTRUCT paint;
+    Graphics& graphics = *BeginPaint(window, &paint);
+    const Utility::Bounds place = GetBounds();
+    graphics.FillRect({0, 0, place.width, place.height}, theme::face);
+    const int32_t edge = place.width - m_shownWidth; // it lies under the documents' edge there
+    const auto shadow = float(theme::scaled(6));
+    graphics.FillRect({edge, 0, edge + int32_t(shadow), place.height},
+                      Fill::Linear(float(edge), 0, float(edge) + shadow, 0, theme::soft_border, theme::face, false));
+    graphics.FrameRect({edge - 1, 0, place.width, place.height}, theme::border);
+    EndPaint(window, &paint);
+    result = 0;
+    return true;
+}
+
+} // namespace Framework
+
+void toggle_brush_drawer()
+{
+    if (auto* const state = DataBinding::find_source<bool>(Framework::state_source))
+        state->SetValue(!state->GetValue());
+}
