@@ -1,6 +1,6 @@
 #include "tavolin/brushes/brush_previews.h"
 
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_table.h"
 

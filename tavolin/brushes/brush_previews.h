@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 
 // Small pictures to choose brushes, sizes and opacities by. The texts of a category name them; a named source lists
 // them for the interface, and each is read when somebody looks at it.

@@ -1,7 +1,7 @@
 #include "tavolin/materials/applied_textures.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/digest.h"
 #include "tavolin/document/canvas.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 
 // How each paper of the library looks as a surface texture, for lists of the interface: a named source. The pictures
 // are made when somebody looks at them.

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/preference_values.h"
 
+#include <functional>
 #include <set>
 #include <string>
 #include <type_traits>
@@ -123,6 +124,9 @@ class IDataSourceSerializable : public INamedDataSource
 public:
     virtual void GetText(std::wstring& out) const = 0;
     virtual void SetText(const std::wstring& text) = 0; // throws BadConversion and changes nothing
+
+    // What gives the source its present value back, which a text might cut short.
+    virtual std::function<void()> KeepValue() = 0;
 };
 
 void register_source(INamedDataSource* source);
@@ -182,6 +186,10 @@ public:
 
     void GetText(std::wstring& out) const override { out = ConversionPolicy<T>::ToText(this->m_value); }
     void SetText(const std::wstring& text) override { this->SetValue(ConversionPolicy<T>::FromText(text)); }
+    std::function<void()> KeepValue() override
+    {
+        return [this, value = this->m_value] { this->SetValue(value); };
+    }
 
 private:
     const std::string m_name;

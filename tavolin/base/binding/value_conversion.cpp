@@ -37,6 +37,11 @@ T read_integer(const std::wstring& text)
     return T(read_integer(text, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
 }
 
+size_t utf16_units(wchar_t character)
+{
+    return uint32_t(character) > 0xFFFF ? 2 : 1;
+}
+
 } // namespace
 
 bool ConversionPolicy<bool>::FromText(const std::wstring& text)
@@ -83,14 +88,28 @@ double ConversionPolicy<double>::FromText(const std::wstring& text)
     return value;
 }
 
+std::wstring element_text(const std::wstring& text)
+{
+    size_t units = 0;
+    for (const wchar_t character : text)
+        units += utf16_units(character);
+    return L'<' + std::to_wstring(units) + L'>' + text;
+}
+
 std::wstring take_element_text(std::wstring& text)
 {
     const size_t end = text.find(L'>');
     if (text[0] != L'<' || end == text.npos)
         throw BadConversion();
     const size_t length = ConversionPolicy<uint32_t>::FromText(text.substr(1, end - 1));
-    const std::wstring element = text.substr(end + 1, length);
-    text.erase(0, end + 1 + element.size());
+    size_t next = end + 1;
+    for (size_t units = 0; units < length; ++next) {
+        if (next == text.size())
+            throw BadConversion();
+        units += utf16_units(text[next]);
+    }
+    std::wstring element = text.substr(end + 1, next - end - 1);
+    text.erase(0, next);
     return element;
 }
 

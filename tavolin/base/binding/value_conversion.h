@@ -88,7 +88,10 @@ struct ConversionPolicy<T*> {
     static T* FromText(const std::wstring&) { return nullptr; }
 };
 
-// Takes "<length>" and the text of the next element off the front.
+// An element of a list is "<length>" and its text; the length counts UTF-16 units.
+std::wstring element_text(const std::wstring& text);
+
+// Takes the next one off the front; throws BadConversion for a text that ends too early.
 std::wstring take_element_text(std::wstring& text);
 
 template <class T>
@@ -96,10 +99,8 @@ struct ConversionPolicy<std::vector<T>> {
     static std::wstring ToText(const std::vector<T>& values)
     {
         std::wstring text;
-        for (const T& value : values) {
-            const std::wstring element = ConversionPolicy<T>::ToText(value);
-            text += L'<' + std::to_wstring(element.size()) + L'>' + element;
-        }
+        for (const T& value : values)
+            text += element_text(ConversionPolicy<T>::ToText(value));
         return text;
     }
     static std::vector<T> FromText(std::wstring text)

@@ -1,6 +1,6 @@
 #include "tavolin/base/binding/automatic_source.h"
 #include "tavolin/base/binding/events.h"
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/binding/xml_file.h"
@@ -101,7 +101,8 @@ TEST(ValueConversion, ReadsWhatItWrites)
     using Texts = std::vector<std::wstring>;
     EXPECT_EQ(ConversionPolicy<Texts>::ToText({L"ab", L""}), L"<2>ab<0>");
     EXPECT_EQ(ConversionPolicy<Texts>::FromText(L"<2>ab<0>"), (Texts{L"ab", L""}));
-    EXPECT_EQ(ConversionPolicy<Texts>::FromText(L"<3>ab"), Texts{L"ab"});
+    EXPECT_EQ(ConversionPolicy<Texts>::ToText({L"\U0001F3A8a"}), L"<3>\U0001F3A8a"); // as files count
+    EXPECT_EQ(ConversionPolicy<Texts>::FromText(L"<3>\U0001F3A8a<1>b"), (Texts{L"\U0001F3A8a", L"b"}));
     EXPECT_EQ(ConversionPolicy<std::vector<NativePicturePromise>>::ToText({{}, {}}), L"<0><0>");
 }
 
@@ -111,7 +112,7 @@ TEST(ValueConversion, RefusesWhatIsNoValue)
         EXPECT_THROW(ConversionPolicy<int16_t>::FromText(text), BadConversion);
     for (const wchar_t* text : {L"TRUE", L" 1", L"", L"2"})
         EXPECT_THROW(ConversionPolicy<bool>::FromText(text), BadConversion);
-    for (const wchar_t* text : {L"x<1>a", L"<>a", L"<1a"})
+    for (const wchar_t* text : {L"x<1>a", L"<>a", L"<1a", L"<3>ab"})
         EXPECT_THROW(ConversionPolicy<std::vector<std::wstring>>::FromText(text), BadConversion);
 }
 

@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/document_paper.h"

@@ -1,4 +1,4 @@
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 
 std::shared_ptr<NativePicture> NativePicturePromiseKeeper::Acquire(const std::wstring& key)
 {
