@@ -2,8 +2,8 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
-#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_previews.h"
 #include "tavolin/brushes/brush_selection.h"

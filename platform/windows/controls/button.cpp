@@ -17,7 +17,7 @@ public:
             if (Type() == BS_GROUPBOX)
                 return 0;
             SetCapture(window);
-            SetFocus(window);
+            TakeFocus();
             Press(true);
             return 0;
         case WM_MOUSEMOVE:

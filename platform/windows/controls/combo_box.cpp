@@ -56,7 +56,7 @@ public:
         }
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            SetFocus(window);
+            TakeFocus();
             if (IsWindow(window))
                 Open();
             return 0;

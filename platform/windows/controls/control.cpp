@@ -27,6 +27,12 @@ void Control::Report(int event) const
     SendMessage(GetParent(window), WM_COMMAND, pack_words(GetDlgCtrlID(window), event), LPARAM(window));
 }
 
+void Control::TakeFocus() const
+{
+    if (!(GetWindowLong(window, GWL_EXSTYLE) & WS_EX_NOACTIVATE))
+        SetFocus(window);
+}
+
 // The parent chooses the ground and the colours of the text.
 void Control::PaintWindow()
 {

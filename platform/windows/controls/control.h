@@ -36,6 +36,7 @@ protected:
     std::wstring Text() const { return GetWindowText(window); }
     void Redraw() const { InvalidateRect(window, nullptr, false); }
     void Report(int event) const; // WM_COMMAND to the parent
+    void TakeFocus() const;       // at a press, unless it is WS_EX_NOACTIVATE
 
     const HWND window;
 

@@ -11,7 +11,7 @@ public:
     {
         switch (message) {
         case WM_LBUTTONDOWN:
-            SetFocus(window);
+            TakeFocus();
             break;
         case WM_LBUTTONDBLCLK:
             ListView::Handle(message, w, l);

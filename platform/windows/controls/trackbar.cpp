@@ -14,7 +14,7 @@ public:
         switch (message) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            SetFocus(window);
+            TakeFocus();
             SetCapture(window);
             dragging = true;
             Drag(message_point(l));

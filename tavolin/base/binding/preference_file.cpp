@@ -32,17 +32,6 @@ std::wstring user_preference_path()
     return contents.GetFolderPath(FolderKind::User) + ContentsManager::GetContentName(ContentName::PreferenceFile);
 }
 
-// Under a second name. The first stays until the new file takes its place, which may fail.
-void keep_aside(const std::string& path)
-{
-    const std::string aside = path + ".damaged";
-    std::error_code error;
-    std::filesystem::remove(aside, error);
-    std::filesystem::create_hard_link(std::filesystem::canonical(path, error), aside, error);
-    if (error)
-        std::filesystem::rename(path, aside, error);
-}
-
 } // namespace
 
 struct DataSourceSerializer::Document {
@@ -139,7 +128,7 @@ void DataSourceSerializer::WriteList(const std::string& name, const std::vector<
 bool DataSourceSerializer::Write()
 {
     if (m_document->damaged)
-        keep_aside(m_path);
+        keep_damaged_file(m_path);
     const bool written = write_xml_document(m_path, m_document->xml);
     m_document->damaged &= !written;
     return written;

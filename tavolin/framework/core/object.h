@@ -106,6 +106,7 @@ public:
 
     // The value that it shows, when it shows one: OnDataChanged tells of it.
     std::string GetDataSourceName() const { return m_dataSourceName.GetValue(); }
+    void SetDataSourceName(const std::string& name) { m_dataSourceName.SetValue(name); } // before it is bound
     std::string GetContentSourceName() const { return m_contentSourceName.GetValue(); }
     std::string GetPresetId() const { return m_presetId.GetValue(); }
     void OnDataChanged(DataBinding::IDataSource* /*source*/) override {}

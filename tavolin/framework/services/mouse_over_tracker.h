@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/windows/handles.h"
 #include "tavolin/framework/core/unit_value.h"
 #include "tavolin/framework/services/timer.h"
 

@@ -25,6 +25,7 @@ public:
 private:
     HWND m_tip = nullptr;
     HWND m_owner = nullptr;
+    std::wstring m_given; // what the element says, which may name a source
     std::wstring m_text;
     DataBinding::SourceBinding<std::wstring> m_binding;
 };
