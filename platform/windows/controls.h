@@ -177,7 +177,6 @@ struct NMTTDISPINFO {
 };
 
 // "SysTabControl32": with TCS_TOOLTIPS it asks for the tip of a tab with TTN_GETDISPINFOA, the id being its index.
-constexpr uint32_t TCS_MULTILINE = 0x200; // as many rows as its width needs
 constexpr uint32_t TCS_TOOLTIPS = 0x4000;
 constexpr UINT TCM_INSERTITEM = 0x370; // WPARAM: where, LPARAM: a TCITEM
 constexpr UINT TCM_SETCURSEL = 0x371;

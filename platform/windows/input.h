@@ -107,16 +107,3 @@ constexpr WPARAM gesture_wparam(GestureKind kind, bool begins)
     return WPARAM(kind) | (begins ? 0x100 : 0);
 }
 Gesture gesture_of(WPARAM w, LPARAM l);
-
-// A window that asks for them gets each finger by itself, as WM_TOUCH, until it is lifted. Such a finger is no mouse
-// and makes no gestures.
-bool RegisterTouchWindow(HWND window, UINT flags);
-bool UnregisterTouchWindow(HWND window);
-
-constexpr uint32_t TOUCHEVENTF_MOVE = 1, TOUCHEVENTF_DOWN = 2, TOUCHEVENTF_UP = 4;
-struct TouchInput {
-    int finger;
-    uint32_t flags; // one of the three
-    POINT place;    // on the screen
-};
-TouchInput touch_of(WPARAM w, LPARAM l);

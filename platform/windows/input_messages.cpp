@@ -4,6 +4,7 @@
 #include "platform/windows/message_queue.h"
 #include "platform/windows/modal.h"
 #include "platform/windows/services.h"
+#include "platform/windows/touch.h"
 
 #include <algorithm>
 #include <map>

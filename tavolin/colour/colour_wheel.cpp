@@ -6,22 +6,15 @@
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/painting/engine_state.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 namespace
 {
 
 constexpr int ring_width = 20, hue_marker_width = 15, point_marker_size = 2;
-constexpr uint32_t marker_colour = 0xFF000000, marker_halo = 0xC0FFFFFF;
-
-uint8_t hue_of(uint32_t hls)
-{
-    return uint8_t(hls >> 24);
-}
 
 WheelGeometry geometry_of(int size)
 {
@@ -33,36 +26,7 @@ int size_in(const RECT& place)
     return std::min(place.right - place.left, place.bottom - place.top);
 }
 
-uint32_t premultiplied(uint32_t rgb, double coverage)
-{
-    const auto part = [&](int shift) { return uint32_t((rgb >> shift & 0xFF) * coverage + 0.5) << shift; };
-    return uint32_t(coverage * 255 + 0.5) << 24 | part(16) | part(8) | part(0);
-}
-
-// Seen on every colour: dark with a light rim.
-void stroke_marker(Graphics& graphics, const Path& path)
-{
-    const float width = float(theme::scale());
-    graphics.StrokePath(path, {marker_halo, 3 * width, true, {}});
-    graphics.StrokePath(path, {marker_colour, width, false, {}});
-}
-
-// A square with a tick at each side.
-Path cross_hair(float x, float y, float size)
-{
-    Path path;
-    path.Rectangle({x - size, y - size, 2 * size, 2 * size});
-    for (const auto& [dx, dy] : {std::pair{-size, 0.0f}, {size, 0.0f}, {0.0f, -size}, {0.0f, size}})
-        path.MoveTo(x + dx, y + dy).LineTo(x + 3 * dx, y + 3 * dy);
-    return path;
-}
-
 } // namespace
-
-uint32_t as_grey(uint32_t rgb)
-{
-    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
-}
 
 bool apply_wheel_color(uint32_t hls)
 {
@@ -83,11 +47,19 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
     const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
     wheel_hls = selected->hls;
     grey = clones_colour;
+    const WheelGeometry geometry = geometry_of(size);
     if (stale)
-        PaintWheel(size);
+        wheel = paint_colour_wheel(geometry, size, hue_of(wheel_hls), grey);
     graphics.DrawBitmap(wheel, float(place.left), float(place.top));
-    if (!grey)
-        DrawMarkers(graphics, place);
+    if (grey)
+        return;
+    graphics.Save();
+    graphics.Translate(float(place.left), float(place.top));
+    draw_wheel_markers(graphics, geometry, wheel_hls, marked_hls == wheel_hls ? marker : geometry.PointOf(wheel_hls),
+                       {.hue_width = double(theme::scaled(hue_marker_width)),
+                        .point_size = float(theme::scaled(point_marker_size)),
+                        .line = float(theme::scale())});
+    graphics.Restore();
 }
 
 std::wstring CColorWheelBuddy::HelpText() const
@@ -107,58 +79,6 @@ std::wstring CColorWheelBuddy::HelpText() const
                 StringTable::Instance().Lookup(L"Color Wheel", (tells_hue ? hue_labels : rgb_labels)[i]) + L' ' +
                 std::to_wstring(word >> (16 - 8 * i) & 0xFF);
     return text;
-}
-
-void CColorWheelBuddy::PaintWheel(int size)
-{
-    constexpr uint32_t pure = 0x00FF8000;
-    constexpr double grey_opacity = 128 / 255.0;
-    const WheelGeometry geometry = geometry_of(size);
-    const uint8_t hue = hue_of(wheel_hls);
-    wheel = NativeBitmap(size, size);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            const WheelPoint point = {double(x), double(y)};
-            uint32_t hls = 0;
-            double coverage = 0;
-            if (geometry.IsOnRing(point)) {
-                hls = uint32_t(geometry.HueAt(point)) << 24 | pure;
-                coverage = geometry.RingCoverage(point);
-            } else if (geometry.IsInTriangle(point)) {
-                hls = geometry.ColourAt(point, hue);
-                coverage = geometry.TriangleCoverage(point);
-            }
-            const uint32_t rgb = smooth_hls_to_rgb(hls);
-            wheel.Row(y)[x] =
-                grey ? premultiplied(as_grey(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
-        }
-}
-
-void CColorWheelBuddy::DrawMarkers(Graphics& graphics, const RECT& place) const
-{
-    const WheelGeometry geometry = geometry_of(size_in(place));
-    const WheelPoint at = marked_hls == wheel_hls ? marker : geometry.PointOf(wheel_hls);
-    graphics.Save();
-    graphics.Translate(float(place.left), float(place.top));
-    DrawHueMarker(graphics, geometry);
-    stroke_marker(graphics, cross_hair(float(at.x), float(at.y), float(theme::scaled(point_marker_size))));
-    graphics.Restore();
-}
-
-void CColorWheelBuddy::DrawHueMarker(Graphics& graphics, const WheelGeometry& geometry) const
-{
-    const double inner = geometry.inner_radius + 1, outer = geometry.outer_radius - 1;
-    const double width = theme::scaled(hue_marker_width), across = inner + outer;
-    const double half = std::acos(std::clamp(1 - width * width / (2 * across * across), -1.0, 1.0)) / 2;
-    const double middle = hue_of(wheel_hls) * 2 * std::numbers::pi / 255 + std::numbers::pi / 2;
-    const auto degrees = [](double angle) { return float(angle * 180 / std::numbers::pi); };
-    const auto circle = [&](double radius) -> FRect {
-        return {float(geometry.centre - radius), float(geometry.centre - radius), float(2 * radius), float(2 * radius)};
-    };
-    stroke_marker(graphics, Path()
-                                .Arc(circle(outer), degrees(middle - half), degrees(2 * half))
-                                .Arc(circle(inner), degrees(middle + half), degrees(-2 * half))
-                                .Close());
 }
 
 void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const std::function<void()>& redraw)

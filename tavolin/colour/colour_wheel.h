@@ -13,19 +13,12 @@ public:
     std::wstring HelpText() const override;                         // the selected colour in numbers
 
 private:
-    void PaintWheel(int size);
-    void DrawMarkers(Graphics& graphics, const RECT& place) const;
-    void DrawHueMarker(Graphics& graphics, const WheelGeometry& geometry) const;
-
     NativeBitmap wheel;     // for one size, one hue and one state of `grey`
     uint32_t wheel_hls = 0; // the selected colour
     bool grey = false;      // the brush takes its colour from the clone source
     WheelPoint marker;      // where the colour was picked, which its word tells only roughly
     uint32_t marked_hls = 0xFFFFFFFF;
 };
-
-// How colors look while the brush takes its own from the clone source.
-uint32_t as_grey(uint32_t rgb);
 
 // False when it is selected already.
 bool apply_wheel_color(uint32_t hls);

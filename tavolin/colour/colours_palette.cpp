@@ -11,6 +11,7 @@
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/proofing.h"
+#include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"

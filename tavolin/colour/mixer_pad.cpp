@@ -86,6 +86,13 @@ void CColorMixerPad::SetTool(MixerTool new_tool)
     SetObjectsShortValue(kMixerTools, int16_t(tool), true);
 }
 
+std::unique_ptr<CColorMixToolBase> CColorMixerPad::NewStroke() const
+{
+    if (tool == MixerTool::Oil)
+        return std::make_unique<CColorMixOilPaint>(oil);
+    return tool == MixerTool::Smear ? std::make_unique<CColorMixSmearTool>(smear) : nullptr;
+}
+
 CColorMixToolBase* CColorMixerPad::PaintingTool()
 {
     switch (tool) {

@@ -3,6 +3,7 @@
 #include "tavolin/colour/mixer_bristles.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 enum class MixerTool : int16_t {
@@ -41,7 +42,8 @@ public:
 
     MixerTool Tool() const { return tool; }
     void SetTool(MixerTool new_tool);
-    CColorMixToolBase* PaintingTool(); // null while the tool doesn't paint
+    CColorMixToolBase* PaintingTool();                    // null while the tool doesn't paint
+    std::unique_ptr<CColorMixToolBase> NewStroke() const; // the same brush for one of several fingers
     float BrushSize() const { return oil.BrushSize(); }
     void SetBrushSize(float size); // pixels of the pad
     bool MixesSubtractively() const { return oil.IsSubtractive(); }

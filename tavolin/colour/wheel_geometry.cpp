@@ -7,7 +7,6 @@
 namespace
 {
 
-constexpr double soft_edge = 2; // pixels
 constexpr double nothing = 1e-6;
 const double slope = std::tan(std::numbers::pi / 6); // of the triangle's slanted edges
 

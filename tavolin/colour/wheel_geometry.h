@@ -30,6 +30,7 @@ public:
     double centre;
     double outer_radius, inner_radius;
     double left, right, top, bottom; // of the triangle
+    double soft_edge = 2;            // pixels
 
 private:
     double WidthAt(double y) const; // of the triangle

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/framework/data/merge_mode.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -86,6 +87,7 @@ void update_layer_controls(bool notify)
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
     SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
     SetObjectsShortValue(kCompositeMethod, blend ? blend->method : int16_t(0), false);
+    set_merge_mode_name(blend ? blend->method : int16_t(0));
     SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
     refresh_look_controls();
     show_opacity(blend ? blend->opacity : opaque);

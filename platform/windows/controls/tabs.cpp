@@ -93,9 +93,13 @@ private:
         return 2 * int(padding.cy) + (tab.picture ? tab.picture->Height() : int(measure_text(tab.text, Font()).cy));
     }
 
+    // In as many rows as they need.
     RECT Place(size_t index) const
     {
-        const bool wraps = Style() & TCS_MULTILINE;
+        int all = 0;
+        for (const Tab& tab : tabs)
+            all += WidthOf(tab);
+        const bool wraps = all > Client().right;
         int left = 0, top = 0;
         for (size_t i = 0; i <= index; ++i) {
             const int width = WidthOf(tabs[i]);

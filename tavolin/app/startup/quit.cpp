@@ -16,6 +16,7 @@
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/core/item_factory.h"
+#include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/plugins/host/plugin_host.h"
@@ -128,6 +129,7 @@ void app_shutdown()
     end_plugins();
     get_clipboard_contents().Clear();
     Framework::ItemFactory::Release();
+    palette_visibility_table().RestoreSavedStates();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();
     ITileManager::instance().cleanupTiles();

@@ -31,7 +31,10 @@
 #include "tavolin/commands/program_menus.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/framework/data/merge_mode.h"
+#include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/framework/services/click_responders.h"
+#include "tavolin/framework/services/timer.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/palettes/layer_pictures.h"
@@ -102,6 +105,8 @@ bool load_named_sources()
     Layers::Instance();        // has sources
     Drafton::get_sketchbook(); // has sources, too
     create_double_click_responders();
+    create_merge_mode_source();
+    create_palette_visibility_sources();
     DataBinding::DataSourceRegistry::Instance().LoadAll();
     follow_cursor_preference();
     return true;
@@ -127,8 +132,10 @@ bool make_menus()
 
 bool finish_interface()
 {
+    Framework::set_layout_loading(true);
     load_all_layouts();
     DataBinding::run_general_initializers();
+    Framework::set_layout_loading(false);
     return true;
 }
 

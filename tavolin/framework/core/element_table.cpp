@@ -3,7 +3,18 @@
 #include "mvxtheme/theme.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/framework/palettes/brush_favourites.h"
+#include "tavolin/framework/palettes/brush_list.h"
+#include "tavolin/framework/palettes/brush_tabs.h"
+#include "tavolin/framework/palettes/color_mixer.h"
+#include "tavolin/framework/palettes/color_set.h"
+#include "tavolin/framework/palettes/color_wheel.h"
+#include "tavolin/framework/palettes/curved_slider.h"
+#include "tavolin/framework/palettes/custom_window.h"
 #include "tavolin/framework/palettes/drawer.h"
+#include "tavolin/framework/palettes/standard_palette.h"
+#include "tavolin/framework/palettes/temporal_palette.h"
+#include "tavolin/framework/services/dialog.h"
 #include "tavolin/framework/widgets/badge.h"
 #include "tavolin/framework/widgets/check_box.h"
 #include "tavolin/framework/widgets/combo_box.h"
@@ -18,6 +29,8 @@
 #include "tavolin/framework/widgets/list_box.h"
 #include "tavolin/framework/widgets/masked_edit.h"
 #include "tavolin/framework/widgets/option_elements.h"
+#include "tavolin/framework/widgets/palette.h"
+#include "tavolin/framework/widgets/popup.h"
 #include "tavolin/framework/widgets/radio_button.h"
 #include "tavolin/framework/widgets/simple_image_list.h"
 #include "tavolin/framework/widgets/slider.h"
@@ -35,6 +48,13 @@ void add(const char* element)
     RegisterObjectCreator(element, &creator);
 }
 
+template <class T>
+void add_type(const char* type)
+{
+    static TypeCreator<T> creator;
+    RegisterTypeCreator(type, &creator);
+}
+
 // By whether themes are on.
 class ButtonCreator : public IObjectCreator
 {
@@ -49,6 +69,21 @@ public:
 
 void register_elements()
 {
+    add<ExternObject>("extern");
+    add<PaletteBackground>("palette-background");
+
+    // Windows, and what groups elements
+    add<Palette>("palette");
+    add<Dialog>("dialog");
+    add<Popup>("popup");
+    add<Drawer>("drawer");
+    add<CustomWindow>("custom");
+    add_type<StandardPalette>("StandardPalette");
+    add_type<TemporalPalette>("TemporalPalette");
+    add<Container>("container");
+    add<Group>("group");
+
+    // Controls
     static ButtonCreator buttons;
     RegisterObjectCreator("button", &buttons);
     add<Badge>("badge");
@@ -64,13 +99,20 @@ void register_elements()
     add<RadioButton>("radio");
     add<SimpleImageListControl>("simpleimagelist");
     add<Slider>("slider");
-    add<ExternObject>("extern");
-    add<PaletteBackground>("palette-background");
-    add<Container>("container");
-    add<Group>("group");
-    add<HtmlView>("html-view");
-    add<Drawer>("drawer");
 
+    // Colours and brushes
+    add<ColorWheel>("colorwheel");
+    add<ColorSet>("colorset");
+    add<ColorMixerControl>("colormixer");
+    add<Tabs>("tabs");
+    add<BrushList>("brushlist");
+    add<Brush_MRU>("brush-mru");
+
+    // Others
+    add<CurvedSlider>("curved-slider");
+    add<HtmlView>("html-view");
+
+    // How the program behaves
     add<WindowDebugLines>("window-debug-lines");
     add<ButtonDebugLines>("button-debug-lines");
     add<GhostDebug>("ghost-debug");

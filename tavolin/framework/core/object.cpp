@@ -404,10 +404,10 @@ void Object::TestProxyDispatcher()
         Disable();
 }
 
-void Object::HideThroughBinding()
+void Object::ShowThroughBinding(bool show)
 {
     if (auto* const source = m_visibleBinding.GetTypedSource())
-        source->SetValue(false);
+        source->SetValue(show);
 }
 
 void Object::Invalidate()

@@ -89,7 +89,8 @@ public:
     virtual void Disable();
     bool IsEnabled() const { return !m_modal && m_enabled.GetValue(); }
     virtual void ShowEnabled(bool enabled); // whenever IsEnabled may have changed: its native window follows
-    void HideThroughBinding();              // through the source of "visible"
+    void HideThroughBinding() { ShowThroughBinding(false); }
+    void ShowThroughBinding(bool show); // through the source of "visible", when it has one
     virtual void SetOpacity(float) {}
     virtual void Invalidate();
 

@@ -1,0 +1,70 @@
+#include "tavolin/framework/data/merge_mode.h"
+
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/upcalls/command_scope.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+constexpr const char* source_name = "current-merge-mode";
+
+constexpr std::pair<const wchar_t*, int16_t> modes[] = {
+    {L"alg_opacity", 0}, {L"alg_dye_absorption", 1}, {L"alg_dissolve", 9},    {L"alg_multiply", 11},
+    {L"alg_screen", 12}, {L"alg_overlay", 13},       {L"alg_soft_light", 14}, {L"alg_hard_light", 15},
+    {L"alg_darken", 17}, {L"alg_lighten", 18},       {L"alg_difference", 19},
+};
+
+int16_t method_of(const std::wstring& name)
+{
+    const auto found = std::ranges::find_if(modes, [&](const auto& mode) { return name == mode.first; });
+    return found == std::end(modes) ? int16_t(0) : found->second;
+}
+
+// What is shown of the layer doesn't change it.
+class MergeMode : public DataBinding::IDataListener
+{
+public:
+    void Show(int16_t method)
+    {
+        const auto found = std::ranges::find(modes, method, &std::pair<const wchar_t*, int16_t>::second);
+        m_showing = true;
+        DataBinding::set_source_value<std::wstring>(source_name,
+                                                    found == std::end(modes) ? modes[0].first : found->first);
+        m_showing = false;
+    }
+
+    void OnDataChanged(DataBinding::IDataSource* source) override
+    {
+        const auto* const name = dynamic_cast<DataBinding::TypedDataSource<std::wstring>*>(source);
+        if (m_showing || !name || !current_document() || !CommandScope::Settle() || !current_document())
+            return;
+        set_selected_layers_method(*current_document(), method_of(name->GetValue()));
+    }
+
+private:
+    bool m_showing = false;
+};
+
+MergeMode& merge_mode()
+{
+    static auto* const listener = new MergeMode; // as long as its source
+    return *listener;
+}
+
+} // namespace
+
+void create_merge_mode_source()
+{
+    if (DataBinding::IDataSource* source = DataBinding::DataSourceRegistry::Instance().Find(std::string(source_name)))
+        source->AddListener(&merge_mode(), false);
+}
+
+void set_merge_mode_name(int16_t method)
+{
+    merge_mode().Show(method);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "tavolin/framework/widgets/hosted_control.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Framework
+{
+
+// The categories of the brush library as tabs with pictures, in as many rows as they need: what stands below them goes
+// by the source "brush-tabs-height". Choosing one browses it; the brush in use stays.
+class Tabs : public HostedControl
+{
+public:
+    using HostedControl::HostedControl;
+    ~Tabs() override;
+
+    void BindDataSource() override;
+    void OnDataChanged(DataBinding::IDataSource* source) override;
+    void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    bool HasCaption() const override { return false; }
+    void SelectTab(int index);
+
+protected:
+    bool HandleHostMessage(UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
+
+private:
+    int32_t HeightFor(int32_t width) const;
+
+    DataBinding::DataSource<int32_t> m_heightSource{"brush-tabs-height", 0};
+    std::vector<std::unique_ptr<NativeBitmap>> m_pictures;
+    std::vector<std::wstring> m_names;
+};
+
+namespace Win
+{
+using Tabs = Framework::Tabs;
+}
+
+} // namespace Framework

@@ -1,0 +1,14 @@
+#pragma once
+
+namespace Framework
+{
+
+class Palette;
+
+// The place of a layout's palette among those of the program: with their title, their way of moving, and kept from one
+// start to the next. Its id names the source that says whether it is shown, "ID-shown".
+void join_palettes(Palette& palette);
+void leave_palettes(Palette& palette);
+void show_among_palettes(Palette& palette, bool show);
+
+} // namespace Framework
