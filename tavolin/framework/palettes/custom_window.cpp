@@ -396,9 +396,8 @@ void CustomWindow::Show()
 
 void CustomWindow::Hide()
 {
-    const bool was_shown = IsShown();
     Object::Hide();
-    if (m_frame && was_shown)
+    if (m_frame && IsWindowVisible(GetWindow()))
         m_type->HideAnimated();
 }
 

@@ -17,11 +17,9 @@ Utility::Size Container::GetClientOrigin()
 
 void Container::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
-    const Utility::Size before = GetClientOrigin();
     Object::SetBounds(x, y, width, height);
-    if (GetClientOrigin() != before)
-        for (Object* child : GetChildren())
-            child->ReapplyBounds();
+    for (Object* child : GetChildren())
+        child->ReapplyBounds();
 }
 
 // What stands in it has windows of its own.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/binding/events.h"
 #include "tavolin/base/pictures/picture_promise.h"
 #include "tavolin/framework/core/object.h"
 

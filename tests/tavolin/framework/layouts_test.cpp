@@ -12,13 +12,18 @@ using namespace Framework;
 using Utility::Bounds;
 using Utility::kUnset;
 
-namespace
+namespace Utility
 {
 
-void PrintTo(const Bounds& bounds, std::ostream* out)
+static void PrintTo(const Bounds& bounds, std::ostream* out)
 {
     *out << bounds.x << ", " << bounds.y << ", " << bounds.width << " x " << bounds.height;
 }
+
+} // namespace Utility
+
+namespace
+{
 
 // A main window of 400 x 300 with nothing in it.
 struct Layouts : testing::Test {
