@@ -33,6 +33,12 @@ BLTrackerBuddy& favourite_brushes()
     return *get_tracker_buddy("favorites");
 }
 
+// At once: they are the painter's choice, however the program ends.
+void keep_favourites()
+{
+    favourite_brushes().WriteTrackerList();
+}
+
 int32_t scaled_number(const std::string& text, int32_t otherwise)
 {
     std::from_chars(text.data(), text.data() + text.size(), otherwise);
@@ -154,8 +160,10 @@ BLTrackerItem* Brush_MRU::ItemOf(const Cell& cell)
 
 void Brush_MRU::Click(const Cell& cell)
 {
-    if (cell.part == Part::Add)
-        return favourite_brushes().AddCurrent();
+    if (cell.part == Part::Add) {
+        favourite_brushes().AddCurrent();
+        return keep_favourites();
+    }
     BLTrackerBuddy& list = cell.part == Part::Recent ? recent_brushes() : favourite_brushes();
     if (!list.Select(cell.index))
         return;
@@ -175,6 +183,7 @@ void Brush_MRU::DragOut(const Cell& cell)
     drag_brush(dragged, DROPEFFECT_MOVE);
     m_draggingOut = false;
     MarkSlot({});
+    keep_favourites();
 }
 
 bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
@@ -263,6 +272,7 @@ void Brush_MRU::Drop(POINT client_point, const DragDrop::IData& data)
     MarkSlot({});
     if (const auto* const brush = dynamic_cast<const BrushDragData*>(&data); brush && IsPointInFavorites(client_point))
         favourite_brushes().Insert(brush->GetItem(), FavoriteSlotAt(client_point) + 1);
+    keep_favourites();
 }
 
 // --- Its look

@@ -57,6 +57,11 @@ void BrushList::LoadAttributes(AttributeMap& attributes)
     m_textOffsetY = scaled_number(attributes["text-offset-y"], -1);
 }
 
+int32_t BrushList::GetNormalWidth()
+{
+    return theme::scaled(200);
+}
+
 void BrushList::BindDataSource()
 {
     MakeControl({.class_name = L"ListBox",

@@ -23,6 +23,8 @@ public:
     void BindDataSource() override;
     void OnDataChanged(DataBinding::IDataSource* source) override; // another category
     void UpdateLayout() override;
+    int32_t GetNormalWidth() override;
+    int32_t GetNormalHeight() override { return GetNormalWidth(); }
     bool HasCaption() const override { return false; }
 
 protected:

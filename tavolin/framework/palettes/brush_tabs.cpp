@@ -33,6 +33,11 @@ std::unique_ptr<NativeBitmap> category_picture(const std::string& category)
 
 Tabs::~Tabs() = default;
 
+int32_t Tabs::GetNormalWidth()
+{
+    return theme::scaled(200);
+}
+
 void Tabs::BindDataSource()
 {
     constexpr int tip_delay = 300; // milliseconds

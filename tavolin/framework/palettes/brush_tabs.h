@@ -20,6 +20,8 @@ public:
     void BindDataSource() override;
     void OnDataChanged(DataBinding::IDataSource* source) override;
     void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    int32_t GetNormalWidth() override;
+    int32_t GetNormalHeight() override { return GetNormalWidth(); }
     bool HasCaption() const override { return false; }
     void SelectTab(int index);
 
