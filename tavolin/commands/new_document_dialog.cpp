@@ -4,9 +4,11 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/binding/value_conversion.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/preset_menu.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
@@ -42,6 +44,7 @@ enum Item : int16_t {
     kLandscape = 20,
     kPortrait = 21,
     kNamedResolution = 22,
+    kPreset = 24,
 };
 constexpr int16_t number_out_of_range = 13; // message
 constexpr double least_resolution = 1;
@@ -135,6 +138,10 @@ public:
                 show_alert_message(number_out_of_range);
                 SelectDialogItemText(m_dialog, wrong, 0, 32767);
             }
+            if (item == kPreset)
+                m_presets.TrackClick();
+            else if (item >= kWidth && item <= kCentimetres)
+                m_presets.ValuesChanged();
             if (item == kMovie)
                 ShowMovie(!m_movie);
             if (item == kPaper && pick_color_dialog(shown_paper(), shown_paper()))
@@ -262,6 +269,26 @@ private:
             m_resolutions.Refresh();
     }
 
+    PresetMenu::Values PresetValues()
+    {
+        ReadFields();
+        return {{"Width", std::to_wstring(m_width)},
+                {"Height", std::to_wstring(m_height)},
+                {"Resolution", DataBinding::ConversionPolicy<double>::ToText(m_resolution)},
+                {"Unit", std::to_wstring(m_unit)}};
+    }
+    void ShowPreset(const PresetMenu::Values& values)
+    {
+        const auto number = [&](const char* name, double otherwise, double least, double most) {
+            return std::clamp(preset_number(values, name, otherwise), least, most);
+        };
+        m_width = int(number("Width", m_width, 1, max_picture_side));
+        m_height = int(number("Height", m_height, 1, max_picture_side));
+        m_resolution = number("Resolution", m_resolution, least_resolution, largest_resolution);
+        ShowUnit(int16_t(number("Unit", m_unit, 1, 3)));
+        FollowFields();
+    }
+
     void ShowMovie(bool movie)
     {
         m_movie = movie;
@@ -318,6 +345,10 @@ private:
     int16_t m_resolution_name = other_resolution;
     const ResolutionMenu m_resolution_menu;
     PopupControl m_resolutions{m_dialog, kNamedResolution, m_resolution_menu.get(), m_resolution_name};
+    PresetMenu m_presets{m_dialog,
+                         kPreset,
+                         "New Document",
+                         {[this] { return PresetValues(); }, [this](const auto& values) { ShowPreset(values); }}};
 };
 
 } // namespace

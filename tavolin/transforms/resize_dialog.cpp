@@ -2,11 +2,13 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/binding/value_conversion.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/dialogs/preset_menu.h"
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -103,6 +105,7 @@ private:
         kPresentWidth = 18, // each with its unit behind it
         kPresentHeight = 21,
         kPresentResolution = 24,
+        kPreset = 28,
     };
     enum ResolutionUnit : int16_t { kPerInch = 1, kPerCentimetre = 2 };
     static constexpr int16_t width_menu = 57, height_menu = 58, resolution_menu = 54;
@@ -177,6 +180,8 @@ private:
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
+        if (item >= kWidth && item <= kKeepPixels)
+            m_presets.ValuesChanged();
         switch (item) {
         case kWidth:
             ChangeLength(kWidth, m_width_unit, m_start_width);
@@ -204,6 +209,9 @@ private:
             if (keep_pixels)
                 StartAgain();
             break;
+        case kPreset:
+            m_presets.TrackClick();
+            break;
         default:
             if (item >= kFirstLabel && item < kPresentFrame)
                 SelectDialogItemText(Dialog(), int16_t(kWidth + 2 * (item - kFirstLabel)), 0, whole_text);
@@ -219,6 +227,34 @@ private:
             return false;
         ItemHit(item, event);
         return true;
+    }
+
+    // The width as it is shown; the height keeps its proportion to it.
+    PresetMenu::Values PresetValues() const
+    {
+        using Number = DataBinding::ConversionPolicy<double>;
+        return {{"Width", Number::ToText(pixels_to_units(m_width, m_width_unit, m_resolution, m_start_width))},
+                {"Unit", std::to_wstring(m_width_unit)},
+                {"Resolution", Number::ToText(m_resolution)},
+                {"ResolutionUnit", std::to_wstring(m_resolution_unit)},
+                {"KeepPixels", keep_pixels ? L"1" : L"0"}};
+    }
+    void ShowPreset(const PresetMenu::Values& values)
+    {
+        const auto number = [&](const char* name, double otherwise) { return preset_number(values, name, otherwise); };
+        StartAgain();
+        m_width_unit = m_height_unit = int16_t(std::clamp<double>(number("Unit", m_width_unit), kPixels, kPercent));
+        m_resolution_unit = ValidUnit(int16_t(number("ResolutionUnit", m_resolution_unit)));
+        m_resolution = std::clamp(number("Resolution", m_resolution), 1.0, largest_value);
+        for (PopupControl* const units : {&m_width_units, &m_height_units, &m_resolution_units})
+            units->Refresh();
+        KeepPixels(number("KeepPixels", keep_pixels) != 0);
+        if (!keep_pixels) {
+            const double shown = std::clamp(number("Width", 100), least_value, largest_value);
+            m_width = units_to_pixels(shown, m_width_unit, m_resolution, m_start_width);
+            m_height = m_start_height * m_width / m_start_width;
+        }
+        ShowAll();
     }
 
     void KeepPixels(bool keep)
@@ -299,6 +335,10 @@ private:
     PopupControl m_width_units{Dialog(), kWidthUnit, width_menu, m_width_unit};
     PopupControl m_height_units{Dialog(), kHeightUnit, height_menu, m_height_unit};
     PopupControl m_resolution_units{Dialog(), kResolutionUnit, resolution_menu, m_resolution_unit};
+    PresetMenu m_presets{Dialog(),
+                         kPreset,
+                         "Resize",
+                         {[this] { return PresetValues(); }, [this](const auto& values) { ShowPreset(values); }}};
     EditControlHelper m_fields{Dialog()};
 };
 
@@ -352,7 +392,9 @@ private:
         kNewHeight = 26,
         kUnit = 27,
         kNewFrame = 30,
+        kPreset = 33,
     };
+    static constexpr const char* margin_names[] = {"Top", "Left", "Bottom", "Right"};
     static constexpr int least = -max_picture_side, most = max_picture_side;
     static constexpr int16_t unit_menu = 57;
 
@@ -360,6 +402,23 @@ private:
     // The margin before the picture; the one behind it stands two fields further on.
     static int16_t MarginBefore(int16_t field) { return int16_t(field == kNewWidth ? kFirstMargin + 1 : kFirstMargin); }
     int MarginIn(int16_t field) const { return int(std::lround(get_item_real(ItemHandle(field)))); }
+
+    PresetMenu::Values PresetValues() const
+    {
+        PresetMenu::Values values;
+        for (int16_t side = 0; side < 4; ++side)
+            values[margin_names[side]] = std::to_wstring(MarginIn(int16_t(kFirstMargin + side)));
+        return values;
+    }
+    void ShowPreset(const PresetMenu::Values& values)
+    {
+        for (int16_t side = 0; side < 4; ++side) {
+            const double margin = std::clamp<double>(preset_number(values, margin_names[side], 0), least, most);
+            SetItemNumber(int16_t(kFirstMargin + side), int32_t(margin));
+        }
+        ShowNewSide(kNewWidth);
+        ShowNewSide(kNewHeight);
+    }
 
     void ShowNewSide(int16_t field)
     {
@@ -391,6 +450,10 @@ private:
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
+        if (item == kPreset)
+            m_presets.TrackClick();
+        else if ((item >= kFirstMargin && item < kFirstMargin + 4) || item == kNewWidth || item == kNewHeight)
+            m_presets.ValuesChanged();
         if (item >= kFirstLabel && item < kPresentFrame)
             SelectDialogItemText(Dialog(), int16_t(kFirstMargin + (item - kFirstLabel) / 2), 0, whole_text);
         else if (item >= kFirstMargin && item < kFirstMargin + 4)
@@ -432,6 +495,10 @@ private:
     const double m_resolution = resolution_of(m_document);
     int16_t m_unit = kPixels;
     PopupControl m_units{Dialog(), kUnit, unit_menu, m_unit};
+    PresetMenu m_presets{Dialog(),
+                         kPreset,
+                         "Canvas Size",
+                         {[this] { return PresetValues(); }, [this](const auto& values) { ShowPreset(values); }}};
     EditControlHelper m_fields{Dialog()};
 };
 

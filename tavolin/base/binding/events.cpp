@@ -95,11 +95,17 @@ EventResponder* EventResponderRegistry::Find(const std::string& name) const
     return entry != m_responders.end() ? entry->second : find_event_proxy(name);
 }
 
+std::string responder_name(const std::string& text)
+{
+    constexpr std::string_view prefix = "event-responder:";
+    const size_t prefixed = text.find(prefix);
+    const size_t first = text.find_first_not_of(' ', prefixed == text.npos ? 0 : prefixed + prefix.size());
+    return first == text.npos ? std::string() : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
 bool bind_event_to_responder(const std::string& name, Event& event)
 {
-    constexpr std::string_view kPrefix = "event-responder:";
-    const bool prefixed = name.find(kPrefix) != name.npos;
-    EventResponder* responder = EventResponderRegistry::Instance().Find(prefixed ? name.substr(kPrefix.size()) : name);
+    EventResponder* responder = EventResponderRegistry::Instance().Find(responder_name(name));
     if (responder)
         event.AddResponder(responder);
     return responder != nullptr;

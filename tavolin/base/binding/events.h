@@ -103,7 +103,10 @@ private:
     std::map<std::string, EventResponder*> m_responders;
 };
 
-// Names may begin with "event-responder:". False when nobody has the name.
+// Layouts may write "event-responder:" in front of the name.
+std::string responder_name(const std::string& text);
+
+// False when nobody has the name.
 bool bind_event_to_responder(const std::string& name, Event& event);
 
 } // namespace DataBinding

@@ -31,6 +31,7 @@
 #include "tavolin/framework/widgets/option_elements.h"
 #include "tavolin/framework/widgets/palette.h"
 #include "tavolin/framework/widgets/popup.h"
+#include "tavolin/framework/widgets/preset_control.h"
 #include "tavolin/framework/widgets/radio_button.h"
 #include "tavolin/framework/widgets/simple_image_list.h"
 #include "tavolin/framework/widgets/slider.h"
@@ -96,6 +97,7 @@ void register_elements()
     add<Label>("label");
     add<ListBox>("list");
     add<MaskedEdit>("masked-edit");
+    add<PresetControl>("preset-control");
     add<RadioButton>("radio");
     add<SimpleImageListControl>("simpleimagelist");
     add<Slider>("slider");

@@ -6,6 +6,8 @@
 #include "tavolin/commands/ui_bindings.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/framework/data/presets_serializer.h"
+#include "tavolin/framework/widgets/preset_control.h"
 #include "tavolin/interface/palette_object.h"
 
 #include <algorithm>
@@ -337,8 +339,13 @@ void Object::FinishLoading()
     if (m_externTriggers & 2)
         LoadExtern();
     ArrangeChildren();
-    if (const std::string preset = GetPresetId(); !preset.empty())
+    if (const std::string preset = GetPresetId(); !preset.empty()) {
         preset_control_members(preset).insert(this);
+        if (PresetControl* const control = PresetControl::Find(preset))
+            control->CollectPresetMembers();
+        else
+            PresetsSerializer::ForName(preset).LoadMemberValue(GetSource(), GetDataSourceName());
+    }
     if (IsVisibleByDefault())
         Show();
     if (!m_proxyDispatcher.empty()) {

@@ -5,8 +5,8 @@
 namespace Framework
 {
 
-// An element with a native window of its own, which follows the element's place, visibility and end. Subclasses make the
-// window in BindDataSource, hand it over with TakeWindow, and answer its messages in HandleMessage.
+// An element with a native window of its own, which follows the element's place, visibility and end. Subclasses make
+// the window in BindDataSource, hand it over with TakeWindow, and answer its messages in HandleMessage.
 class WindowElement : public Object, public Win::SubclassHelper
 {
 public:

@@ -1,134 +1,30 @@
 #include "tavolin/framework/data/presets_serializer.h"
 
-#include "nxcore/strings/wide_string.h"
-#include "tavolin/base/binding/xml_document.h"
-#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/framework/core/object.h"
 
-#include <filesystem>
+#include <map>
+#include <memory>
 
 namespace Framework
 {
 
-namespace
-{
-
-constexpr char root_name[] = "preset-control";
-constexpr char id_name[] = "ID";
-constexpr char preset_name[] = "preset";
-constexpr char value_name[] = "datasource";
-constexpr char name_name[] = "name";
-
-} // namespace
-
-// Names are compared, never made part of a path: they may hold any character.
-struct PresetsSerializer::Document {
-    pugi::xml_node Find(const std::wstring& preset) const
-    {
-        return xml.child(root_name).find_child_by_attribute(preset_name, name_name, w_to_utf8(preset).c_str());
-    }
-    static pugi::xml_node FindOrAdd(pugi::xml_node parent, const char* element, const std::string& name)
-    {
-        if (const pugi::xml_node found = parent.find_child_by_attribute(element, name_name, name.c_str()))
-            return found;
-        pugi::xml_node added = parent.append_child(element);
-        added.append_attribute(name_name).set_value(name.c_str());
-        return added;
-    }
-
-    pugi::xml_document xml;
-    bool damaged = false; // the file on disk is worth keeping aside
-};
-
 PresetsSerializer& PresetsSerializer::ForName(const std::string& group)
 {
-    static std::map<std::string, std::unique_ptr<PresetsSerializer>> files;
-    const std::wstring folder = ContentsManager::GetContentName(ContentName::PresetFolder) + L'/';
-    const std::wstring name = folder + utf8_to_w(group) + L".xml";
-    const std::string path = w_to_utf8(GetContentsManager().GetFolderPath(FolderKind::User) + name);
-    std::unique_ptr<PresetsSerializer>& file = files[path];
-    if (!file)
-        file = std::make_unique<PresetsSerializer>(path, w_to_utf8(find_shipped_file(name)), group);
-    return *file;
+    static std::map<std::string, std::unique_ptr<PresetsSerializer>> serializers;
+    std::unique_ptr<PresetsSerializer>& serializer = serializers[group];
+    if (!serializer)
+        serializer = std::make_unique<PresetsSerializer>(DataBinding::PresetFile::ForGroup(group));
+    return *serializer;
 }
-
-PresetsSerializer::PresetsSerializer(const std::string& path, const std::string& shipped_path, const std::string& group)
-    : m_path(path), m_document(std::make_unique<Document>())
-{
-    pugi::xml_document& xml = m_document->xml;
-    std::error_code error;
-    if (std::filesystem::exists(path, error))
-        m_document->damaged = !DataBinding::read_xml_document(path, xml);
-    else if (!shipped_path.empty())
-        DataBinding::read_xml_document(shipped_path, xml);
-    pugi::xml_node root = xml.child(root_name);
-    if (!root)
-        root = xml.append_child(root_name);
-    if (!root.attribute(id_name))
-        root.append_attribute(id_name).set_value(group.c_str());
-    m_controlId = root.attribute(id_name).value();
-}
-
-PresetsSerializer::~PresetsSerializer() = default;
-
-bool PresetsSerializer::Write()
-{
-    std::error_code error;
-    std::filesystem::create_directories(std::filesystem::path(m_path).parent_path(), error);
-    if (m_document->damaged)
-        DataBinding::keep_damaged_file(m_path);
-    const bool written = DataBinding::write_xml_document(m_path, m_document->xml);
-    m_document->damaged &= !written;
-    return written;
-}
-
-std::vector<std::wstring> PresetsSerializer::GetPresetNames() const
-{
-    std::vector<std::wstring> names;
-    for (const pugi::xml_node preset : m_document->xml.child(root_name).children(preset_name))
-        names.push_back(utf8_to_w(preset.attribute(name_name).value()));
-    return names;
-}
-
-std::optional<PresetsSerializer::Values> PresetsSerializer::ReadPreset(const std::wstring& name) const
-{
-    const pugi::xml_node preset = m_document->Find(name);
-    if (!preset)
-        return std::nullopt;
-    Values values;
-    for (const pugi::xml_node value : preset.children(value_name))
-        values[value.attribute(name_name).value()] = utf8_to_w(value.child_value());
-    return values;
-}
-
-bool PresetsSerializer::StorePreset(const std::wstring& name, const Values& values)
-{
-    m_current = name;
-    const pugi::xml_node preset = Document::FindOrAdd(m_document->xml.child(root_name), preset_name, w_to_utf8(name));
-    for (const auto& [source, text] : values) {
-        pugi::xml_node value = Document::FindOrAdd(preset, value_name, source);
-        value.remove_children();
-        value.append_child(pugi::node_pcdata).set_value(w_to_utf8(text).c_str());
-    }
-    return Write();
-}
-
-bool PresetsSerializer::RemovePreset(const std::wstring& name)
-{
-    return m_document->xml.child(root_name).remove_child(m_document->Find(name)) && Write();
-}
-
-// --- Elements
 
 void PresetsSerializer::LoadMemberValue(DataBinding::IDataSource* source, const std::string& name) const
 {
     auto* const stored = dynamic_cast<DataBinding::IDataSourceSerializable*>(source);
-    const pugi::xml_node value =
-        m_document->Find(m_current).find_child_by_attribute(value_name, name_name, name.c_str());
-    if (!stored || !value)
+    const std::optional<DataBinding::PresetFile::Values> values = m_file.ReadPreset(m_current);
+    if (!stored || !values || !values->contains(name))
         return;
     try {
-        stored->SetText(utf8_to_w(value.child_value()));
+        stored->SetText(values->at(name));
     } catch (const DataBinding::BadConversion&) {
         // written by hand, or by another version
     }
@@ -137,19 +33,21 @@ void PresetsSerializer::LoadMemberValue(DataBinding::IDataSource* source, const 
 void PresetsSerializer::LoadPreset(const std::wstring& name)
 {
     m_current = name;
-    const std::set<Object*> members = preset_control_members(m_controlId);
+    const std::string& id = m_file.GetControlId();
+    const std::set<Object*> members = preset_control_members(id);
     for (Object* const member : members)
-        if (preset_control_members(m_controlId).contains(member))
+        if (preset_control_members(id).contains(member))
             LoadMemberValue(member->GetSource(), member->GetDataSourceName());
 }
 
 bool PresetsSerializer::SavePreset(const std::wstring& name)
 {
-    Values values;
-    for (Object* const member : preset_control_members(m_controlId))
+    m_current = name;
+    DataBinding::PresetFile::Values values;
+    for (Object* const member : preset_control_members(m_file.GetControlId()))
         if (const auto* const source = dynamic_cast<DataBinding::IDataSourceSerializable*>(member->GetSource()))
             source->GetText(values[member->GetDataSourceName()]);
-    return StorePreset(name, values);
+    return m_file.StorePreset(name, values);
 }
 
 } // namespace Framework

@@ -1,56 +1,31 @@
 #pragma once
 
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/binding/preset_file.h"
 
-#include <map>
-#include <memory>
-#include <optional>
 #include <string>
-#include <vector>
 
-// Named sets of values that the user keeps for a group of fields, one file for each group:
-//
-//     <preset-control ID="GROUP"><preset name="A4"><datasource name="width">2480</datasource> ...
-//     </preset></preset-control>
-//
-// A new file lies in the user's folder for presets. Every change is written at once.
 namespace Framework
 {
 
+// The presets of one group of elements: those that name it as their "presetID".
 class PresetsSerializer
 {
 public:
-    using Values = std::map<std::string, std::wstring>; // by the names of their sources
-
-    // Read when it is first asked for; a group that the user has nothing for starts with what is shipped.
     static PresetsSerializer& ForName(const std::string& group);
 
-    PresetsSerializer(const std::string& path, const std::string& shipped_path, const std::string& group);
-    ~PresetsSerializer();
-    PresetsSerializer(const PresetsSerializer&) = delete;
-    PresetsSerializer& operator=(const PresetsSerializer&) = delete;
+    explicit PresetsSerializer(DataBinding::PresetFile& file) : m_file(file) {}
 
-    std::vector<std::wstring> GetPresetNames() const;
-    std::optional<Values> ReadPreset(const std::wstring& name) const;
+    std::vector<std::wstring> GetPresetNames() const { return m_file.GetPresetNames(); }
 
-    // Values of the same name replace those that are there. False when the file could not be written; until the program
-    // ends the change holds all the same.
-    bool StorePreset(const std::wstring& name, const Values& values);
-    bool RemovePreset(const std::wstring& name);
-
-    // With the sources of the elements that belong to the group. What a source cannot read leaves it as it is.
+    // With the sources of the elements. What a source cannot read leaves it as it is.
     void LoadPreset(const std::wstring& name);
     bool SavePreset(const std::wstring& name);
+    bool RemovePreset(const std::wstring& name) { return m_file.RemovePreset(name); }
     void LoadMemberValue(DataBinding::IDataSource* source, const std::string& name) const; // of the last preset
 
 private:
-    struct Document;
-
-    bool Write();
-
-    const std::string m_path;
-    std::unique_ptr<Document> m_document;
-    std::string m_controlId;
+    DataBinding::PresetFile& m_file;
     std::wstring m_current;
 };
 

@@ -1,6 +1,6 @@
 #include "mvxtheme/theme.h"
-#include "platform/drawing/theme.h"
 #include "platform/drawing/graphics.h"
+#include "platform/drawing/theme.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"

@@ -90,12 +90,8 @@ void PictureList::TakeEntries()
         m_box->CreateWithBounds({0, m_labelHeight, 1, 1}, {});
     }
     PrepareParts();
-    constexpr std::string_view prefix = "event-responder:";
-    const size_t named = m_onClick.find(prefix);
     DataBinding::EventResponder* const responder =
-        named == m_onClick.npos ? nullptr
-                                : DataBinding::EventResponderRegistry::Instance().Find(m_onClick.substr(std::min(
-                                      m_onClick.find_first_not_of(' ', named + prefix.size()), m_onClick.size())));
+        DataBinding::EventResponderRegistry::Instance().Find(DataBinding::responder_name(m_onClick));
     if (responder && GetSource())
         for (const NativePicturePromise& entry : Entries(m_entries))
             MakeButton(entry, *responder);
