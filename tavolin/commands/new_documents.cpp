@@ -4,6 +4,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/commands/new_document_dialog.h"
+#include "tavolin/commands/size_forms.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/io/document_opening.h"
@@ -260,7 +261,8 @@ void new_document_command()
 {
     new_document_choice choice = {make_default_document_name(), paper_colour()};
     last_new_document().movie = false;
-    if (!ask_for_new_document(last_new_document(), choice))
+    const auto ask = feature_enabled("FileNewDialog") ? run_file_new_dialog : ask_for_new_document;
+    if (!ask(last_new_document(), choice))
         return;
     DataBinding::set_source_value<uint32_t>(paper_source, choice.paper);
     store_settings(last_new_document());

@@ -105,7 +105,7 @@ private:
         kPresentWidth = 18, // each with its unit behind it
         kPresentHeight = 21,
         kPresentResolution = 24,
-        kPreset = 28,
+        kPreset = 27,
     };
     enum ResolutionUnit : int16_t { kPerInch = 1, kPerCentimetre = 2 };
     static constexpr int16_t width_menu = 57, height_menu = 58, resolution_menu = 54;
@@ -342,19 +342,6 @@ private:
     EditControlHelper m_fields{Dialog()};
 };
 
-void apply_size(canvas& document, double factor, float resolution)
-{
-    constexpr int16_t too_little = 349, size_readout = 356;
-    constexpr double least_change = 0.001;
-    if (factor == 1)
-        set_document_resolution(document, resolution);
-    else if (std::abs(factor - 1) < least_change)
-        show_alert_message(too_little);
-    else if (resize_document(document, factor, resolution))
-        record_resize_image(factor);
-    RedrawObjects(size_readout, true);
-}
-
 // The new size and the margins follow each other.
 class CanvasSizeDialog : public CDialogHandler
 {
@@ -504,6 +491,19 @@ private:
 
 } // namespace
 
+void apply_image_size(canvas& document, double factor, float resolution)
+{
+    constexpr int16_t too_little = 349, size_readout = 356;
+    constexpr double least_change = 0.001;
+    if (factor == 1)
+        set_document_resolution(document, resolution);
+    else if (std::abs(factor - 1) < least_change)
+        show_alert_message(too_little);
+    else if (resize_document(document, factor, resolution))
+        record_resize_image(factor);
+    RedrawObjects(size_readout, true);
+}
+
 void resize_image_command()
 {
     canvas* const document = current_document();
@@ -518,7 +518,7 @@ void resize_image_command()
         factor = dialog.Factor();
         resolution = dialog.Resolution();
     }
-    apply_size(*document, factor, float(resolution));
+    apply_image_size(*document, factor, float(resolution));
 }
 
 bool ask_canvas_margins(const canvas& document, canvas_margins& margins)

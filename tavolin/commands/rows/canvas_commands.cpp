@@ -2,6 +2,7 @@
 #include "tavolin/colour/profile_settings.h"
 #include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/commands/size_forms.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
@@ -10,9 +11,7 @@
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/painting/impasto.h"
-#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
-#include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/views/grid_dialog.h"
 #include "tavolin/views/guides.h"
@@ -31,7 +30,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
      when(kDocumentOpen).adjusted(adjust_proofing).even_modal()},
     {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuCanvas|Canvas_Size", 45, run<canvas_size_command>,
+    {"MenuCanvas|Canvas_Size", 45, run<ask_canvas_size>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, run<clear_impasto>, when(kDocumentOpen, kHasDepth)},
     {"MenuCanvas|Color_Management", no_number, run<color_management_settings_dialog>},
@@ -41,8 +40,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|Flip_Vertical", no_number, run<flip_vertical>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Make_Mosaic", 189, run<make_mosaic_dialog>, when(kDocumentOpen, !kHasCurrentLayer)},
     {"MenuCanvas|Make_Tesselation", 195, run<make_tesselation>, when(kCanPaint, !kHasCurrentLayer)},
-    {"MenuCanvas|Resize", 273, run<resize_image_command>,
-     when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
+    {"MenuCanvas|Resize", 273, run<ask_image_size>, when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
     {"MenuCanvas|Rotate_180", no_number, run<rotate_canvas, 180>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_90_Left", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Rotate_90_Right", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
