@@ -4,7 +4,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/windows/services.h"
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/monitor_manager.h"

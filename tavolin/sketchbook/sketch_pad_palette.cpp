@@ -1,7 +1,7 @@
 #include "tavolin/sketchbook/sketch_pad_palette.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/framework/services/click_responders.h"
 #include "tavolin/interface/button_item.h"

@@ -3,8 +3,8 @@
 #include "tavolin/commands/new_document_dialog.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/size_forms.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/transforms/canvas_size.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/framework/layout_windows.h"
 
 using DataBinding::find_source;
@@ -65,13 +65,11 @@ TEST_F(SizeForms, UnitsOnlyChangeHowLengthsRead)
 
 TEST_F(SizeForms, ACanvasGrowsAtBothSides)
 {
-    canvas document;
-    document.width = 100;
-    document.height = 50;
-    document.resolution = 72;
+    ASSERT_TRUE(RIP_instance().init());
+    const Owned<canvas> document(new_document(50, 100, "", 0xFFFFFF, false));
     canvas_margins margins;
     Then([] { set_source_value<int32_t>("Dialog-CanvasSize-NewWidth", 105 * 65536); });
-    ASSERT_TRUE(canvas_size_dialog(document, margins));
+    ASSERT_TRUE(canvas_size_dialog(*document, margins));
     EXPECT_EQ(margins.left, 2);
     EXPECT_EQ(margins.right, 3);
     EXPECT_EQ(margins.top + margins.bottom, 0);

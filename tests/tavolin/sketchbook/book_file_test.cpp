@@ -1,6 +1,6 @@
 #include "tavolin/sketchbook/book_file.h"
 
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/modified.h"
