@@ -52,6 +52,14 @@ void Divider::HandleNotification(const std::string& name, NotificationMap& argum
     WindowElement::HandleNotification(name, arguments);
 }
 
+void Divider::Show()
+{
+    if (m_stroke.Get() > 0)
+        WindowElement::Show();
+    else
+        Object::Show(); // it takes room
+}
+
 void Divider::Draw(Graphics& graphics)
 {
     const auto w = float(m_width.GetOr(0)), h = float(m_height.GetOr(0)), s = m_stroke.Get();

@@ -16,6 +16,7 @@ public:
     void LoadAttributes(AttributeMap& attributes) override;
     void BindDataSource() override;
     void HandleNotification(const std::string& name, NotificationMap& arguments) override;
+    void Show() override;
     int32_t GetNormalWidth() override;
     int32_t GetNormalHeight() override;
 
