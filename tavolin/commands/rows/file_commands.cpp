@@ -1,4 +1,5 @@
 #include "tavolin/app/preferences/preference_pages.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
@@ -7,6 +8,7 @@
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/profile_settings.h"
 #include "tavolin/commands/document_commands.h"
+#include "tavolin/commands/layout_preferences.h"
 #include "tavolin/commands/new_documents.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/io/document_opening.h"
@@ -39,6 +41,14 @@ void adjust_page_removal(CommandState& state)
     state.enabled = get_sketchbook().CurrentPicture() && get_sketchbook().HasSeveralPages();
 }
 constexpr CommandLook with_page = always.adjusted(adjust_page_command);
+
+void general_preferences_command()
+{
+    if (feature_enabled("Drafton-UI"))
+        run_preferences_dialog();
+    else
+        run_preference_pages(PreferencePageNumber::General);
+}
 
 constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
@@ -86,7 +96,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuPreferences|Color_Management", no_number, run<color_management_settings_dialog>},
     {"MenuPreferences|Customize_Keys", no_number, run<run_preference_pages, PreferencePageNumber::Keys>,
      when(unless(kAlternateView))},
-    {"MenuPreferences|General", no_number, run<run_preference_pages, PreferencePageNumber::General>},
+    {"MenuPreferences|General", no_number, run<general_preferences_command>},
 
     {"Tactiva|Open"},
     {"Tactiva|Revert"},
