@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 
 #include <string>
 #include <vector>
