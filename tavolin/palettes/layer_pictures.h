@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/base/binding/picture_promise.h"
+#include "tavolin/base/pictures/picture_promise.h"
 
 #include <map>
 #include <memory>

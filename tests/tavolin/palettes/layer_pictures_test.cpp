@@ -1,6 +1,6 @@
 #include "tavolin/palettes/layer_pictures.h"
 
-#include "tavolin/base/binding/native_picture.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_attributes.h"
