@@ -153,7 +153,7 @@ int16_t MenuPanel::ItemAt(POINT screen_point) const
 void MenuPanel::Highlight(int16_t item)
 {
     const MenuItem* wanted = menu_item(m_menu, item);
-    if (wanted && !can_be_chosen(*wanted))
+    if (!wanted || !can_be_chosen(*wanted)) // an empty menu has none
         item = 0;
     if (item == m_highlighted)
         return;

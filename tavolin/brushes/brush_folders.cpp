@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_folders.h"
 
+#include "nxcore/strings/characters.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
@@ -90,16 +91,24 @@ void add_new(std::vector<std::string>& names, const std::string& name)
         names.push_back(name);
 }
 
+void replace_separators(std::string& name)
+{
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return c == '/' || c == '\\' || c == 0; }, '-');
+}
+
 fs::path category_data_file(const std::string& library, const std::string& category)
 {
     return category_folder(library, category, BrushRoot::User) / category_data_name;
 }
 
-// Each byte as two letters, "a" to "p": names survive any parser.
+// Each byte as two letters, "a" to "p": names survive any parser. Those that the code page lacks stay UTF-8.
 std::string letter_pairs(const std::string& name)
 {
+    const std::string in_code_page = utf8_to_code_page(name);
+    const bool keeps_all = code_page_or_utf8(in_code_page) == name;
     std::string letters;
-    for (const char character : utf8_to_code_page(name)) {
+    for (const char character : keeps_all ? in_code_page : name) {
         letters += char('a' + (uint8_t(character) >> 4));
         letters += char('a' + (uint8_t(character) & 15));
     }
@@ -111,7 +120,7 @@ std::string from_letter_pairs(const std::string& letters)
     std::string bytes;
     for (size_t i = 0; i + 1 < letters.size(); i += 2)
         bytes += char((letters[i] - 'a') * 16 + (letters[i + 1] - 'a'));
-    return code_page_to_utf8(bytes);
+    return code_page_or_utf8(bytes);
 }
 
 } // namespace
@@ -164,17 +173,31 @@ fs::path find_variant_file(const BrushName& brush, VariantFile file)
     return {};
 }
 
-std::string library_folder_name(const std::string& library)
+std::string library_folder_name(std::string library)
 {
+    replace_separators(library);
+    if (library.find_first_not_of('.') == std::string::npos)
+        return {};
     const size_t dot = library.rfind('.');
-    const std::string name = dot == std::string::npos ? library : library.substr(0, dot) + " Brushes";
-    return name.substr(0, longest_library_name);
+    if (dot != std::string::npos)
+        library.replace(dot, std::string::npos, " Brushes");
+    return std::string(cut_to_bytes(library, longest_library_name));
+}
+
+std::string find_library_folder(const std::string& library)
+{
+    std::string name = library;
+    replace_separators(name);
+    const bool can_be_one = name.find_first_not_of('.') != std::string::npos && name.size() <= longest_library_name;
+    if (can_be_one &&
+        (is_folder(library_folder(name, BrushRoot::User)) || is_folder(library_folder(name, BrushRoot::Program))))
+        return name;
+    return library_folder_name(std::move(name));
 }
 
 std::string brush_file_name(std::string name)
 {
-    std::replace_if(
-        name.begin(), name.end(), [](char c) { return c == '/' || c == '\\' || c == 0; }, '-');
+    replace_separators(name);
     const bool taken = name.starts_with('.') || name.starts_with(custom_prefix) || name == "CategoryData";
     return name.empty() || taken || name.size() > longest_variant_name ? std::string() : name;
 }

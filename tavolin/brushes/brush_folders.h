@@ -30,8 +30,12 @@ std::filesystem::path custom_captured_dab(const BrushName& brush); // the image 
 // The user's file, else the shipped one; empty when there is neither.
 std::filesystem::path find_variant_file(const BrushName& brush, VariantFile file);
 
-// The folder of a library that is known by its file name: an extension gives way to " Brushes".
-std::string library_folder_name(const std::string& library);
+// The folder of a library that is known by its file name: an extension gives way to " Brushes". Separators become "-".
+// Empty when it cannot name a library: nothing but dots.
+std::string library_folder_name(std::string library);
+
+// The same for a name that may be that of a folder already, which then counts as it is.
+std::string find_library_folder(const std::string& library);
 
 // A name from a script or an older file as part of a path: separators become "-". Empty when it cannot name a brush:
 // nothing but dots, or a name that the program itself uses.

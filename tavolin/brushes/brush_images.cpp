@@ -18,7 +18,6 @@
 namespace
 {
 
-constexpr int jpeg_quality = 92;
 constexpr uint32_t paper = 0xFFFFFF;
 constexpr uint32_t ink = 0x1E1E1E;
 constexpr int stripe_width = 5;
@@ -30,7 +29,8 @@ struct JpegErrors {
     std::jmp_buf back;
 };
 
-bool compress(const BrushImage& image, std::vector<JSAMPLE>& row, unsigned char** bytes, unsigned long* size)
+bool compress(const BrushImage& image, PictureQuality quality, std::vector<JSAMPLE>& row, unsigned char** bytes,
+              unsigned long* size)
 {
     jpeg_compress_struct encoder = {};
     JpegErrors errors;
@@ -49,7 +49,7 @@ bool compress(const BrushImage& image, std::vector<JSAMPLE>& row, unsigned char*
     encoder.input_components = 3;
     encoder.in_color_space = JCS_RGB;
     jpeg_set_defaults(&encoder);
-    jpeg_set_quality(&encoder, jpeg_quality, TRUE);
+    jpeg_set_quality(&encoder, int(quality), TRUE);
     jpeg_start_compress(&encoder, TRUE);
     while (encoder.next_scanline < encoder.image_height) {
         const uint32_t* const pixels = &image.pixels[encoder.next_scanline * size_t(image.width)];
@@ -113,13 +113,13 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
 
 } // namespace
 
-bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image)
+bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image, PictureQuality quality)
 {
     std::vector<JSAMPLE> row(size_t(image.width) * 3);
     unsigned char* bytes = nullptr;
     unsigned long size = 0;
     bool written = false;
-    if (image.width > 0 && image.height > 0 && compress(image, row, &bytes, &size)) {
+    if (image.width > 0 && image.height > 0 && compress(image, quality, row, &bytes, &size)) {
         FileReplacement file(path.string());
         file.Write({bytes, size});
         written = file.Finish();
@@ -166,6 +166,15 @@ BrushImage render_stroke_preview(const BrushVariant& variant)
     constexpr int width = 151;
     constexpr int height = 24;
     return render(variant, std::min(variant.radius, 3.5f), width, height, sample_stroke(6, 6, width - 12, height - 12));
+}
+
+void add_missing_category_icon(const std::string& library, const std::string& category, const BrushVariant& variant)
+{
+    std::error_code error;
+    for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program})
+        if (std::filesystem::exists(category_icon_file(library, category, root), error))
+            return;
+    write_jpeg_file(category_icon_file(library, category, BrushRoot::User), render_category_icon(variant));
 }
 
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant)

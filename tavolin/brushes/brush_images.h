@@ -17,8 +17,12 @@ struct BrushImage {
     std::vector<uint32_t> pixels;
 };
 
+// Of a hundred. What brushes paint with must not gain specks each time that it is written.
+enum class PictureQuality { ToLookAt = 92, ToPaintWith = 100 };
+
 // Replaces the file, or leaves it as it was: false.
-bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image);
+bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image,
+                     PictureQuality quality = PictureQuality::ToLookAt);
 
 BrushImage captured_dab_image(); // that the current brush paints with
 
@@ -26,6 +30,9 @@ BrushImage captured_dab_image(); // that the current brush paints with
 BrushImage render_dab_preview(const BrushVariant& variant);
 BrushImage render_stroke_preview(const BrushVariant& variant);
 BrushImage render_category_icon(const BrushVariant& variant); // a short stroke
+
+// Categories are listed by their icons: one without gets a stroke of this brush.
+void add_missing_category_icon(const std::string& library, const std::string& category, const BrushVariant& variant);
 
 // Makes both anew, beside the user's definition.
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant);

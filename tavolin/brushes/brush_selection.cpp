@@ -21,6 +21,7 @@
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/brushes/variant_script.h"
+#include "tavolin/brushes/variant_xml.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/plugins/plugin_brushes.h"
@@ -47,6 +48,8 @@ struct Selection {
     BrushName brush;
     BrushVariant as_loaded; // to tell whether anything was changed
     CapturedDab dab_as_loaded;
+    bool set_by_script = false;  // what a script left on the brush is not the painter's
+    BrushVariant before_scripts; // the painter's hand
     BrushCategoryNameTable category_labels;
     std::vector<std::pair<int, std::function<void()>>> listeners;
 };
@@ -87,14 +90,24 @@ void set_names(const BrushName& brush)
 
 void note_as_loaded()
 {
-    selection().as_loaded = current_variant();
+    selection().as_loaded = with_current_colours(current_variant());
     selection().dab_as_loaded = engine_state().captured_dab;
 }
 
 bool is_changed()
 {
     const bool new_dab = captured_dab_in_use() && engine_state().captured_dab != selection().dab_as_loaded;
-    return new_dab || current_variant().Differs(selection().as_loaded);
+    return new_dab || with_current_colours(current_variant()).Differs(selection().as_loaded);
+}
+
+// What is to be kept of the current brush: after a script only what the painter changed since.
+BrushVariant painters_variant()
+{
+    BrushVariant kept;
+    if (!selection().set_by_script || !read_variant_definition(current_brush(), kept))
+        return current_variant();
+    take_variant_changes(kept, selection().as_loaded, current_variant());
+    return kept;
 }
 
 // Definitions tell which item of the program's lists of texts is the brush's name in the painter's language.
@@ -122,22 +135,32 @@ void keep_hand(BrushVariant& next, const BrushVariant& present)
         next.damping = present.damping;
 }
 
-// Reads the brush and makes it effective. Nothing changes when it cannot be read.
-bool load_brush(const BrushName& brush)
+// Scripts paint with brushes as they are defined, and tell themselves what was changed on them.
+bool read_wanted_definition(const BrushName& brush, BrushVariant& variant)
 {
-    finish_suspended_dab(); // a brush whose dab waits would not be saved
+    return is_script_playing() ? read_default_variant_definition(brush, variant)
+                               : read_variant_definition(brush, variant);
+}
+
+enum class PaintersHand { Kept, AsDefined };
+
+// Reads the brush and makes it effective. Nothing changes when it cannot be read.
+bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
+{
+    finish_suspended_dab();
+    save_current_variant(); // it may be the one that is read
     BrushVariant variant;
-    if (!read_variant_definition(brush, variant))
+    if (!read_wanted_definition(brush, variant))
         return false;
     if (is_plugin_variant(variant) && !plugin_renumber_by_identifier(variant.identifier, variant)) {
         show_alert_message(kMissingPlugIn);
         return false;
     }
     variant.variant_name = brush.variant;
-    if (!current_brush().variant.empty())
+    if (!current_brush().variant.empty() && !is_script_playing() && hand == PaintersHand::Kept)
         keep_hand(variant, current_variant());
-    save_current_variant();
     selection().brush = brush;
+    selection().set_by_script = is_script_playing();
     current_variant() = variant;
     engine_state().captured_dab = {};
     apply_chosen_variant(true);
@@ -149,6 +172,26 @@ bool load_brush(const BrushName& brush)
     tell_brush_listeners();
     return true;
 }
+
+// --- While scripts play
+
+void scripts_begin()
+{
+    save_current_variant();
+    selection().before_scripts = current_variant();
+}
+
+void scripts_ended(bool)
+{
+    if (current_brush().variant.empty())
+        return;
+    keep_hand(current_variant(), selection().before_scripts);
+    publish_current_variant();
+    selection().set_by_script = true;
+    note_as_loaded();
+}
+
+const PlaybackWatcher watcher(scripts_begin, scripts_ended);
 
 bool contains(const std::vector<std::string>& names, const std::string& name)
 {
@@ -249,12 +292,12 @@ std::string current_brush_label()
 
 bool open_brush_library(const std::string& name, bool report)
 {
-    const std::string library = library_folder_name(name);
+    const std::string library = find_library_folder(name);
     const BrushName missing = {library, {}, {}};
     if (!is_folder(brushes_folder(BrushRoot::Program)) && !is_folder(brushes_folder(BrushRoot::User)))
         return refuse(report, kNoBrushesFolder, missing);
-    if (brush_file_name(library).empty() || (!is_folder(library_folder(library, BrushRoot::Program)) &&
-                                             !is_folder(library_folder(library, BrushRoot::User))))
+    if (library.empty() || (!is_folder(library_folder(library, BrushRoot::Program)) &&
+                            !is_folder(library_folder(library, BrushRoot::User))))
         return refuse(report, kNoLibrary, missing);
     if (!mirror_category_folders(library))
         return refuse(report, kFolderCannotBeMade, missing);
@@ -300,6 +343,7 @@ bool select_library_category_variant(const BrushName& brush, bool report)
 
 bool select_start_brush()
 {
+    selection().brush = {}; // of another workspace
     const std::string last_library = read_last_name(kLastLibrary);
     const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
     if ((last_library.empty() || !open_brush_library(last_library, false)) &&
@@ -314,12 +358,13 @@ bool select_start_brush()
 void save_current_variant()
 {
     const BrushName& brush = current_brush();
-    if (brush.variant.empty() || is_script_playing() || brush_dab_is_stale() || !is_changed())
+    if (brush.variant.empty() || running_playbacks() > 0 || !is_changed())
         return;
-    if (captured_dab_in_use() && !write_jpeg_file(custom_captured_dab(brush), captured_dab_image()))
+    if (captured_dab_in_use() &&
+        !write_jpeg_file(custom_captured_dab(brush), captured_dab_image(), PictureQuality::ToPaintWith))
         return;
     pack_plugin_brush_data(current_variant());
-    if (write_variant_definition(current_variant(), custom_variant_xml(brush)))
+    if (write_variant_definition(painters_variant(), custom_variant_xml(brush)))
         note_as_loaded();
 }
 
@@ -336,7 +381,7 @@ bool reload_current_variant()
     const ScriptRecordingPause pause; // whoever asked for it is recorded
     const BrushName brush = current_brush();
     note_as_loaded(); // what goes is not kept first
-    return load_brush(brush);
+    return load_brush(brush, PaintersHand::AsDefined);
 }
 
 void forget_variant_changes(const BrushName& brush)

@@ -197,27 +197,25 @@ ChoiceRow clone_types()
 // Behind those of the libraries stands the one that is made of layers.
 ChoiceRow nozzles()
 {
-    return {
-        L"Nozzle",
-        [] {
-            std::vector<Choice> choices;
-            for (const library_item_place& item : list_material_items(MaterialKind::Nozzles))
-                choices.push_back({int(choices.size()), utf8_to_w(item.name)});
-            choices.push_back({int(choices.size()), control_text(L"Nozzle of Layers")});
-            return choices;
-        },
-        [] {
-            if (!current_nozzle().nozzle)
-                return 0; // the brush will take it
-            const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-            const auto is_current = [](const library_item_place& item) { return item.name == current_nozzle_name(); };
-            return int(std::ranges::find_if(items, is_current) - items.begin());
-        },
-        [](int value) {
-            const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-            value < int(items.size()) ? select_nozzle_by_name(items[size_t(value)].name) : make_nozzle_from_layers();
-        },
-        234};
+    return {L"Nozzle",
+            [] {
+                std::vector<Choice> choices;
+                for (const library_item_place& item : list_material_items(MaterialKind::Nozzles))
+                    choices.push_back({int(choices.size()), utf8_to_w(item.name)});
+                choices.push_back({int(choices.size()), control_text(L"Nozzle of Layers")});
+                return choices;
+            },
+            [] {
+                if (!current_nozzle().nozzle)
+                    return 0; // the brush will take it
+                const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+                return int(std::ranges::find(items, current_nozzle_place()) - items.begin());
+            },
+            [](int value) {
+                const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+                value < int(items.size()) ? select_nozzle(items[size_t(value)]) : make_nozzle_from_layers();
+            },
+            234};
 }
 
 const VariantName draw_to_names[] = {{1, "Color"}, {2, "Depth"}, {3, "Color and Depth"}};

@@ -73,7 +73,7 @@ fs::path own_file(const BrushName& brush, VariantFile file)
 void write_captured_dab(const BrushName& brush)
 {
     if (captured_dab_in_use())
-        write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image());
+        write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image(), PictureQuality::ToPaintWith);
 }
 
 // The brush that the painter left keeps its own changes; the new one starts without any.
@@ -228,7 +228,9 @@ bool capture_brush_category(const std::string& name)
     if (!selection_makes_category_picture())
         return false;
     const fs::path icon = category_icon_file(brush.library, brush.category, BrushRoot::User);
-    if (is_there(icon) && !painter_agrees(kReplaceCategory, brush.category))
+    const bool is_taken =
+        is_there(icon) || is_there(category_icon_file(brush.library, brush.category, BrushRoot::Program));
+    if (is_taken && !painter_agrees(kReplaceCategory, brush.category))
         return false;
     return write_jpeg_file(icon, picture_of_selection(document)) &&
            write_brush(brush, named_variant(brush.variant, false));

@@ -124,7 +124,6 @@ std::optional<OldLibrary> read_library(const std::wstring& path)
     return library;
 }
 
-// Categories are listed by their icons; one without gets a stroke of its first brush.
 void write_icon(const OldLibrary& old, const std::string& library, const std::string& category,
                 const BrushVariant& variant)
 {
@@ -135,7 +134,8 @@ void write_icon(const OldLibrary& old, const std::string& library, const std::st
     const auto own =
         std::ranges::find_if(old.icons, [&](const NamedRecord& icon) { return cleaned(icon.name) == category; });
     const BrushImage image = own == old.icons.end() ? BrushImage() : icon_of(own->bytes);
-    write_jpeg_file(file, image.pixels.empty() ? render_category_icon(variant) : image);
+    if (image.pixels.empty() || !write_jpeg_file(file, image))
+        add_missing_category_icon(library, category, variant);
 }
 
 bool write_variant(const OldLibrary& old, const std::string& library, const NamedRecord& record)
@@ -153,7 +153,8 @@ bool write_variant(const OldLibrary& old, const std::string& library, const Name
             write_variant_definition(*own, custom_variant_xml(brush));
     if (const NamedRecord* const dab = with_id(old.dabs, record.id))
         if (const BrushImage image = dab_of(dab->bytes); !image.pixels.empty())
-            write_jpeg_file(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), image);
+            write_jpeg_file(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), image,
+                            PictureQuality::ToPaintWith);
     if (old_variant_was_current(record.bytes))
         write_category_data(library, brush.category, brush.variant);
     write_icon(old, library, brush.category, *variant);

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/variant_fields.h"
 
+#include "nxcore/strings/characters.h"
 #include "tavolin/brushes/variant_texts.h"
 
 #include <charconv>
@@ -277,22 +278,11 @@ VariantField colour(const char* name, uint32_t V::*field)
             nullptr};
 }
 
-// At most that many bytes, without half a character at the end.
-std::string cut_utf8(const std::string& text, size_t longest)
-{
-    if (text.size() <= longest)
-        return text;
-    size_t end = longest;
-    while (end > 0 && (uint8_t(text[end]) & 0xC0) == 0x80)
-        --end;
-    return text.substr(0, end);
-}
-
 VariantField text(Section section, const char* name, std::string V::*field, size_t longest)
 {
     return {section, name, [=](const V& variant) { return variant.*field; },
             [=](V& variant, const std::string& value) {
-                variant.*field = cut_utf8(value, longest);
+                variant.*field = cut_to_bytes(value, longest);
                 return Error::None;
             },
             nullptr};

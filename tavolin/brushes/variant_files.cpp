@@ -91,15 +91,19 @@ bool is_there(const fs::path& path)
 
 } // namespace
 
+BrushVariant with_current_colours(BrushVariant variant)
+{
+    if (variant.pen_control_flags & PenControlFlags::SaveColors) {
+        variant.foreground_color = current_colors().main.rgb;
+        variant.background_color = current_colors().additional.rgb;
+    }
+    return variant;
+}
+
 bool write_variant_definition(const BrushVariant& variant, const fs::path& path)
 {
-    BrushVariant written = variant;
-    if (written.pen_control_flags & PenControlFlags::SaveColors) {
-        written.foreground_color = current_colors().main.rgb;
-        written.background_color = current_colors().additional.rgb;
-    }
     std::ostringstream text;
-    write_brush_variant_xml(text, written);
+    write_brush_variant_xml(text, with_current_colours(variant));
     return write_definition(path, text.str());
 }
 
@@ -112,12 +116,14 @@ bool copy_variant_definition(const fs::path& from, const fs::path& to)
 
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant)
 {
+    const fs::path shipped = variant_file(brush, VariantFile::Definition, BrushRoot::Program);
+    const bool is_shipped = is_there(shipped);
     for (const fs::path& path :
          {custom_variant_xml(brush), variant_file(brush, VariantFile::Definition, BrushRoot::User)}) {
-        if (is_there(path) && is_as_written(path) && read_definition(path, variant))
+        if (is_there(path) && (!is_shipped || is_as_written(path)) && read_definition(path, variant))
             return true;
     }
-    return read_definition(variant_file(brush, VariantFile::Definition, BrushRoot::Program), variant);
+    return is_shipped && read_definition(shipped, variant);
 }
 
 bool read_default_variant_definition(const BrushName& brush, BrushVariant& variant)

@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/old_variants.h"
@@ -66,7 +67,7 @@ std::string library_of(const BrushName& recorded, int16_t script_version)
         for (const char* const older : {"Ver 6", "Ver 5", "Ver 4", "Old"})
             if (variant_definition_exists({older, recorded.category, recorded.variant}))
                 return older;
-    return library_folder_name(recorded.library);
+    return find_library_folder(recorded.library);
 }
 
 // A script may name brushes as they are shown in the language of its painter.
@@ -149,7 +150,7 @@ constexpr BodyScriptCommand body_record = {"variant_body", 164, 3};
 // Among the painter's brushes, unless there is one of that name.
 bool play_body(const ScriptBody& body)
 {
-    const BrushName brush = {library_folder_name(body.names[0]), brush_file_name(body.names[1]),
+    const BrushName brush = {find_library_folder(body.names[0]), brush_file_name(body.names[1]),
                              brush_file_name(body.names[2])};
     if (brush.library.empty() || brush.category.empty() || brush.variant.empty())
         return false;
@@ -163,7 +164,10 @@ bool play_body(const ScriptBody& body)
     if (!variant || error)
         return false;
     variant->variant_name = brush.variant;
-    return write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User));
+    if (!write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User)))
+        return false;
+    add_missing_category_icon(brush.library, brush.category, *variant); // or nobody could choose it
+    return true;
 }
 
 bool body_command(const ScriptCall& call)

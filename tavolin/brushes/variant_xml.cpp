@@ -71,6 +71,17 @@ void write_brush_variant_xml(std::ostream& out, const BrushVariant& original, bo
     out << "</" << root_name << ">\n";
 }
 
+void take_variant_changes(BrushVariant& variant, const BrushVariant& before, const BrushVariant& now)
+{
+    for (const VariantField& field : variant_fields()) {
+        if (!field.write)
+            continue;
+        const std::string value = field.write(now);
+        if (value != field.write(before))
+            field.read(variant, value);
+    }
+}
+
 void BrushVariantXmlReader::Fail(VariantXmlError what)
 {
     if (error == VariantXmlError::None)

@@ -14,6 +14,9 @@ void write_brush_variant_xml(std::ostream& out, const BrushVariant& variant, boo
 // The variant stays as it was when the definition cannot be used: false, after a message that names `source`.
 bool read_brush_variant_xml(BrushVariant& variant, std::istream& in, const std::wstring& source);
 
+// Whatever definitions hold and that differs between the last two goes into `variant`.
+void take_variant_changes(BrushVariant& variant, const BrushVariant& before, const BrushVariant& now);
+
 // Item of string list 502 that tells what is wrong; 0: the XML itself.
 enum class VariantXmlError : int16_t {
     None = -1,

@@ -113,7 +113,7 @@ std::optional<ColorSet> read_chosen_file(const wchar_t* title)
     std::optional<ColourSetText> read = read_color_set_file(*path);
     if (read && read->wrong_line == 0)
         return std::move(read->set);
-    message_box_by_key("Color Set Not Read");
+    read ? tell_wrong_line(*read) : void(message_box_by_key("Color Set Not Read"));
     return {};
 }
 

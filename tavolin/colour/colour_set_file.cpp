@@ -1,14 +1,19 @@
 #include "tavolin/colour/colour_set_file.h"
 
+#include "nxcore/strings/characters.h"
+#include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/code_page.h"
 
 #include <algorithm>
 #include <cctype>
 #include <charconv>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -131,7 +136,7 @@ std::optional<ColourSquare> parse_square(LineReader line)
     square.saturation = to_share(shares[1]);
     square.value = to_share(shares[2]);
     constexpr size_t longest_name = 255;
-    square.name = code_page_to_utf8(line.Rest().substr(0, longest_name));
+    square.name = cut_to_bytes(line.Rest(), longest_name);
     return square;
 }
 
@@ -177,8 +182,9 @@ std::wstring current_file()
 
 } // namespace
 
-ColourSetText parse_color_set(const std::string& text)
+ColourSetText parse_color_set(const std::string& bytes)
 {
+    const std::string text = code_page_or_utf8(bytes);
     ColourSetText result;
     int number = 0;
     for (size_t at = 0; at < text.size();) {
@@ -206,9 +212,11 @@ std::string format_color_set(const ColorSet& set)
         std::snprintf(line, sizeof line, "R: %03d, G:%03d, B:%03d HV:%1.2f, SV:%1.2f, VV:%1.2f ",
                       int(square.rgb >> 16 & 0xFF), int(square.rgb >> 8 & 0xFF), int(square.rgb & 0xFF),
                       double(square.hue) / 65536, double(square.saturation) / 65536, double(square.value) / 65536);
-        text << line << utf8_to_code_page(square.name) << '\n';
+        text << line << square.name << '\n';
     }
-    return text.str();
+    // Older programs read the code page; names that it lacks need another form for all of them.
+    const std::string in_code_page = utf8_to_code_page(text.str());
+    return code_page_or_utf8(in_code_page) == text.str() ? in_code_page : text.str();
 }
 
 std::optional<ColourSetText> read_color_set_file(const std::wstring& path)
@@ -230,8 +238,23 @@ bool write_color_set_file(const ColorSet& set, const std::wstring& path)
 
 void open_current_color_set()
 {
-    if (std::optional<ColourSetText> read = read_color_set_file(current_file()))
-        use_color_set(std::move(read->set));
+    const std::wstring path = current_file();
+    std::optional<ColourSetText> read = read_color_set_file(path);
+    if (!read)
+        return;
+    if (read->wrong_line != 0) { // what stands behind it would be gone with the next change
+        std::error_code error;
+        std::filesystem::copy_file(to_path(path), to_path(path + L".before"),
+                                   std::filesystem::copy_options::overwrite_existing, error);
+        tell_wrong_line(*read);
+    }
+    use_color_set(std::move(read->set));
+}
+
+void tell_wrong_line(const ColourSetText& read)
+{
+    message_box_text(StringTable::Instance().Lookup(L"Message Boxes", L"Color Set Line Wrong"),
+                     TNxStringUTF8(std::to_string(read.wrong_line)));
 }
 
 bool save_current_color_set()

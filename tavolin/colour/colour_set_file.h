@@ -10,6 +10,7 @@ struct ColourSetText {
 };
 ColourSetText parse_color_set(const std::string& text);
 std::string format_color_set(const ColorSet& set);
+void tell_wrong_line(const ColourSetText& read); // to the painter
 
 std::optional<ColourSetText> read_color_set_file(const std::wstring& path); // none: it cannot be read
 bool write_color_set_file(const ColorSet& set, const std::wstring& path);   // false: the old file is as it was

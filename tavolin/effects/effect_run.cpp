@@ -6,9 +6,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/undo/undo_commands.h"
-#include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/undo/document_change.h"
 
 #include "nxcore/strings/wide_string.h"
 
@@ -70,18 +68,14 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
 
 bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target)
 {
+    DocumentChange change(target.Document());
     if (!target.PrepareUndo(int16_t(name.opcode))) {
         show_alert_message(cannot_be_undone);
         return false;
     }
-    const bool done = work_on(target, name, work);
-    finish_undo_step();
-    if (!done) {
-        if (!target.Document().undo_suspended)
-            undo_last(true);
+    if (!work_on(target, name, work))
         return false;
-    }
-    target.ShowChange();
-    update_last_effect_items();
+    change.Redraw(target.TakeChange());
+    change.Finish();
     return true;
 }

@@ -218,11 +218,16 @@ bool EffectTarget::PrepareUndo(int16_t name_id) const
     return newest_undo_entry(m_document) != before;
 }
 
-void EffectTarget::ShowChange() const
+Rect EffectTarget::TakeChange() const
 {
     if (m_plane == Plane::Layer || m_plane == Plane::Transparency)
         layer_content_bounds(static_cast<layer*>(m_pixels), false);
-    m_document->RefreshViewRect(moved_rect(m_area, Origin().h, Origin().v));
+    return moved_rect(m_area, Origin().h, Origin().v);
+}
+
+void EffectTarget::ShowChange() const
+{
+    m_document->RefreshViewRect(TakeChange());
     mark_document_modified(m_document, true);
     refresh_channels_palette();
 }

@@ -39,7 +39,8 @@ public:
     void ReadUnselected(int v, int h, std::span<uint8_t> parts) const; // 255: not selected
 
     bool PrepareUndo(int16_t name_id) const; // false: refused
-    void ShowChange() const;
+    Rect TakeChange() const; // its layer follows its new pixels; answers what looks different in the document
+    void ShowChange() const; // while a dialog goes on changing it
 
 private:
     enum class Plane { Canvas, Layer, Transparency, Mask };

@@ -77,6 +77,7 @@ const ScriptCommands commands = {shift_script};
 
 PatternShift::PatternShift(canvas& document)
     : m_document(document),
+      m_change(document),
       m_can_change(prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode)) || document.undo_suspended)
 {
     if (!m_can_change)
@@ -107,12 +108,12 @@ PatternShift::~PatternShift()
 {
     if (!m_can_change)
         return;
-    finish_undo_step();
     if (!list_is_empty(&m_document.friskets))
         clear_picture_friskets(&m_document);
     if (m_document.selection_active)
         recompute_selection_marquee(nullptr);
-    mark_document_modified(&m_document, true);
+    m_change.IsDrawn();
+    m_change.Finish();
     const auto within_short = [](int way, int length) { return way == int16_t(way) ? way : way % length; };
     record_script_numbers(record, {within_short(m_across, m_document.width), within_short(m_down, m_document.height)});
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/undo/document_change.h"
+
 struct canvas;
 
 // Moves the picture of a pattern: what leaves at one edge comes back at the opposite one, where the pattern goes on. So
@@ -16,6 +18,7 @@ public:
 
 private:
     canvas& m_document;
+    DocumentChange m_change;
     const bool m_can_change;
     int m_across = 0, m_down = 0;
 };

@@ -3,9 +3,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/text/text_object.h"
 
 #include <utility>
 
@@ -69,9 +71,20 @@ void swap_selections(canvas& a, canvas& b)
     std::swap(a.marquee, b.marquee);
 }
 
+// Texts know whose they are.
+void own_texts(canvas& document)
+{
+    for_each_layer_in(document, [&](cruiser& member) {
+        if (auto* const text = dynamic_cast<text_cruiser*>(&member); text && text->text)
+            text->text->document = &document;
+    });
+}
+
 void swap_layers(canvas& a, canvas& b)
 {
     swap_lists(a.members, b.members);
+    own_texts(a);
+    own_texts(b);
     std::swap(a.current_layer, b.current_layer);
     a.selected_layers.clear();
     b.selected_layers.clear();
@@ -93,6 +106,8 @@ void swap_settings(canvas& a, canvas& b)
     std::swap(a.wrap_value3, b.wrap_value3);
     std::swap(a.wrap_value4, b.wrap_value4);
     std::swap(a.impasto_map, b.impasto_map);
+    std::swap(a.impasto_display, b.impasto_display);
+    std::swap(a.crop_rect, b.crop_rect);
     std::swap(a.level_count, b.level_count);
     std::swap(a.record_kind, b.record_kind);
     std::swap(a.uncompressed, b.uncompressed);

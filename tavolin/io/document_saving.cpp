@@ -20,6 +20,7 @@ namespace
 
 constexpr int16_t cancelled = 3;
 constexpr char quality_name[] = "Datasources/Export Page/JPEG Quality";
+constexpr char backup_name[] = "Dialog-Prefs-KeepBackup";
 
 std::wstring dialog_text(const wchar_t* key)
 {
@@ -67,10 +68,16 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
 
 } // namespace
 
-bool& backup_on_save()
+bool backup_on_save()
 {
-    static bool wanted = false;
+    bool wanted = false;
+    DataBinding::read_preference(backup_name, wanted);
     return wanted;
+}
+
+void set_backup_on_save(bool wanted)
+{
+    DataBinding::write_preference(backup_name, wanted);
 }
 
 bool choose_document_form(canvas& document, const std::wstring& title)

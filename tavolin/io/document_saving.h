@@ -18,4 +18,5 @@ bool save_document_as(canvas* document);
 bool choose_document_form(canvas& document, const std::wstring& title);
 
 // Whether the old file stays under another name; a preference.
-bool& backup_on_save();
+bool backup_on_save();
+void set_backup_on_save(bool wanted);

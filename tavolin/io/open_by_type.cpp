@@ -58,6 +58,16 @@ canvas* read_document(const open_request& request, file_type_id type)
     return reader->read(stream, request.path, options);
 }
 
+// What is painted on a hidden canvas would not be seen.
+void choose_seen_layer(canvas& document)
+{
+    if (!(document.flags & cruiser_flag::hidden) || document.current_layer || list_is_empty(&document.members))
+        return;
+    document.current_layer = static_cast<cruiser*>(document.members.prev);
+    document.current_layer->selected = true;
+    document.selected = false;
+}
+
 } // namespace
 
 canvas* open_document_by_type(const open_request& request, file_type_id* type)
@@ -84,6 +94,7 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
         drop_all_layers(document, false);
         document->flags &= ~cruiser_flag::hidden;
     }
+    choose_seen_layer(*document);
     if (document->resolution < least_resolution)
         document->resolution = default_resolution;
     if (request.revert && current_document()) {

@@ -13,6 +13,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -97,6 +98,7 @@ void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
         wanted = first_selected(*document);
         if (!wanted) {
             set_current_layer(document, nullptr);
+            deselect_points_of_others(*document);
             update_last_effect_items();
             refresh_layer_interface();
             return;
@@ -110,6 +112,7 @@ void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
         if (wanted->type == CruiserType::Shape)
             clear_selection(document);
     }
+    deselect_points_of_others(*document);
     update_last_effect_items();
     refresh_layer_interface();
 }
@@ -125,6 +128,7 @@ void clear_current_layer(canvas* document, bool record)
         },
         false);
     unselect_all_layers(document);
+    deselect_points_of_others(*document);
     set_current_layer(document, nullptr);
     update_layer_position_readout(true);
     update_layer_controls(true);

@@ -80,15 +80,6 @@ cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
     return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
 }
 
-// Groups have no masks of their own.
-bool take_mask(const canvas& document, cruiser& from, cruiser& made)
-{
-    if (made.type != CruiserType::Group)
-        return copy_layer_mask(&from, &made, document.bounds);
-    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
-    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
-}
-
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
@@ -141,6 +132,14 @@ bool convert_command(const ScriptCall& call)
 const ScriptCommands commands = {convert_command};
 
 } // namespace
+
+bool take_mask(const canvas& document, cruiser& from, cruiser& made)
+{
+    if (made.type != CruiserType::Group)
+        return copy_layer_mask(&from, &made, document.bounds);
+    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
+    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
+}
 
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {

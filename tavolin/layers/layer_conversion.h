@@ -9,6 +9,9 @@ struct cruiser;
 // if that was.
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
 
+// The mask of what an item replaces. Groups have none of their own: all their members get it. False: no memory.
+bool take_mask(const canvas& document, cruiser& from, cruiser& made);
+
 // Groups, shapes, texts, plug-in layers, wet ones and those that show a placed or transformed source. Image layers of
 // their own stay as they are. Tells the user when it fails.
 void convert_selected_layers();

@@ -9,6 +9,7 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_paths.h"
+#include "tavolin/shapes/point_selection.h"
 
 #include <bit>
 #include <charconv>
@@ -226,10 +227,12 @@ void play_choice(const std::string& text)
     canvas& document = *current_document();
     const TNxStringUTF8 name(text.c_str());
     cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
-    if (chosen)
+    if (chosen) {
         select_layer(&document, chosen, true, false, true);
-    else
+        select_points_with_layer(document, *chosen);
+    } else {
         clear_current_layer(&document, false);
+    }
     if (chosen || text.empty())
         record_layer_choice(document, chosen);
 }

@@ -40,7 +40,7 @@ constexpr Fixed one = 0x10000;
 
 struct Pattern {
     owned_cruiser<layer> picture;
-    std::string name;
+    library_item_place place;
     Fixed scale = one;
     Fixed offset = 0; // part of a tile
 };
@@ -66,9 +66,8 @@ owned_cruiser<layer> scaled_copy(const layer& original, Fixed scale)
     return made;
 }
 
-owned_cruiser<layer> load_pattern(const std::string& name, Fixed scale)
+owned_cruiser<layer> load_pattern(const library_item_place& item, Fixed scale)
 {
-    const library_item_place item = find_material_item(MaterialKind::Patterns, name);
     cruiser* const loaded = item.library ? load_library_item(*item.library, item.name) : nullptr;
     owned_cruiser<layer> tile(dynamic_cast<layer*>(loaded));
     if (loaded && !tile)
@@ -117,7 +116,12 @@ picture* get_current_pattern()
 
 const std::string& current_pattern_name()
 {
-    return pattern().name;
+    return pattern().place.name;
+}
+
+const library_item_place& current_pattern_place()
+{
+    return pattern().place;
 }
 
 std::vector<std::string> pattern_names()
@@ -130,10 +134,15 @@ std::vector<std::string> pattern_names()
 
 bool select_pattern(const std::string& name, bool keep_clone_source)
 {
-    owned_cruiser<layer> tile = load_pattern(name, one);
+    return select_pattern(find_material_item(MaterialKind::Patterns, name), keep_clone_source);
+}
+
+bool select_pattern(const library_item_place& item, bool keep_clone_source)
+{
+    owned_cruiser<layer> tile = load_pattern(item, one);
     if (!tile)
         return false;
-    pattern().name = name;
+    pattern().place = item;
     pattern().scale = one;
     pattern().offset = fraction_of(*tile);
     use_pattern(std::move(tile), keep_clone_source);
@@ -145,7 +154,8 @@ bool select_pattern(const std::string& name, bool keep_clone_source)
 bool ensure_pattern()
 {
     return get_current_pattern() ||
-           std::ranges::any_of(pattern_names(), [](const std::string& name) { return select_pattern(name); });
+           std::ranges::any_of(list_material_items(MaterialKind::Patterns),
+                               [](const library_item_place& item) { return select_pattern(item); });
 }
 
 void forget_pattern()
@@ -171,7 +181,7 @@ WrapKind current_pattern_type()
 
 void set_pattern_scale(Fixed scale)
 {
-    owned_cruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().name, scale) : nullptr;
+    owned_cruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().place, scale) : nullptr;
     if (!tile)
         return;
     set_wrap_shift(*tile, current_pattern_type(), pattern().offset);
@@ -218,7 +228,7 @@ void make_clone_source(picture& source)
 
 void check_out_pattern_command()
 {
-    const library_item_place item = find_material_item(MaterialKind::Patterns, pattern().name);
+    const library_item_place item = pattern().place;
     canvas* const tile = item.library ? load_library_item_as_document(*item.library, item.name) : nullptr;
     if (!tile)
         return;

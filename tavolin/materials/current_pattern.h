@@ -7,6 +7,7 @@
 #include <vector>
 
 struct canvas;
+struct library_item_place;
 struct picture;
 
 // The pattern that fills and cloning brushes paint with: an item of the pattern libraries, whose picture repeats in all
@@ -14,11 +15,15 @@ struct picture;
 
 picture* get_current_pattern();            // null: none was chosen yet
 const std::string& current_pattern_name(); // as the library has it
+const library_item_place& current_pattern_place();
 
 std::vector<std::string> pattern_names(); // those of the painter's own library first
-bool select_pattern(const std::string& name, bool keep_clone_source = false); // false: no library has it
-bool ensure_pattern();                                                        // the one in use, else the first
-void forget_pattern();                                                        // when the program ends
+
+// Both libraries may have a pattern of a name: lists tell which one they mean. False: it is not there.
+bool select_pattern(const library_item_place& item, bool keep_clone_source = false);
+bool select_pattern(const std::string& name, bool keep_clone_source = false);
+bool ensure_pattern(); // the one in use, else the first
+void forget_pattern(); // when the program ends
 
 // How the tiles lie: at another size than the library has them, and each row or column of them moved on by a part of a
 // tile. While a control is dragged nothing is recorded; it calls the last two in the end.

@@ -259,7 +259,8 @@ void record_gradation_options()
 
 void record_current_gradation()
 {
-    record_library_item(selecting, {gradients().library.Name(), gradients().name});
+    if (!gradients().name.empty())
+        record_library_item(selecting, {gradients().library.Name(), gradients().name});
     record_gradation_options();
 }
 

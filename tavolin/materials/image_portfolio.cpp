@@ -187,8 +187,14 @@ void open_image_portfolio_command()
         stop_alert(cannot_be_opened);
         return;
     }
-    record_script_pstring(change_opcode, portfolio_name());
+    record_image_portfolio();
     reload_image_list();
+}
+
+void record_image_portfolio()
+{
+    if (portfolio_library())
+        record_script_pstring(change_opcode, portfolio_name());
 }
 
 bool place_portfolio_item(const std::string& name, Point middle)

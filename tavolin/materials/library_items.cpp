@@ -7,10 +7,15 @@
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/document_run.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
@@ -245,8 +250,14 @@ bool store_tiles(AttrLibrary& library, const picture& saved, ItemRecord& item)
         const int top = i / item.columns * tile_side, left = i % item.columns * tile_side;
         const int rows = std::min(tile_side, item.height - top), columns = std::min(tile_side, item.width - left);
         std::ranges::fill(tile, white);
-        for (int v = 0; v < rows; ++v)
-            saved.pixels->pb_get(content.top + top + v, content.left + left, columns, &tile[size_t(v) * tile_side]);
+        for (int v = 0; v < rows; ++v) {
+            uint32_t* const pixels = &tile[size_t(v) * tile_side];
+            saved.pixels->pb_get(content.top + top + v, content.left + left, columns, pixels);
+            if (saved.layer_mask && saved.layer_mask->mask_enabled) // items have none: it becomes part of them
+                weaken_by_mask(saved,
+                               {content.top + top + v + saved.origin_v, content.left + left + saved.origin_h, columns},
+                               pixels);
+        }
         const int32_t page = library.WriteTile(tile);
         if (page < 0)
             return false;
@@ -570,6 +581,32 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
     if (before)
         delete_item(library, before);
     return true;
+}
+
+bool save_document_as_item(AttrLibrary& library, canvas& document, const std::string& name,
+                           const StructuredCloneParams* nozzle)
+{
+    if (count_visible_layers(document) == 0)
+        return save_library_item(library, document, name, nozzle);
+    const owned_cruiser<layer> seen(new_layer(document.height, document.width, clear_pixel));
+    if (!seen) {
+        show_alert_message(cannot_be_stored);
+        return false;
+    }
+    seen->bounds = seen->Whole();
+    seen->wrap_kind = document.wrap_kind;
+    seen->wrap_shift = document.wrap_shift;
+    seen->wrap_value3 = document.wrap_value3;
+    seen->wrap_value4 = document.wrap_value4;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data(), {.keep_transparency = nozzle != nullptr});
+        if (!nozzle) // patterns cover all
+            set_transparency_bytes(row.data(), 0, document.width);
+        seen->pixels->pb_put(v, 0, document.width, row.data());
+    }
+    return save_library_item(library, *seen, name, nozzle);
 }
 
 cruiser* load_library_item(const AttrLibrary& library, const std::string& name, Point place,

@@ -33,6 +33,10 @@ std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, con
 bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
                        const StructuredCloneParams* nozzle = nullptr);
 
+// The same for a document, as it is seen with its layers.
+bool save_document_as_item(AttrLibrary& library, canvas& document, const std::string& name,
+                           const StructuredCloneParams* nozzle = nullptr);
+
 // A layer or group with its corner at `place`, unlinked; null when the item is missing or damaged, or memory runs out.
 cruiser* load_library_item(const AttrLibrary& library, const std::string& name, Point place = {},
                            StructuredCloneParams* nozzle = nullptr);

@@ -25,6 +25,7 @@
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/opening_state.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -91,7 +92,7 @@ std::unique_ptr<ScriptSession> open_look(const std::string& name)
 {
     const InLookLibrary library;
     const int16_t id = id_of(Get1NamedResource(session_type, PascalName(name).text));
-    return id < 0 ? nullptr : session_open(ScriptStorageKind::Resources, id, ScriptContent::Look);
+    return id < 0 ? nullptr : session_open_look(id);
 }
 
 // --- The picture of a look: a part of the document, seen from afar
@@ -289,8 +290,11 @@ bool open_look_library(const std::wstring& path)
     const int16_t file = open_res_file_for_change(path);
     if (file == -1)
         return false;
-    if (file != looks().opened)
-        close_chosen_library();
+    if (file == looks().opened)
+        return true;
+    close_chosen_library();
+    if (file == GetContentsManager().Record(ContentName::LookLibrary).GetRefNum())
+        return true; // the painter's copy, chosen by its path
     looks().opened = file;
     looks().path = path;
     return true;
@@ -437,14 +441,8 @@ void restore_look_library_command()
     if (message_box_by_key("Restore Looks", MessageBoxType::NoYes) != 2)
         return;
     close_chosen_library();
-    DauberyContents& own = GetContentsManager().Record(ContentName::LookLibrary);
-    const std::wstring path = GetContentsManager().GetFolderPath(FolderKind::User) +
-                              ContentsManager::GetContentName(ContentName::LookLibrary);
-    own.Close();
-    std::error_code error;
-    std::filesystem::remove(to_path(path), error);
     DataBinding::write_preference_text(library_preference, {});
-    if (own.Open() != 0)
+    if (!renew_library(ContentName::LookLibrary))
         show_alert_message(kCannotBeOpened);
     look_became_current({});
 }

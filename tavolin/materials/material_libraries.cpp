@@ -183,6 +183,11 @@ library_item_place find_material_item(MaterialKind kind, const std::string& name
     return {};
 }
 
+library_item_place own_material_item(MaterialKind kind, const std::string& name)
+{
+    return {pair_of(kind).user, name};
+}
+
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
     if (!portfolio()) {

@@ -36,9 +36,12 @@ void close_material_libraries();
 struct library_item_place {
     std::shared_ptr<AttrLibrary> library; // null: none has it
     std::string name;
+
+    friend bool operator==(const library_item_place&, const library_item_place&) = default;
 };
 std::vector<library_item_place> list_material_items(MaterialKind kind);
-library_item_place find_material_item(MaterialKind kind, const std::string& name);
+library_item_place find_material_item(MaterialKind kind, const std::string& name); // for who knows no more, as scripts
+library_item_place own_material_item(MaterialKind kind, const std::string& name);  // of the painter's library
 
 // The library that the image portfolio keeps; null when it cannot be opened.
 std::shared_ptr<AttrLibrary> portfolio_library();

@@ -88,7 +88,7 @@ public:
         }
         if (current_pattern_name().empty())
             return {{}, selector_text(L"No Pattern"), nullptr, nullptr};
-        return CellOf(find_material_item(MaterialKind::Patterns, current_pattern_name()));
+        return CellOf(current_pattern_place());
     }
 
     std::vector<CellInfo> All() const override
@@ -99,13 +99,27 @@ public:
         return cells;
     }
 
-    void Choose(const std::string& name) const override { select_pattern(name); }
+    void Choose(const std::string& cell) const override
+    {
+        for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
+            if (CellName(item) == cell) {
+                select_pattern(item);
+                return;
+            }
+    }
 
 private:
+    // Both libraries may have a pattern of that name.
+    static std::string CellName(const library_item_place& item)
+    {
+        const bool is_own = item.library == material_libraries(MaterialKind::Patterns).user;
+        return (is_own ? "own/" : "base/") + item.name;
+    }
+
     static CellInfo CellOf(const library_item_place& item)
     {
         const std::wstring label = utf8_to_wide(item.name);
-        return {item.name, label, item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
+        return {CellName(item), label, item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
     }
 };
 

@@ -234,7 +234,8 @@ void current_library_changed(LibraryKind kind)
     case LibraryKind::Papers:
         return paper_library_changed();
     case LibraryKind::Selections:
-        return path_library_changed();
+        path_library_changed();
+        return;
     case LibraryKind::Scripts:
         return refresh_script_selector();
     case LibraryKind::Looks:

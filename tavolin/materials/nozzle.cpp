@@ -22,6 +22,7 @@ struct Nozzle {
     owned_cruiser<layer> scaled;
     StructuredCloneParams cells; // of the original
     std::string name;
+    library_item_place place; // in the libraries
     Fixed scale = one;
 };
 
@@ -78,20 +79,31 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
     nozzle().scaled.reset();
     nozzle().scale = one;
     nozzle().name = name;
+    nozzle().place = {};
     RedrawObjects(nozzle_object, false);
     RedrawObjects(scale_object, false);
     return true;
 }
 
+const library_item_place& current_nozzle_place()
+{
+    return nozzle().place;
+}
+
 bool select_nozzle_by_name(const std::string& name)
 {
-    const library_item_place item = find_material_item(MaterialKind::Nozzles, name);
+    return select_nozzle(find_material_item(MaterialKind::Nozzles, name));
+}
+
+bool select_nozzle(const library_item_place& item)
+{
     if (!item.library)
         return false;
     StructuredCloneParams cells;
     owned_cruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, &cells));
     if (!dynamic_cast<layer*>(loaded.get()) || !use_nozzle(static_cast<layer*>(loaded.release()), cells, item.name))
         return false;
+    nozzle().place = item;
     record_nozzle_change();
     return true;
 }
@@ -101,7 +113,7 @@ bool ensure_nozzle()
     if (current_nozzle().nozzle)
         return true;
     const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-    return std::ranges::any_of(items, [](const library_item_place& item) { return select_nozzle_by_name(item.name); });
+    return std::ranges::any_of(items, select_nozzle);
 }
 
 Fixed get_nozzle_scale()

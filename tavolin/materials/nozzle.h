@@ -6,6 +6,7 @@
 #include <string>
 
 struct layer;
+struct library_item_place;
 
 // The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing. Scripts know of every choice
 // and change.
@@ -16,8 +17,10 @@ const std::string& current_nozzle_name(); // empty for one that no library has
 // cells.
 bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::string& name = {});
 
-// From the nozzle libraries. False: none has it.
+// From the nozzle libraries, which may both have one of a name. False: it is not there.
+bool select_nozzle(const library_item_place& item);
 bool select_nozzle_by_name(const std::string& name);
+const library_item_place& current_nozzle_place();
 
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();

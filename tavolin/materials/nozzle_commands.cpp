@@ -148,7 +148,7 @@ bool check_out_nozzle(Fixed scale)
 
 void add_document_to_nozzles_command()
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     AttrLibrary* const library = material_libraries(MaterialKind::Nozzles).user.get();
     if (!document || !library)
         return;
@@ -161,6 +161,6 @@ void add_document_to_nozzles_command()
         (library_item_exists(*library, *name) && message_box_by_key("Replace Nozzle", MessageBoxType::NoYes) != 2))
         return;
     const StructuredCloneParams cells = cells_of_document(document->name, document->height, document->width);
-    if (save_library_item(*library, *document, *name, &cells))
-        select_nozzle_by_name(*name);
+    if (save_document_as_item(*library, *document, *name, &cells))
+        select_nozzle(own_material_item(MaterialKind::Nozzles, *name));
 }

@@ -86,6 +86,7 @@ void open_behind(canvas* nozzle_document, const std::wstring& name)
     if (!open_document_window(nozzle_document))
         return;
     nozzle_document->name = name;
+    nozzle_document->SetFileName(name); // which tells the cells, also when it is opened again
     mark_document_modified(nozzle_document, true);
     nozzle_document->UpdateView();
     set_current_picture(front);

@@ -4,17 +4,22 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/fills/fill_source.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/nozzle_script.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/current_tool.h"
+
+#include <span>
 
 namespace
 {
@@ -50,16 +55,70 @@ void record_nozzle()
     record_nozzle_scale();
 }
 
-constexpr void (*parts[])() = {
-    record_brush,          record_paper,          record_current_gradation,   record_current_weave,
-    record_cloned_picture, record_nozzle,         record_path_library_change, record_current_tool,
-    record_layer_options,  commit_wind_direction,
+using Recorder = void (*)();
+
+// What brushes paint with.
+constexpr Recorder materials[] = {record_brush,          record_paper,  record_current_gradation, record_current_weave,
+                                  record_cloned_picture, record_nozzle, record_layer_options};
+constexpr Recorder others[] = {record_path_library_change, record_image_portfolio, record_current_tool};
+
+void record_all(std::span<const Recorder> parts)
+{
+    for (const Recorder record : parts)
+        run_if_built(record);
+}
+
+// --- Scripts that bring their own materials give the painter's back when they end. These are kept as a script, too.
+
+struct PaintersState {
+    std::unique_ptr<ScriptSession> materials;
+    ClonePointState cloning;
+    FillSource fill = FillSource::Colour;
+    bool comes_back = false; // at the moment
 };
+
+PaintersState& painters_state()
+{
+    static PaintersState state;
+    return state;
+}
+
+void keep_painters_state()
+{
+    PaintersState& state = painters_state();
+    if (state.comes_back)
+        return;
+    state.materials = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    state.cloning = clone_points();
+    state.fill = fill_source();
+    const RecordInto only(*state.materials);
+    record_all(materials);
+    record_current_colors();
+}
+
+void bring_back_painters_state(bool scripts_had_their_own)
+{
+    PaintersState& state = painters_state();
+    if (state.comes_back || !state.materials)
+        return;
+    const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
+    session_finish(*kept);
+    if (!scripts_had_their_own)
+        return;
+    state.comes_back = true;
+    play_script_now(session_reopen(*kept), PlaybackMode::Look);
+    state.comes_back = false;
+    if (clone_points().clone_source == state.cloning.clone_source)
+        clone_points() = state.cloning;
+    set_fill_source(state.fill);
+}
+
+const PlaybackWatcher watcher(keep_painters_state, bring_back_painters_state);
 
 } // namespace
 
 void record_opening_state()
 {
-    for (void (*const record)() : parts)
-        run_if_built(record);
+    record_all(materials);
+    record_all(others);
 }

@@ -305,16 +305,18 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
 {
     const InPaperLibrary papers;
     const PascalName record_name(name);
-    const Handle older = Get1NamedResource(grey_paper, record_name.text);
+    const bool among_coloured = CountResources(grey_paper) == 0 && CountResources(colour_paper) > 0;
+    const OSType type = among_coloured ? colour_paper : grey_paper; // grey ones would hide the others
+    const Handle older = Get1NamedResource(type, record_name.text);
     if (older && !replace)
         return false;
-    const std::vector<uint8_t> block = write_paper_texture(texture);
+    const std::vector<uint8_t> block = write_paper_texture(among_coloured ? in_colour(texture) : texture);
     const Handle record = NewHandle(int64_t(block.size()));
     if (!record)
         return false;
     std::copy(block.begin(), block.end(), *record);
-    swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(block.size()), *record);
-    AddResource(record, grey_paper, Unique1ID(grey_paper), record_name.text);
+    swap_resource_bytes(ByteOrderChange::ToNative, type, int32_t(block.size()), *record);
+    AddResource(record, type, Unique1ID(type), record_name.text);
     if (ResError() != 0) {
         DisposeHandle(record);
         return false;

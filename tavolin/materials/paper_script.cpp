@@ -184,7 +184,8 @@ const ScriptCommands commands = {texture_command,    grain_position_command, con
 
 void record_paper_selection()
 {
-    record_library_item(texture, {paper_library_name(), get_current_paper().name});
+    if (!get_current_paper().name.empty()) // a document's own paper has none
+        record_library_item(texture, {paper_library_name(), get_current_paper().name});
 }
 
 void record_paper_control(PaperControl control)

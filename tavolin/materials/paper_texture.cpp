@@ -107,6 +107,17 @@ std::vector<uint8_t> write_paper_texture(const PaperTexture& texture)
     return block;
 }
 
+PaperTexture in_colour(const PaperTexture& texture)
+{
+    if (texture.colour)
+        return texture;
+    PaperTexture coloured = {texture.width, texture.height, true, {}};
+    coloured.pixels.reserve(texture.pixels.size() * 4);
+    for (const uint8_t grey : texture.pixels)
+        coloured.pixels.insert(coloured.pixels.end(), {grey, grey, grey, 0});
+    return coloured;
+}
+
 PaperTexture scale_paper_texture(const PaperTexture& texture, Fixed factor)
 {
     const auto scaled = [factor](int side) {

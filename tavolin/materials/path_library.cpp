@@ -38,7 +38,7 @@ constexpr char library_preference[] = "UserLibraries/selections_file"; // empty:
 constexpr int16_t selector_object = 375, place_step = 233;
 constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
 
-enum LibraryMessage : int16_t { kUntitled = 6, kCannotBeOpened = 14, kNoRoom = 246 };
+enum LibraryMessage : int16_t { kUntitled = 6, kCannotBeOpened = 14, kNotSaved = 20, kNoRoom = 246 };
 
 struct Paths {
     int16_t opened = -1; // a library that the painter chose
@@ -145,10 +145,11 @@ bool use_library(const std::wstring& path)
     const int16_t file = open_res_file_for_change(path);
     if (file == -1)
         return false;
-    if (paths().opened != -1)
+    const bool is_own = file == GetContentsManager().Record(ContentName::SelectionsLibrary).GetRefNum();
+    if (paths().opened != -1 && paths().opened != file)
         CloseResFile(paths().opened);
-    paths().opened = file;
-    paths().path = path;
+    paths().opened = is_own ? int16_t(-1) : file;
+    paths().path = is_own ? std::wstring() : path;
     renew_icons();
     RedrawObjects(selector_object, false);
     return true;
@@ -263,17 +264,21 @@ bool add_library_path(const std::string& name, const std::vector<uint32_t>& reco
     if (path_library_file() == -1)
         return false;
     const InPathLibrary library;
-    if (!store_path(record, name))
-        return false;
-    path_library_changed();
-    return true;
+    if (store_path(record, name))
+        return path_library_changed();
+    show_alert_message(kNoRoom);
+    return false;
 }
 
-void path_library_changed()
+bool path_library_changed()
 {
     renew_icons();
     UpdateResFile(path_library_file());
+    const bool written = ResError() == 0;
     RedrawObjects(selector_object, false);
+    if (!written)
+        show_alert_message(kNotSaved);
+    return written;
 }
 
 bool load_library_path(const std::string& name, frisket_list& list)
@@ -334,8 +339,7 @@ void save_paths_to_library()
         if (!std::exchange(named, true))
             path.name = TNxStringUTF8(*name);
     });
-    if (!add_library_path(*name, build_frisket_block(document->friskets, frisket_flag::picked)))
-        show_alert_message(kNoRoom);
+    add_library_path(*name, build_frisket_block(document->friskets, frisket_flag::picked));
 }
 
 std::vector<uint32_t> draw_path_icon(const frisket_list& list, bool smooth)

@@ -21,5 +21,6 @@ bool open_path_library(const std::wstring& path);
 // The words of a path as the library keeps them; empty when it has none of that name.
 std::vector<uint32_t> library_path_record(const std::string& name);
 bool read_library_path(const std::vector<uint32_t>& record, const std::string& name, frisket_list& paths);
-bool add_library_path(const std::string& name, const std::vector<uint32_t>& record); // in place of one of that name
-void path_library_changed();                                                         // its file, by others
+bool add_library_path(const std::string& name,
+                      const std::vector<uint32_t>& record); // in place of one of that name; false after a message
+bool path_library_changed(); // its file, by others. False, after a message: it could not be written

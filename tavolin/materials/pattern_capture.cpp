@@ -238,7 +238,7 @@ bool store_pattern(AttrLibrary& library, layer& tile, const PatternSettings& set
     if (!save_library_item(library, tile, settings.name))
         return false;
     const ScriptRecordingPause pause; // capturing says it all
-    select_pattern(settings.name);
+    select_pattern(own_material_item(MaterialKind::Patterns, settings.name));
     return true;
 }
 
@@ -386,6 +386,6 @@ void add_document_to_patterns_command()
     AttrLibrary* const library = document ? library_for_patterns() : nullptr;
     const std::optional<std::string> name =
         library ? name_entry_dialog(document->name.GetUTF8(), NameKind::Short) : std::nullopt;
-    if (name && may_replace(*library, *name) && save_library_item(*library, *document, *name))
-        select_pattern(*name);
+    if (name && may_replace(*library, *name) && save_document_as_item(*library, *document, *name))
+        select_pattern(own_material_item(MaterialKind::Patterns, *name));
 }

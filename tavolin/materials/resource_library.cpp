@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int16_t cannot_be_opened = 14, no_room = 246; // messages
+constexpr int16_t cannot_be_opened = 14, no_room = 246, not_saved = 20; // messages
 
 std::map<LibraryKind, const ResourceLibrary*>& libraries()
 {
@@ -28,6 +28,25 @@ std::map<LibraryKind, const ResourceLibrary*>& libraries()
 }
 
 } // namespace
+
+bool renew_library(ContentName content)
+{
+    DauberyContents& library = GetContentsManager().Record(content);
+    const fs::path installed =
+        to_path(GetContentsManager().GetFolderPath(FolderKind::User) + ContentsManager::GetContentName(content));
+    const fs::path replaced = installed.native() + ".before";
+    library.Close();
+    std::error_code error;
+    const bool was_there = fs::exists(installed, error);
+    if (was_there)
+        fs::rename(installed, replaced, error);
+    if (!error && library.Open() == 0)
+        return true;
+    if (was_there && !error)
+        fs::rename(replaced, installed, error);
+    library.Open();
+    return false;
+}
 
 ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
     : m_kind(kind), m_content(content), m_preference(preference)
@@ -58,7 +77,11 @@ bool ResourceLibrary::Use(const std::wstring& path)
     const int16_t file = open_res_file_for_change(path);
     if (file == -1)
         return false;
+    if (file == m_opened)
+        return true;
     CloseOpened();
+    if (file == GetContentsManager().Record(m_content).GetRefNum())
+        return true; // the painter's copy, chosen by its path
     m_opened = file;
     m_path = path;
     return true;
@@ -83,15 +106,7 @@ bool ResourceLibrary::Open(const std::wstring& path)
 
 bool ResourceLibrary::OpenDefault()
 {
-    DauberyContents& copy = GetContentsManager().Record(m_content);
-    const std::wstring installed = copy.GetPath();
-    if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty())
-        return false;
-    copy.Close();
-    std::error_code error;
-    if (!installed.empty())
-        fs::remove(to_path(installed), error);
-    if (copy.Open() != 0)
+    if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty() || !renew_library(m_content))
         return false;
     CloseOpened();
     DataBinding::write_preference_text(m_preference, {});
@@ -178,5 +193,8 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
         AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
     ChangedResource(stored);
     UpdateResFile(File());
-    return true;
+    if (ResError() == 0)
+        return true;
+    show_alert_message(not_saved);
+    return false;
 }

@@ -9,6 +9,10 @@
 
 class NativeBitmap;
 
+// The library that came with the program takes the place of the painter's, which stays beside it as "NAME.before".
+// False, and nothing changed: that cannot be had.
+bool renew_library(ContentName content);
+
 // A library whose items are the named records of one resource file: the painter's copy of the shipped one, until
 // another is opened. It comes back at the next start.
 class ResourceLibrary
@@ -19,7 +23,7 @@ public:
 
     bool OpenLast();
     bool Open(const std::wstring& path); // false after a message, and the one of before stays
-    bool OpenDefault();                  // as it is shipped: what the painter changed in the copy is gone
+    bool OpenDefault();                  // as it is shipped, see renew_library
 
     std::wstring Path() const;
     std::string Name() const;                     // of the file, as scripts tell it

@@ -2,6 +2,7 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_commands.h"
 
 namespace
@@ -106,4 +107,6 @@ void record_variant_differences(const BrushVariant& variant, const BrushVariant&
         if (!change.shapes_dab)
             write.Change(change);
     }
+    if (variant.diffuse_direction != reference.diffuse_direction)
+        record_wind_direction(variant.diffuse_direction, session);
 }

@@ -76,10 +76,15 @@ void set_wind_direction(float direction)
     RedrawObjects(kArrow, true);
 }
 
+void record_wind_direction(float direction, ScriptSession* session)
+{
+    const auto put = [direction](ScriptSession& to) { put_wind_direction(to, direction); };
+    session ? put(*session) : record_with(put);
+}
+
 void commit_wind_direction()
 {
-    record_script_header({wind_opcode, 0, 12});
-    record_script_long(std::bit_cast<int32_t>(current_variant().diffuse_direction));
+    record_wind_direction(current_variant().diffuse_direction);
 }
 
 std::string wind_direction_text()

@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/palettes/layer_row_view.h"
 #include "tavolin/selection/content_selection.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -238,6 +239,7 @@ void CFloThumbList::SelectRow(canvas& document, cruiser& item, bool extends)
         item.selected = true;
     }
     select_layer(&document, &item, true, extends, true);
+    select_points_with_layer(document, item);
     record_chosen_layers(document);
     const cruiser* const current = document.current_layer;
     if (current && current->type == CruiserType::Text && current_tool_kind() == ToolKind::LayerAdjuster &&

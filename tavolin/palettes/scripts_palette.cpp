@@ -28,7 +28,7 @@ std::wstring palette_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Scripts Palette", key);
 }
 
-std::shared_ptr<const NativeBitmap> picture_of(int32_t script)
+std::shared_ptr<const NativeBitmap> picture_of(const StoredScript& script)
 {
     const std::optional<ScriptThumbnail> pixels = read_script_thumbnail(script);
     if (!pixels)
@@ -56,8 +56,8 @@ protected:
     {
         std::vector<CellInfo> cells;
         for (const ScriptListItem& script : list_scripts())
-            if (!script.automatic)
-                cells.push_back({script.name, utf8_to_wide(script.name), picture_of(script.id), nullptr});
+            if (!script.automatic && !script.name.empty())
+                cells.push_back({script.name, utf8_to_wide(script.name), picture_of(script.script), nullptr});
         std::ranges::stable_sort(cells, {}, &CellInfo::name);
         return cells;
     }

@@ -297,6 +297,8 @@ bool random_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!get_random_start(call, start))
             return false;
+        if (call.node)
+            call.node->begins_with_state = true; // it stands before that
         start_random_numbers(start);
         record_start_random();
         return true;

@@ -45,15 +45,22 @@ void record_selected_rectangle()
         record_reference_rectangle(document->mask_bounds);
 }
 
-// Nothing: the painter does not want to keep it.
-std::optional<std::string> name_recording(const ScriptSession& session)
+// In the library that it was written to, whichever is open by now. False: the painter does not want to keep it.
+bool name_recording(const StoredScript& recording)
 {
-    const std::optional<std::string> name = ask_script_name({});
+    const std::optional<std::string> name = ask_script_name({}, recording.place);
     if (!name)
-        return {};
-    if (const std::optional<int32_t> replaced = find_script(*name))
+        return false;
+    const std::optional<StoredScript> replaced = find_script(*name, recording.place);
+    if (!rename_script(recording, *name)) {
+        show_alert_message(cannot_be_written); // it stays, and lists tell its time
+        return true;
+    }
+    if (replaced)
         delete_script(*replaced);
-    return rename_script(session.storage->Id(), *name) ? name : std::nullopt;
+    if (running_playbacks() == 0 && recording.place == current_script_place())
+        select_script_by_name(*name); // ready to be played
+    return true;
 }
 
 void session_save_recording(std::unique_ptr<ScriptSession> session)
@@ -67,22 +74,11 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
         show_alert_message(cannot_be_written);
     if (session->save_without_name)
         return;
-    const std::optional<std::string> name = name_recording(*session);
-    if (!name)
+    const StoredScript recording = session->storage->Stored();
+    if (!name_recording(recording))
         return session_discard(*session);
-    make_script_thumbnail(session->storage->Id());
+    make_script_thumbnail(recording);
     refresh_script_selector();
-    if (running_playbacks() == 0)
-        select_script_by_name(*name); // ready to be played
-}
-
-std::string present_time()
-{
-    const uint32_t now = GetDateTime(nullptr);
-    uint8_t date[256], time[256];
-    IUDateString(now, kShortDate, date);
-    IUTimeString(now, false, time);
-    return pstring_to_string(date) + " " + pstring_to_string(time);
 }
 
 } // namespace
@@ -139,7 +135,7 @@ bool start_background_session()
     const int32_t id = session->storage->Id();
     constexpr uint16_t flags = ScriptLibrary::EntryFlags::Automatic | ScriptLibrary::EntryFlags::BeingWritten;
     session->save_without_name = true;
-    current_script_library()->Rename(id, present_time());
+    current_script_library()->Rename(id, script_time_text(GetDateTime(nullptr)));
     current_script_library()->SetFlags(id, flags);
     recordings().background = std::move(session);
     return true;

@@ -4,8 +4,10 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
@@ -13,6 +15,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/scripts/script_library.h"
+#include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_storage.h"
 
 #include <algorithm>
@@ -24,7 +27,7 @@ namespace
 
 constexpr OSType script_type = 'RECS', page_type = 'RECC', thumbnail_type = 'SESP';
 constexpr char library_preference[] = "UserLibraries/scripts_file"; // empty: the painter's own
-constexpr int16_t selector_object = 146, list_object = 286;
+constexpr int16_t selector_object = 146;
 constexpr uint32_t white = 0xFFFFFF;
 constexpr size_t thumbnail_pixels = size_t(script_thumbnail_side) * script_thumbnail_side;
 constexpr size_t thumbnail_header = 8; // top, left, bottom, right
@@ -37,10 +40,6 @@ std::wstring& library_path()
 
 // --- Resource files of older programs
 
-struct InScriptFile : ResFileScope {
-    InScriptFile() : ResFileScope(script_resource_file()) {}
-};
-
 struct NamedResource {
     int16_t id = 0;
     std::string name;
@@ -51,7 +50,7 @@ NamedResource info_of(Handle resource)
     NamedResource info;
     uint8_t name[256] = {};
     GetResInfo(resource, &info.id, nullptr, name);
-    info.name = pstring_to_string(name);
+    info.name = wide_to_utf8(pascal_to_wide(name));
     return info;
 }
 
@@ -64,56 +63,62 @@ std::vector<Handle> pages_of(int16_t id)
     return pages;
 }
 
-std::vector<ScriptListItem> list_resource_scripts()
+std::vector<ScriptListItem> list_resource_scripts(const ScriptPlace& place)
 {
-    const InScriptFile file;
+    const ResFileScope current(place.file->Number());
     std::vector<ScriptListItem> scripts;
     for (int16_t i = 1; i <= CountResources(script_type); ++i) {
         const NamedResource script = info_of(Get1IndResource(script_type, i));
         int32_t size = 0;
         for (const Handle page : pages_of(script.id))
             size += int32_t(GetHandleSize(page));
-        scripts.push_back({script.id, script.name, size, false, false});
+        scripts.push_back({{place, script.id, 0}, script.name, size, 0, false, false});
     }
     return scripts;
 }
 
-bool delete_resource_script(int16_t id)
+bool delete_resource_script(int16_t file, int16_t id)
 {
-    const InScriptFile file;
+    const ResFileScope current(file);
     const std::vector<Handle> pages = pages_of(id);
     for (const Handle page : pages)
         delete_resource(page);
     delete_resource(Get1Resource(thumbnail_type, id));
-    UpdateResFile(script_resource_file());
+    UpdateResFile(file);
     return !pages.empty();
 }
 
-bool rename_resource_script(int16_t id, const std::string& name)
+bool rename_resource_script(int16_t file, int16_t id, const std::string& name)
 {
-    const InScriptFile file;
+    const ResFileScope current(file);
     const Handle script = Get1Resource(script_type, id);
     if (!script)
         return false;
     SetResInfo(script, id, PascalName(name).text);
     ChangedResource(script);
-    UpdateResFile(script_resource_file());
+    UpdateResFile(file);
     return ResError() == 0;
 }
 
 // --- Which library is open
 
-bool use_library(const std::shared_ptr<ScriptLibrary>& library, int16_t file, const std::wstring& path)
+bool use_library(ScriptPlace place, const std::wstring& path)
 {
-    if (!library && file == -1)
+    if (!place.IsOpen())
         return false;
-    if (script_resource_file() != -1 && script_resource_file() != file)
-        CloseResFile(script_resource_file());
-    current_script_library() = library;
-    set_script_resource_file(file);
+    current_script_place() = std::move(place);
     library_path() = path;
     refresh_script_selector();
     return true;
+}
+
+ScriptPlace open_resource_file(const std::wstring& path)
+{
+    const std::shared_ptr<ScriptResourceFile>& present = current_script_place().file;
+    const int16_t file = open_res_file_for_change(path);
+    if (file == -1)
+        return {};
+    return {nullptr, present && present->Number() == file ? present : std::make_shared<ScriptResourceFile>(file)};
 }
 
 bool is_resource_file(const std::wstring& path)
@@ -123,26 +128,30 @@ bool is_resource_file(const std::wstring& path)
 
 // --- Thumbnails
 
-std::vector<uint8_t> stored_thumbnail(int32_t id)
+std::vector<uint8_t> stored_thumbnail(const StoredScript& script)
 {
-    if (script_storage_kind() == ScriptStorageKind::Library)
-        return current_script_library() ? current_script_library()->ReadThumbnail(id) : std::vector<uint8_t>();
-    return read_resource_bytes(script_resource_file(), thumbnail_type, int16_t(id)).value_or(std::vector<uint8_t>());
+    if (!script.Exists())
+        return {};
+    if (script.place.library)
+        return script.place.library->ReadThumbnail(script.id);
+    return read_resource_bytes(script.place.file->Number(), thumbnail_type, int16_t(script.id))
+        .value_or(std::vector<uint8_t>());
 }
 
-void store_thumbnail(int32_t id, const ScriptThumbnail& pixels)
+void store_thumbnail(const StoredScript& script, const ScriptThumbnail& pixels)
 {
+    if (!script.Exists())
+        return;
     const int16_t bounds[4] = {0, 0, script_thumbnail_side, script_thumbnail_side};
     std::vector<uint8_t> bytes(thumbnail_header + thumbnail_pixels * 4);
     std::memcpy(bytes.data(), bounds, thumbnail_header);
     std::memcpy(bytes.data() + thumbnail_header, pixels.data(), thumbnail_pixels * 4);
-    if (script_storage_kind() == ScriptStorageKind::Library) {
-        if (current_script_library())
-            current_script_library()->WriteThumbnail(id, bytes);
+    if (script.place.library) {
+        script.place.library->WriteThumbnail(script.id, bytes);
         return;
     }
-    auto number = int16_t(id);
-    write_resource_bytes(script_resource_file(), bytes, thumbnail_type, number, {}, true);
+    auto number = int16_t(script.id);
+    write_resource_bytes(script.place.file->Number(), bytes, thumbnail_type, number, {}, true);
 }
 
 // Five bits a colour.
@@ -175,13 +184,13 @@ const std::wstring& script_library_path()
 
 ScriptStorageKind script_storage_kind()
 {
-    return script_resource_file() != -1 ? ScriptStorageKind::Resources : ScriptStorageKind::Library;
+    return current_script_place().file ? ScriptStorageKind::Resources : ScriptStorageKind::Library;
 }
 
 bool open_script_library(const std::wstring& path)
 {
-    const bool opened = is_resource_file(path) ? use_library(nullptr, open_res_file_for_change(path), path)
-                                               : use_library(ScriptLibrary::Open(path), -1, path);
+    const bool opened = use_library(
+        is_resource_file(path) ? open_resource_file(path) : ScriptPlace{ScriptLibrary::Open(path), nullptr}, path);
     if (opened)
         DataBinding::write_preference_text(library_preference, path);
     return opened;
@@ -189,10 +198,7 @@ bool open_script_library(const std::wstring& path)
 
 void close_script_library()
 {
-    if (script_resource_file() != -1)
-        CloseResFile(script_resource_file());
-    set_script_resource_file(-1);
-    current_script_library() = nullptr;
+    current_script_place() = {};
 }
 
 bool open_last_script_library()
@@ -203,60 +209,79 @@ bool open_last_script_library()
         return true;
     const std::wstring own = GetContentsManager().GetFolderPath(FolderKind::User) +
                              ContentsManager::GetContentName(ContentName::ScriptLibrary);
-    return use_library(ScriptLibrary::Open(own), -1, own);
+    return use_library({ScriptLibrary::Open(own), nullptr}, own);
 }
 
-std::vector<ScriptListItem> list_scripts()
+std::string script_time_text(uint32_t seconds)
 {
-    if (script_storage_kind() == ScriptStorageKind::Resources)
-        return list_resource_scripts();
+    uint8_t date[256], time[256];
+    IUDateString(seconds, kShortDate, date);
+    IUTimeString(seconds, false, time);
+    return pstring_to_string(date) + " " + pstring_to_string(time);
+}
+
+std::string shown_script_name(const ScriptListItem& script)
+{
+    constexpr int16_t messages = 1, background_name = 533;
+    std::wstring text;
+    if (script.being_written && script.automatic && get_ind_string_w(text, messages, background_name))
+        return wide_to_utf8(text);
+    return script.name.empty() ? script_time_text(script.time) : script.name;
+}
+
+std::vector<ScriptListItem> list_scripts(const ScriptPlace& place)
+{
+    if (place.file)
+        return list_resource_scripts(place);
     std::vector<ScriptListItem> scripts;
-    const std::shared_ptr<ScriptLibrary>& library = current_script_library();
-    for (const int index : library ? library->Entries() : std::vector<int>()) {
-        const ScriptLibrary::Entry& entry = *library->Find(index);
+    for (const int index : place.library ? place.library->Entries() : std::vector<int>()) {
+        const ScriptLibrary::Entry& entry = *place.library->Find(index);
         using Flags = ScriptLibrary::EntryFlags;
-        scripts.push_back({index, entry.name, int32_t(entry.size), (entry.flags & Flags::BeingWritten) != 0,
+        scripts.push_back({{place, index, entry.serial},
+                           entry.name,
+                           int32_t(entry.size),
+                           entry.time,
+                           (entry.flags & Flags::BeingWritten) != 0,
                            (entry.flags & Flags::Automatic) != 0});
     }
     return scripts;
 }
 
-std::optional<int32_t> find_script(const std::string& name)
+std::optional<StoredScript> find_script(const std::string& name, const ScriptPlace& place)
 {
-    const std::vector<ScriptListItem> scripts = list_scripts();
+    const std::vector<ScriptListItem> scripts = list_scripts(place);
     const auto found = std::ranges::find(scripts, name, &ScriptListItem::name);
-    return found == scripts.end() ? std::nullopt : std::optional(found->id);
+    return found == scripts.end() || name.empty() ? std::nullopt : std::optional(found->script);
 }
 
-std::unique_ptr<ScriptSession> open_script(int32_t id)
+std::unique_ptr<ScriptSession> open_script(const StoredScript& script)
 {
-    const ScriptStorageKind kind = script_storage_kind();
     for (ScriptSession* const session : writing_sessions())
-        if (session->kind == kind && session->content == ScriptContent::Script && session->storage->Id() == id)
+        if (session->content == ScriptContent::Script && script.place.IsOpen() && session->storage->Stored() == script)
             return session_open_live(*session);
-    return session_open(kind, id, ScriptContent::Script);
+    return session_open(script);
 }
 
 std::unique_ptr<ScriptSession> open_script_named(const std::string& name)
 {
-    const std::optional<int32_t> id = find_script(name);
-    return id ? open_script(*id) : nullptr;
+    const std::optional<StoredScript> script = find_script(name);
+    return script ? open_script(*script) : nullptr;
 }
 
-bool rename_script(int32_t id, const std::string& name)
+bool rename_script(const StoredScript& script, const std::string& name)
 {
-    const bool renamed = script_storage_kind() == ScriptStorageKind::Resources
-                             ? rename_resource_script(int16_t(id), name)
-                             : current_script_library() && current_script_library()->Rename(id, name);
+    const bool renamed = script.Exists() && (script.place.library ? script.place.library->Rename(script.id, name)
+                                                                  : rename_resource_script(script.place.file->Number(),
+                                                                                           int16_t(script.id), name));
     refresh_script_selector();
     return renamed;
 }
 
-bool delete_script(int32_t id)
+bool delete_script(const StoredScript& script)
 {
-    const bool deleted = script_storage_kind() == ScriptStorageKind::Resources
-                             ? delete_resource_script(int16_t(id))
-                             : current_script_library() && current_script_library()->Delete(id);
+    const bool deleted = script.Exists() && (script.place.library ? script.place.library->Delete(script.id)
+                                                                  : delete_resource_script(script.place.file->Number(),
+                                                                                           int16_t(script.id)));
     refresh_script_selector();
     return deleted;
 }
@@ -264,12 +289,12 @@ bool delete_script(int32_t id)
 void refresh_script_selector()
 {
     RedrawObjects(selector_object, false);
-    RedrawObjects(list_object, false);
+    check_script_list();
 }
 
-std::optional<ScriptThumbnail> read_script_thumbnail(int32_t id)
+std::optional<ScriptThumbnail> read_script_thumbnail(const StoredScript& script)
 {
-    const std::vector<uint8_t> bytes = stored_thumbnail(id);
+    const std::vector<uint8_t> bytes = stored_thumbnail(script);
     const bool is_old = bytes.size() < thumbnail_header + thumbnail_pixels * 4;
     if (bytes.size() < thumbnail_header + thumbnail_pixels * 2)
         return {};
@@ -284,15 +309,15 @@ std::optional<ScriptThumbnail> read_script_thumbnail(int32_t id)
     return pixels;
 }
 
-void write_blank_thumbnail(int32_t id)
+void write_blank_thumbnail(const StoredScript& script)
 {
-    store_thumbnail(id, ScriptThumbnail(thumbnail_pixels, white));
+    store_thumbnail(script, ScriptThumbnail(thumbnail_pixels, white));
 }
 
-void make_script_thumbnail(int32_t id)
+void make_script_thumbnail(const StoredScript& script)
 {
     canvas* const document = current_document();
-    document ? store_thumbnail(id, thumbnail_of(*document)) : write_blank_thumbnail(id);
+    document ? store_thumbnail(script, thumbnail_of(*document)) : write_blank_thumbnail(script);
 }
 
 void add_missing_thumbnail(const ScriptSession& played_script)
@@ -300,11 +325,11 @@ void add_missing_thumbnail(const ScriptSession& played_script)
     if (played_script.kind != ScriptStorageKind::Library || played_script.content != ScriptContent::Script ||
         !current_document())
         return;
-    const int32_t id = played_script.storage->Id();
-    const std::optional<ScriptThumbnail> present = read_script_thumbnail(id);
+    const StoredScript script = played_script.storage->Stored();
+    const std::optional<ScriptThumbnail> present = read_script_thumbnail(script);
     const auto is_white = [](uint32_t pixel) { return (pixel & white) == white; };
     if (present && !std::ranges::all_of(*present, is_white))
         return;
-    make_script_thumbnail(id);
+    make_script_thumbnail(script);
     refresh_script_selector();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/stored_script.h"
 
 #include <optional>
 #include <string>
@@ -14,23 +15,25 @@ void close_script_library();
 const std::wstring& script_library_path();
 ScriptStorageKind script_storage_kind(); // of the open library, and so of new scripts
 
-// Names have at most 31 characters.
 struct ScriptListItem {
-    int32_t id;
-    std::string name;
-    int32_t size; // bytes
+    StoredScript script;
+    std::string name; // at most 31 characters; empty for a recording that never got one
+    int32_t size;     // bytes
+    uint32_t time;    // of its beginning, as GetDateTime tells it; 0: not known
     bool being_written;
     bool automatic; // recorded without being asked for
 };
-std::vector<ScriptListItem> list_scripts();
-std::optional<int32_t> find_script(const std::string& name);
+std::string script_time_text(uint32_t time); // date and time as the painter reads them
+std::string shown_script_name(const ScriptListItem& script);
+std::vector<ScriptListItem> list_scripts(const ScriptPlace& place = current_script_place());
+std::optional<StoredScript> find_script(const std::string& name, const ScriptPlace& place = current_script_place());
 
-// For reading; null: it is not there. A script that is being written is read up to what was written last.
-std::unique_ptr<ScriptSession> open_script(int32_t id);
+// For reading; null: it is not there. A script that is being written is read as far as it goes now.
+std::unique_ptr<ScriptSession> open_script(const StoredScript& script);
 std::unique_ptr<ScriptSession> open_script_named(const std::string& name);
 
-bool rename_script(int32_t id, const std::string& name);
-bool delete_script(int32_t id); // not while it is being written
+bool rename_script(const StoredScript& script, const std::string& name);
+bool delete_script(const StoredScript& script); // not while it is being written
 
 // Whatever shows scripts looks again.
 void refresh_script_selector();
@@ -38,7 +41,7 @@ void refresh_script_selector();
 // 64 rows of 64 pixels 0x00RRGGBB. The picture lies in the upper left corner, the rest is white.
 inline constexpr int script_thumbnail_side = 64;
 using ScriptThumbnail = std::vector<uint32_t>;
-std::optional<ScriptThumbnail> read_script_thumbnail(int32_t id);
-void write_blank_thumbnail(int32_t id);
-void make_script_thumbnail(int32_t id);                         // of the current document
+std::optional<ScriptThumbnail> read_script_thumbnail(const StoredScript& script);
+void write_blank_thumbnail(const StoredScript& script);
+void make_script_thumbnail(const StoredScript& script);         // of the current document
 void add_missing_thumbnail(const ScriptSession& played_script); // once it has been played

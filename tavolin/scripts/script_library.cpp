@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/scripts/script_storage.h"
 
 #include <filesystem>
@@ -63,8 +64,9 @@ bool read_at(int file, void* bytes, size_t count, off_t offset)
 std::array<uint8_t, entry_size> encode(const ScriptLibrary::Entry& entry)
 {
     std::array<uint8_t, entry_size> record{};
-    record[0] = uint8_t(entry.name.size());
-    std::copy(entry.name.begin(), entry.name.end(), record.begin() + 1);
+    const std::string name = record_bytes(entry.name);
+    record[0] = uint8_t(name.size());
+    std::copy(name.begin(), name.end(), record.begin() + 1);
     FieldWriter fields(record.data() + 32);
     fields.Put(entry.flags, 2);
     fields.Put(entry.in_use, 2);
@@ -75,11 +77,17 @@ std::array<uint8_t, entry_size> encode(const ScriptLibrary::Entry& entry)
     return record;
 }
 
+uint64_t next_serial()
+{
+    static uint64_t last = 0;
+    return ++last;
+}
+
 ScriptLibrary::Entry decode(const uint8_t* record)
 {
     ScriptLibrary::Entry entry;
     const size_t length = std::min<size_t>(record[0], ScriptLibrary::longest_name);
-    entry.name.assign(reinterpret_cast<const char*>(record) + 1, length);
+    entry.name = wide_to_utf8(bytes_to_wide({reinterpret_cast<const char*>(record) + 1, length}));
     FieldReader fields(record + 32);
     entry.flags = uint16_t(fields.Get(2));
     entry.in_use = fields.Get(2) != 0;
@@ -87,6 +95,7 @@ ScriptLibrary::Entry decode(const uint8_t* record)
     entry.size = fields.Get(4);
     entry.first_page = fields.Get(4);
     entry.thumbnail_page = fields.Get(4);
+    entry.serial = next_serial();
     return entry;
 }
 
@@ -101,7 +110,7 @@ class LibraryScript : public ScriptStorage
 {
 public:
     LibraryScript(std::shared_ptr<ScriptLibrary> from, int index, bool is_new)
-        : library(std::move(from)), entry(index), writing(is_new)
+        : library(std::move(from)), entry(index), serial(library->Find(index)->serial), writing(is_new)
     {
         if (!writing)
             LoadPages();
@@ -112,14 +121,6 @@ public:
             LibraryScript::Finish();
     }
 
-    // Reads on while this one writes, and not longer.
-    std::unique_ptr<LibraryScript> Reader()
-    {
-        auto reader = std::make_unique<LibraryScript>(library, entry, false);
-        reader->writer = self;
-        return reader;
-    }
-
     bool Write(std::span<const uint8_t> bytes) override;
     bool Overwrite(std::span<const uint8_t> bytes) override;
     bool Read(std::span<uint8_t> out) override;
@@ -127,7 +128,7 @@ public:
     bool Seek(ScriptPosition target) override;
     bool Finish() override;
     void Discard() override { library->Delete(entry); }
-    int32_t Id() const override { return entry; }
+    StoredScript Stored() const override { return {{library, nullptr}, entry, serial}; }
 
     bool Flush(); // what gathered for the last page
 
@@ -148,9 +149,8 @@ private:
 
     const std::shared_ptr<ScriptLibrary> library;
     const int entry;
+    const uint64_t serial;
     bool writing;
-    const std::shared_ptr<LibraryScript*> self = std::make_shared<LibraryScript*>(this);
-    std::weak_ptr<LibraryScript*> writer; // whom a reader follows
     std::vector<Page> pages;
     ScriptPosition position = 0;
 };
@@ -209,7 +209,7 @@ bool LibraryScript::Write(std::span<const uint8_t> bytes)
 
 bool LibraryScript::Overwrite(std::span<const uint8_t> bytes)
 {
-    for (const uint8_t byte : bytes) {
+    for (const uint8_t& byte : bytes) {
         const size_t index = size_t(position) / ScriptLibrary::page_room;
         const size_t offset = size_t(position) % ScriptLibrary::page_room;
         if (index >= pages.size() || offset >= pages[index].bytes.size())
@@ -225,11 +225,6 @@ bool LibraryScript::Overwrite(std::span<const uint8_t> bytes)
 
 bool LibraryScript::Read(std::span<uint8_t> out)
 {
-    if (Size() - position < ScriptPosition(out.size())) {
-        const std::shared_ptr<LibraryScript*> other = writer.lock();
-        if (other && (*other)->Flush())
-            LoadPages();
-    }
     if (Size() - position < ScriptPosition(out.size())) {
         position = Size();
         return false;
@@ -268,8 +263,7 @@ bool LibraryScript::Finish()
 
 std::shared_ptr<ScriptLibrary>& current_script_library()
 {
-    static std::shared_ptr<ScriptLibrary> library;
-    return library;
+    return current_script_place().library;
 }
 
 std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
@@ -366,12 +360,17 @@ bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
     return true;
 }
 
+bool ScriptLibrary::CanBeNamed(const std::string& name)
+{
+    return record_bytes(name).size() <= longest_name;
+}
+
 bool ScriptLibrary::Rename(int index, const std::string& name)
 {
-    if (!Find(index))
+    if (!Find(index) || !CanBeNamed(name))
         return false;
     Entry entry = *Find(index);
-    entry.name = name.substr(0, longest_name);
+    entry.name = name;
     return UpdateEntry(index, entry);
 }
 
@@ -499,9 +498,10 @@ int ScriptLibrary::FreeSlot()
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
 {
-    const int slot = FreeSlot();
+    const int slot = CanBeNamed(name) ? FreeSlot() : 0;
     Entry entry;
-    entry.name = name.substr(0, longest_name);
+    entry.name = name;
+    entry.serial = next_serial();
     entry.flags = EntryFlags::BeingWritten;
     entry.in_use = true;
     entry.time = GetDateTime(nullptr);
@@ -549,18 +549,9 @@ std::unique_ptr<ScriptStorage> new_library_script()
     return library ? library->WriteNew("") : nullptr;
 }
 
-std::unique_ptr<ScriptStorage> open_library_script(int32_t entry, std::string* name)
-{
-    const std::shared_ptr<ScriptLibrary>& library = current_script_library();
-    if (!library || !library->Find(entry))
-        return nullptr;
-    if (name)
-        *name = library->Find(entry)->name;
-    return library->Read(entry);
-}
-
 std::unique_ptr<ScriptStorage> open_live_library_script(ScriptStorage& written)
 {
     auto* const writer = dynamic_cast<LibraryScript*>(&written);
-    return writer ? writer->Reader() : nullptr;
+    const StoredScript script = written.Stored();
+    return writer && writer->Flush() ? script.place.library->Read(script.id) : nullptr;
 }

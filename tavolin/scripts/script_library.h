@@ -13,7 +13,9 @@ class ScriptStorage;
 class ScriptLibrary : public std::enable_shared_from_this<ScriptLibrary>
 {
 public:
-    static constexpr size_t longest_name = 31;
+    static constexpr size_t longest_name = 31; // bytes in the file; longer names are refused
+    static bool CanBeNamed(const std::string& name);
+
     static constexpr size_t thumbnail_size = 16392;
 
     // A library that is open already is shared. A missing or empty file becomes a new library; null for one that is
@@ -34,6 +36,7 @@ public:
         uint32_t size = 0;
         uint32_t first_page = 0;
         uint32_t thumbnail_page = 0;
+        uint64_t serial = 0; // not in the file: no two entries have had the same
     };
 
     // Entries keep their index until they are deleted.

@@ -29,13 +29,12 @@ enum ListMessage : int16_t { kCannotBeWritten = 24, kNotContiguous = 25 }; // of
 
 // The script that is shown, as it was read.
 struct ShownScript {
-    int32_t id = -1;
-    std::weak_ptr<ScriptLibrary> library;
+    StoredScript script;
     ScriptBytes bytes;
     std::vector<ScriptValueDescriptor> items;
     std::set<ScriptPosition> selected; // commands, by their position
 
-    bool IsOpen() const { return id >= 0; }
+    bool IsOpen() const { return script.place.IsOpen(); }
     bool IsSelected(const ScriptValueDescriptor& item) const
     {
         return item.kind == ScriptValueKind::Command && selected.contains(item.position);
@@ -71,12 +70,12 @@ void list_changed()
     set_ui_state(kScriptClipboardFilled, script_clipboard_filled());
 }
 
-void show_script(int32_t id)
+void show_script(const StoredScript& stored)
 {
-    const std::unique_ptr<ScriptSession> script = open_script(id);
+    const std::unique_ptr<ScriptSession> script = open_script(stored);
     if (!script)
         return;
-    shown() = {id, current_script_library(), all_bytes_of(*script), {}, {}};
+    shown() = {stored, all_bytes_of(*script), {}, {}};
     shown().items = script_scan_values(shown().bytes);
     first_row = 0;
     list_changed();
@@ -85,9 +84,9 @@ void show_script(int32_t id)
 // Nobody reads or writes it at the moment.
 bool can_be_changed()
 {
-    const ShownScript& script = shown();
-    const std::shared_ptr<ScriptLibrary> library = script.library.lock();
-    const ScriptLibrary::Entry* const entry = library ? library->Find(script.id) : nullptr;
+    const StoredScript& script = shown().script;
+    const ScriptLibrary::Entry* const entry =
+        script.Exists() && script.place.library ? script.place.library->Find(script.id) : nullptr;
     if (entry && !(entry->flags & ScriptLibrary::EntryFlags::BeingWritten) && running_playbacks() == 0)
         return true;
     SysBeep(1);
@@ -96,8 +95,8 @@ bool can_be_changed()
 
 void store_changed(ScriptBytes bytes)
 {
-    const std::shared_ptr<ScriptLibrary> library = shown().library.lock();
-    if (!library || !library->Rewrite(shown().id, bytes)) {
+    const StoredScript& script = shown().script;
+    if (!script.Exists() || !script.place.library->Rewrite(script.id, bytes)) {
         message_box_ind_string(kCannotBeWritten);
         return;
     }
@@ -204,7 +203,7 @@ void toggle_row(const ScriptValueDescriptor& item)
     ShownScript& script = shown();
     const ScriptPosition position = item.position;
     const uint16_t word = toggle_opened(script.bytes, position);
-    const std::unique_ptr<ScriptSession> stored = open_script(script.id);
+    const std::unique_ptr<ScriptSession> stored = open_script(script.script);
     if (stored && stored->kind == ScriptStorageKind::Library && session_seek(*stored, position + 2))
         session_overwrite_bytes(*stored, &word, sizeof word, ScriptValueType::Shorts);
     script.items = script_scan_values(script.bytes);
@@ -311,14 +310,28 @@ bool script_clipboard_filled()
 void script_list_open()
 {
     constexpr int16_t open_title = 157;
-    const std::optional<int32_t> id = script_manager_dialog(open_title);
-    if (!id)
+    const std::optional<StoredScript> chosen = script_manager_dialog(open_title);
+    if (!chosen)
         return;
-    show_script(*id);
     const std::vector<ScriptListItem> scripts = list_scripts();
-    const auto script = std::ranges::find(scripts, *id, &ScriptListItem::id);
-    if (script != scripts.end() && !script->being_written && script->name != selected_script())
+    const auto script = std::ranges::find(scripts, *chosen, &ScriptListItem::script);
+    if (script != scripts.end() && !script->being_written && !script->name.empty() && script->name != selected_script())
         select_script_by_name(script->name);
+    show_script(*chosen);
+}
+
+void check_script_list()
+{
+    if (shown().IsOpen() && !shown().script.Exists())
+        shown() = {};
+    list_changed();
+}
+
+void show_selected_script()
+{
+    const std::optional<StoredScript> selected = find_script(selected_script());
+    if (selected && *selected != shown().script)
+        show_script(*selected);
 }
 
 void script_list_close()
@@ -392,8 +405,8 @@ void follow_paused_playback()
     const ScriptPlaybackNode* const node = current_playback();
     if (!node || node->session->kind != ScriptStorageKind::Library)
         return;
-    if (const int32_t id = node->session->storage->Id(); id != shown().id || !shown().IsOpen())
-        show_script(id);
+    if (const StoredScript script = node->session->storage->Stored(); script != shown().script)
+        show_script(script);
     ShownScript& script = shown();
     const ScriptPosition position = session_tell(*node->session);
     const auto next = std::ranges::find_if(script.items, [=](const ScriptValueDescriptor& item) {

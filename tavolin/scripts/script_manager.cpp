@@ -25,7 +25,7 @@ namespace
 {
 
 constexpr int16_t messages = 1, cannot_be_opened = 174;
-constexpr int16_t export_title = 231, import_title = 240, background_name = 533;
+constexpr int16_t export_title = 231, import_title = 240;
 
 std::wstring message_text(int16_t item)
 {
@@ -63,10 +63,15 @@ std::optional<std::string> import_script()
         session_discard(*script);
         return {};
     }
-    if (const std::optional<int32_t> replaced = find_script(*name))
+    const StoredScript added = script->storage->Stored();
+    const std::optional<StoredScript> replaced = find_script(*name);
+    if (!rename_script(added, *name)) {
+        session_discard(*script);
+        return {};
+    }
+    if (replaced)
         delete_script(*replaced);
-    rename_script(script->storage->Id(), *name);
-    write_blank_thumbnail(script->storage->Id());
+    write_blank_thumbnail(added);
     return name;
 }
 
@@ -75,10 +80,11 @@ void export_script(const ScriptListItem& script)
     file_choice choice;
     choice.types = {'TEXT'};
     choice.title = message_text(export_title);
-    choice.name = utf8_to_w(script.name) + L".txt";
+    choice.name = utf8_to_w(shown_script_name(script)) + L".txt";
+    std::ranges::replace(choice.name, L'/', L'-'); // of a date
     if (!choose_file_to_save(choice, text_location()))
         return;
-    if (const std::unique_ptr<ScriptSession> session = open_script(script.id))
+    if (const std::unique_ptr<ScriptSession> session = open_script(script.script))
         script_export_text(*session, script.size, choice.folder + choice.name);
 }
 
@@ -104,10 +110,10 @@ public:
             LDispose(list);
     }
 
-    std::optional<int32_t> Chosen() const
+    std::optional<StoredScript> Chosen() const
     {
         const ScriptListItem* const script = Script();
-        return script ? std::optional(script->id) : std::nullopt;
+        return script ? std::optional(script->script) : std::nullopt;
     }
 
 private:
@@ -138,9 +144,9 @@ private:
         LAddRow(int16_t(scripts.size()), 0, list);
         for (size_t row = 0; row < scripts.size(); ++row) {
             const ScriptListItem& script = scripts[row];
-            const std::string name = script.being_written ? w_to_utf8(message_text(background_name)) : script.name;
+            const std::string name = shown_script_name(script);
             LSetCell(name.data(), int16_t(name.size()), {int16_t(row), 0}, list);
-            if (script.name == chosen)
+            if (script.name == chosen && !chosen.empty())
                 LSetSelect(true, {int16_t(row), 0}, list);
         }
         LAutoScroll(list);
@@ -167,14 +173,14 @@ private:
         const ScriptListItem* const script = Script();
         switch (item) {
         case delete_button:
-            if (script && !delete_script(script->id))
+            if (script && !delete_script(script->script))
                 SysBeep(1);
-            else if (script && script->name == selected_script())
+            else if (script && !script->name.empty() && script->name == selected_script())
                 select_script_by_name({});
             break;
         case info_button:
             if (script)
-                show_script_info(script->id);
+                show_script_info(script->script);
             return Request::GoOn;
         case library_button:
             if (const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Scripts))
@@ -221,7 +227,7 @@ public:
     {
         if (!IsOpen())
             return;
-        const std::string texts[] = {script.name, info.time, info.artist, std::to_string(script.size)};
+        const std::string texts[] = {shown_script_name(script), info.time, info.artist, std::to_string(script.size)};
         for (int16_t i = 0; i < int16_t(std::size(texts)); ++i)
             SetItemText(int16_t(first_text + i), PascalName(texts[i]).text);
     }
@@ -232,7 +238,7 @@ private:
 
 } // namespace
 
-std::optional<int32_t> script_manager_dialog(int16_t title)
+std::optional<StoredScript> script_manager_dialog(int16_t title)
 {
     ScriptManager dialog(title);
     return dialog.RunModal() ? dialog.Chosen() : std::nullopt;
@@ -241,18 +247,18 @@ std::optional<int32_t> script_manager_dialog(int16_t title)
 void play_script_from_manager()
 {
     constexpr int16_t play_title = 158;
-    if (const std::optional<int32_t> script = script_manager_dialog(play_title)) {
+    if (const std::optional<StoredScript> script = script_manager_dialog(play_title)) {
         playback_end(true);
         playback_start(open_script(*script), PlaybackMode::Script);
         show_script_transport();
     }
 }
 
-void show_script_info(int32_t id)
+void show_script_info(const StoredScript& shown)
 {
-    const std::vector<ScriptListItem> scripts = list_scripts();
-    const auto script = std::ranges::find(scripts, id, &ScriptListItem::id);
-    const std::unique_ptr<ScriptSession> session = open_script(id);
+    const std::vector<ScriptListItem> scripts = list_scripts(shown.place);
+    const auto script = std::ranges::find(scripts, shown, &ScriptListItem::script);
+    const std::unique_ptr<ScriptSession> session = open_script(shown);
     const std::optional<RecordingInfo> info = session ? read_recording_info(*session) : std::nullopt;
     if (script == scripts.end() || !info) {
         SysBeep(1);

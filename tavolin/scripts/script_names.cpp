@@ -1,18 +1,20 @@
 #include "tavolin/scripts/script_names.h"
 
 #include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_transport.h"
 
 namespace
 {
 
-bool is_being_played(const std::string& script)
+bool is_being_played(const std::string& script, const ScriptPlace& place)
 {
-    return running_playbacks() > 0 && script == selected_script();
+    return running_playbacks() > 0 && script == selected_script() && place == current_script_place();
 }
 
 // A name that is taken is used only once the painter agrees.
@@ -29,18 +31,23 @@ std::optional<std::string> ask_name(std::string proposed, int16_t dialog, int16_
 
 } // namespace
 
-std::optional<std::string> ask_script_name(const std::string& proposed)
+std::optional<std::string> ask_script_name(const std::string& proposed, const ScriptPlace& place)
 {
     constexpr int16_t script_dialog = 58, replace_script = 83, script_is_played = 583;
     std::string start = proposed;
     for (;;) {
         const std::optional<std::string> name =
-            ask_name(start, script_dialog, replace_script, [](const std::string& taken) {
-                return find_script(taken).has_value() && !is_being_played(taken);
+            ask_name(start, script_dialog, replace_script, [&](const std::string& taken) {
+                return find_script(taken, place).has_value() && !is_being_played(taken, place);
             });
-        if (!name || !is_being_played(*name))
+        if (!name)
             return name;
-        show_alert_message(script_is_played);
+        if (is_being_played(*name, place))
+            show_alert_message(script_is_played);
+        else if (place.library && !ScriptLibrary::CanBeNamed(*name))
+            message_box_by_key("Script Name Too Long");
+        else
+            return name;
         start = *name;
     }
 }

@@ -41,6 +41,24 @@ Playback& playback()
     return state;
 }
 
+int set_aside = 0; // running scripts that wait for one that is played at once
+
+struct Watcher {
+    void (*begins)();
+    void (*ended)(bool had_own_state);
+};
+
+std::vector<Watcher>& watchers()
+{
+    static std::vector<Watcher> all;
+    return all;
+}
+
+bool nothing_plays()
+{
+    return playback().running.empty() && set_aside == 0;
+}
+
 // A document may close while its script plays.
 bool exists(const canvas* document)
 {
@@ -172,6 +190,11 @@ void end_played_undo_group(ScriptPlaybackNode& node)
         end_undo_group_keep(document);
 }
 
+PlaybackWatcher::PlaybackWatcher(void (*begins)(), void (*ended)(bool had_own_state))
+{
+    watchers().push_back({begins, ended});
+}
+
 const RectMapping& playback_mapping(const ScriptCall& call)
 {
     static const RectMapping none;
@@ -182,6 +205,9 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     if (!script)
         return false;
+    if (nothing_plays())
+        for (const Watcher& watcher : watchers())
+            watcher.begins();
     auto node = std::make_unique<ScriptPlaybackNode>();
     node->session = std::move(script);
     node->mode = mode;
@@ -267,6 +293,7 @@ bool playback_end(bool all)
         return true;
     state.busy = true;
     const bool stopped = state.stop_requested;
+    const bool had_own_state = state.running.front()->begins_with_state;
     add_missing_thumbnail(*state.running.back()->session);
     do
         close_newest();
@@ -276,6 +303,9 @@ bool playback_end(bool all)
         set_menu_bar_modal(false);
     }
     state.busy = false;
+    if (nothing_plays())
+        for (const Watcher& watcher : watchers())
+            watcher.ended(had_own_state);
     return !stopped;
 }
 
@@ -283,6 +313,8 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     const ModalMenuBar menus;
     Playback others = std::exchange(playback(), {});
+    const int waiting = int(others.running.size());
+    set_aside += waiting;
     bool good = playback_start(std::move(script), mode);
     clear_user_abort();
     const auto play_next = [] {
@@ -297,5 +329,6 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     }
     good &= playback_end(true);
     playback() = std::move(others);
+    set_aside -= waiting;
     return good;
 }

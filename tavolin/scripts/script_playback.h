@@ -21,7 +21,8 @@ struct ScriptPlaybackNode {
     PlaybackMode mode = PlaybackMode::Script;
     canvas* document = nullptr; // that the script works on
     RectMapping mapping;
-    int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
+    bool begins_with_state = false; // it tells itself what it paints with
+    int16_t script_version = 0;     // of the program that recorded it, newest_script_version for ours; 0: not told
 
     // The movie that it plays onto
     uint32_t last_frame_ticks = 0;
@@ -63,6 +64,15 @@ const ScriptPlaybackNode* current_playback();
 
 // Plays a whole script at once, apart from those that play already. False: it cannot be opened, or was stopped.
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
+
+// Whoever has something of the painter's to keep apart from what scripts do names both steps once, in a static object:
+// they run before the first script begins, and after the last of those that started each other has ended. Scripts that
+// brought their own state leave the painter's as it was; others are played to change it.
+class PlaybackWatcher
+{
+public:
+    PlaybackWatcher(void (*begins)(), void (*ended)(bool had_own_state));
+};
 
 // Ends the newest playback, or all; not from inside a record, which asks for a stop instead. False: a stop was asked
 // for.

@@ -1,16 +1,19 @@
 #include "tavolin/scripts/script_session.h"
 
+#include "nxcore/strings/characters.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/materials/look_library.h"
+#include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_values.h"
 
 namespace
 {
 
-int16_t script_file = -1;
+constexpr size_t longest_text = 255;
 
 std::vector<ScriptSession*>& open_for_writing()
 {
@@ -18,11 +21,16 @@ std::vector<ScriptSession*>& open_for_writing()
     return sessions;
 }
 
+ResourceScriptStorage::Place script_place_in(const std::shared_ptr<ScriptResourceFile>& file)
+{
+    return {file ? file->Number() : int16_t(-1), 'RECS', 'RECC', file};
+}
+
 ResourceScriptStorage::Place resource_place(ScriptContent content)
 {
-    if (content == ScriptContent::Script)
-        return {script_file, 'RECS', 'RECC'};
-    return {look_library_refnum(), 'BLKS', 'BLKC'};
+    if (content == ScriptContent::Look)
+        return {look_library_refnum(), 'BLKS', 'BLKC'};
+    return script_place_in(current_script_place().file);
 }
 
 int16_t next_script_id(const ResourceScriptStorage::Place& place, ScriptContent content)
@@ -101,16 +109,6 @@ ScriptRead get_older_header(ScriptSession& session, ScriptRecordHeader& header)
 
 } // namespace
 
-int16_t script_resource_file()
-{
-    return script_file;
-}
-
-void set_script_resource_file(int16_t file)
-{
-    script_file = file;
-}
-
 const std::vector<ScriptSession*>& writing_sessions()
 {
     return open_for_writing();
@@ -124,10 +122,6 @@ ScriptSession::ScriptSession(ScriptStorageKind storage_kind, std::unique_ptr<Scr
 ScriptSession::~ScriptSession()
 {
     std::erase(open_for_writing(), this);
-    for (ScriptSession* other : open_for_writing()) {
-        if (other->reader == this)
-            other->reader = nullptr;
-    }
 }
 
 std::unique_ptr<ScriptSession> session_create(ScriptStorageKind kind, ScriptContent content)
@@ -142,34 +136,43 @@ std::unique_ptr<ScriptSession> session_create(ScriptStorageKind kind, ScriptCont
     return session;
 }
 
-std::unique_ptr<ScriptSession> session_open(ScriptStorageKind kind, int32_t id, ScriptContent content,
-                                            std::string* name)
+namespace
 {
-    std::unique_ptr<ScriptStorage> storage;
-    bool older_layout = false;
-    if (kind == ScriptStorageKind::Library) {
-        storage = open_library_script(id, name);
-    } else if (kind == ScriptStorageKind::Resources) {
-        auto resources = ResourceScriptStorage::Open(resource_place(content), int16_t(id), name);
-        older_layout = resources && has_older_layout(resources->CurrentPage());
-        storage = std::move(resources);
-    }
+
+std::unique_ptr<ScriptSession> open_resources(const ResourceScriptStorage::Place& place, int16_t id)
+{
+    auto storage = ResourceScriptStorage::Open(place, id);
     if (!storage)
         return nullptr;
-    auto session = std::make_unique<ScriptSession>(kind, std::move(storage));
-    session->content = content;
+    const bool older_layout = has_older_layout(storage->CurrentPage());
+    auto session = std::make_unique<ScriptSession>(ScriptStorageKind::Resources, std::move(storage));
     session->older_layout = older_layout;
     return session;
 }
 
-std::unique_ptr<ScriptSession> session_open_live(ScriptSession& background)
+} // namespace
+
+std::unique_ptr<ScriptSession> session_open(const StoredScript& script)
 {
-    std::unique_ptr<ScriptStorage> storage = open_live_library_script(*background.storage);
-    if (!storage)
+    if (!script.Exists())
         return nullptr;
-    auto session = std::make_unique<ScriptSession>(background.kind, std::move(storage));
-    background.reader = session.get();
+    if (!script.place.library)
+        return open_resources(script_place_in(script.place.file), int16_t(script.id));
+    return std::make_unique<ScriptSession>(ScriptStorageKind::Library, script.place.library->Read(script.id));
+}
+
+std::unique_ptr<ScriptSession> session_open_look(int16_t id)
+{
+    std::unique_ptr<ScriptSession> session = open_resources(resource_place(ScriptContent::Look), id);
+    if (session)
+        session->content = ScriptContent::Look;
     return session;
+}
+
+std::unique_ptr<ScriptSession> session_open_live(ScriptSession& written)
+{
+    std::unique_ptr<ScriptStorage> storage = open_live_library_script(*written.storage);
+    return storage ? std::make_unique<ScriptSession>(written.kind, std::move(storage)) : nullptr;
 }
 
 std::unique_ptr<ScriptSession> session_reopen(const ScriptSession& written)
@@ -233,14 +236,15 @@ void session_put_control_short(ScriptSession& session, uint16_t control, int16_t
 
 int32_t pstring_size(const std::string& text)
 {
-    return (int32_t(std::min<size_t>(text.size(), 255)) + 2) & ~1;
+    return (int32_t(cut_to_bytes(text, longest_text).size()) + 2) & ~1;
 }
 
 void session_put_text(ScriptSession& session, const std::string& text)
 {
+    const std::string_view written = cut_to_bytes(text, longest_text);
     std::vector<uint8_t> stored(size_t(pstring_size(text)));
-    stored[0] = uint8_t(std::min<size_t>(text.size(), 255));
-    std::copy_n(text.begin(), stored[0], stored.begin() + 1);
+    stored[0] = uint8_t(written.size());
+    std::copy(written.begin(), written.end(), stored.begin() + 1);
     session_put_bytes(session, stored.data(), int32_t(stored.size()), ScriptValueType::Bytes);
 }
 
@@ -331,7 +335,7 @@ bool session_get_text(ScriptSession& session, std::string& text)
     if (session.on_read)
         session.on_read({start, stored.data(), int32_t(stored.size()) + 1, ScriptValueType::Bytes, true});
     stored.resize(length);
-    text = std::move(stored);
+    text = wide_to_utf8(bytes_to_wide(stored)); // older programs wrote one byte a letter
     return true;
 }
 

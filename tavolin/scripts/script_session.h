@@ -37,6 +37,7 @@ enum class ScriptStorageKind : int16_t { Resources = 0, Library = 1, Memory = 2 
 enum class ScriptContent : int16_t { Script = 1, Look = 2 };
 
 class ScriptStorage;
+struct StoredScript;
 using ScriptPosition = int64_t;
 
 struct ScriptSession {
@@ -52,7 +53,6 @@ struct ScriptSession {
     const ScriptStorageKind kind;
 
     std::unique_ptr<ScriptStorage> storage;
-    ScriptSession* reader = nullptr; // reads this session while it is still written
 
     // Hears of every value that is read, and where it stands.
     struct ReadValue {
@@ -68,15 +68,11 @@ struct ScriptSession {
 // Null when there is no room for a new script, or no scripts library is open.
 std::unique_ptr<ScriptSession> session_create(ScriptStorageKind kind, ScriptContent content);
 
-// The resource file of scripts that are kept as resources; -1 when none is open.
-int16_t script_resource_file();
-void set_script_resource_file(int16_t file);
-
-// Opens a script for reading. `id` names a resource, or an entry of the scripts library.
-std::unique_ptr<ScriptSession> session_open(ScriptStorageKind kind, int32_t id, ScriptContent content,
-                                            std::string* name = nullptr);
-// Reads the background session while it goes on.
-std::unique_ptr<ScriptSession> session_open_live(ScriptSession& background);
+// Opens a script for reading; null: it is gone.
+std::unique_ptr<ScriptSession> session_open(const StoredScript& script);
+std::unique_ptr<ScriptSession> session_open_look(int16_t id); // of the open library of looks
+// Reads what a session has written so far, while it goes on: whoever plays it adds to it.
+std::unique_ptr<ScriptSession> session_open_live(ScriptSession& written);
 // Reads what a finished memory session holds.
 std::unique_ptr<ScriptSession> session_reopen(const ScriptSession& written);
 

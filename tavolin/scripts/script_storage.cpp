@@ -3,6 +3,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/scripts/script_library.h"
 
 bool ScriptStorage::Skip(int32_t count)
 {
@@ -49,17 +50,12 @@ ResourceScriptStorage::ResourceScriptStorage(const Place& where, int16_t first_n
     page.reserve(page_size);
 }
 
-std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& place, int16_t id, std::string* name)
+std::unique_ptr<ResourceScriptStorage> ResourceScriptStorage::Open(const Place& place, int16_t id)
 {
     const ResFileScope current(place.file);
     const Handle resource = Get1Resource(place.first_type, id);
     if (!resource)
         return nullptr;
-    if (name) {
-        uint8_t text[256] = {};
-        GetResInfo(resource, nullptr, nullptr, text);
-        name->assign(reinterpret_cast<const char*>(text + 1), text[0]);
-    }
     std::unique_ptr<ResourceScriptStorage> storage(new ResourceScriptStorage(place));
     storage->first_id = id;
     if (!storage->LoadPage(id))
@@ -168,4 +164,27 @@ void ResourceScriptStorage::Discard()
     for (int id = first_id; id < page_id; ++id)
         delete_resource(Get1Resource(TypeOf(id), int16_t(id)));
     UpdateResFile(place.file);
+}
+
+ScriptResourceFile::~ScriptResourceFile()
+{
+    CloseResFile(number);
+}
+
+ScriptPlace& current_script_place()
+{
+    static ScriptPlace place;
+    return place;
+}
+
+bool StoredScript::Exists() const
+{
+    if (place.library) {
+        const ScriptLibrary::Entry* const entry = place.library->Find(id);
+        return entry && entry->serial == serial;
+    }
+    if (!place.file)
+        return false;
+    const ResFileScope current(place.file->Number());
+    return Get1Resource('RECS', int16_t(id)) != nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/stored_script.h"
 
 #include <span>
 
@@ -23,7 +24,8 @@ public:
     virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
 
-    virtual int32_t Id() const { return -1; } // of the script in its library
+    virtual StoredScript Stored() const { return {}; } // the script that it is for others
+    int32_t Id() const { return Stored().id; }
 
     static constexpr int32_t page_size = 65536;
 };
@@ -60,15 +62,16 @@ public:
         int16_t file = -1;
         OSType first_type = 0;
         OSType page_type = 0;
+        std::shared_ptr<ScriptResourceFile> kept_open = nullptr;
     };
 
     // A new script behind those that the file holds.
     ResourceScriptStorage(const Place& place, int16_t first_new_id);
 
     // An existing one; null when it is missing.
-    static std::unique_ptr<ResourceScriptStorage> Open(const Place& place, int16_t id, std::string* name);
+    static std::unique_ptr<ResourceScriptStorage> Open(const Place& place, int16_t id);
 
-    int32_t Id() const override { return first_id; }
+    StoredScript Stored() const override { return {{nullptr, place.kept_open}, first_id, 0}; }
     std::span<const uint8_t> CurrentPage() const { return page; }
 
     bool Write(std::span<const uint8_t> added) override;
@@ -93,8 +96,7 @@ private:
     size_t offset = 0;
 };
 
-// Entries of the open scripts library; null when there is none, or no room.
+// An entry of the open scripts library; null when there is none, or no room.
 std::unique_ptr<ScriptStorage> new_library_script();
-std::unique_ptr<ScriptStorage> open_library_script(int32_t entry, std::string* name);
-// Reads an entry that is still written.
+// Reads an entry that is still written, as far as it goes now.
 std::unique_ptr<ScriptStorage> open_live_library_script(ScriptStorage& written);

@@ -101,6 +101,7 @@ void select_script_by_name(const std::string& name)
     playback_end(true);
     selection() = name;
     refresh_script_selector();
+    show_selected_script();
     show_script_transport();
 }
 
@@ -170,7 +171,7 @@ void play_script_by_key()
         if (name.size() < 2 || name[name.size() - 2] != '\\' || !same(name.back(), key))
             continue;
         playback_end(true);
-        playback_start(open_script(script.id), PlaybackMode::Script);
+        playback_start(open_script(script.script), PlaybackMode::Script);
         show_script_transport();
         return;
     }

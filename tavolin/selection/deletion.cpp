@@ -115,16 +115,6 @@ bool erase_selected_pixels(canvas& document, uint16_t opcode)
     return picture_has_selection(&document) && erase_pixels(document, opcode);
 }
 
-// In the step that erased what was selected.
-void end_selection(canvas& document)
-{
-    if (!picture_has_selection(&document))
-        return;
-    const ScriptRecordingPause pause;
-    undo_entry_save_selection(&document);
-    clear_selection(&document);
-}
-
 void show_erased(canvas& document)
 {
     finish_undo_step();

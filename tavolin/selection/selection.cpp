@@ -9,6 +9,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/undo/undo_recorders.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -91,6 +92,15 @@ bool ended_selection_stands(const canvas& document)
 bool selection_can_return(const canvas& document)
 {
     return document.removed_selection || ended_selection_stands(document);
+}
+
+void end_selection(canvas& document)
+{
+    if (!picture_has_selection(&document))
+        return;
+    const ScriptRecordingPause pause;
+    undo_entry_save_selection(&document);
+    clear_selection(&document);
 }
 
 void update_selection_origin_readout(bool redraw)

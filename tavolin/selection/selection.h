@@ -3,6 +3,7 @@
 #include "bristlon/host/picture_database.h"
 #include "nxcore/lists/list_link.h"
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include <memory>
 
@@ -32,14 +33,11 @@ operation_target get_operation_target(picture* document, bool keep_floaters = fa
 
 // Ends the selection. Its mask and paths stay, so that it can come back.
 void clear_selection(picture* document);
+void end_selection(canvas& document); // as a part of the open undo step, and of the command that made it
 
 // Whether there is something to bring back: a selection that ended, or else the last one that was removed.
 bool ended_selection_stands(const canvas& document);
 bool selection_can_return(const canvas& document);
-
-// Readouts of the tools: the selection's corner, and that of the selected layers.
-void update_selection_origin_readout(bool redraw);
-void update_layer_position_readout(bool redraw);
 
 // A removed selection that can be brought back.
 struct saved_selection {

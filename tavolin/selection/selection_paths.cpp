@@ -1,10 +1,12 @@
 #include "tavolin/selection/selection_paths.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/path_records.h"
@@ -70,6 +72,20 @@ bool convert_command(const ScriptCall& call)
 
 const ScriptCommands commands = {convert_command};
 
+// Lines and points enclose no pixel.
+bool selects_a_pixel(const canvas& document)
+{
+    constexpr uint32_t unselected = 0xFF;
+    const Rect area = common_rect(document.mask_bounds, document.Whole());
+    std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0)));
+    for (int v = area.top; v < area.bottom; ++v) {
+        document.pixels->pb_get(v, area.left, rect_width(area), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel >> 24 != unselected; }))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
@@ -99,6 +115,10 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
     } else {
         list_append(&document->friskets, path.release());
         show_path_selection(document);
+    }
+    if (!selects_a_pixel(*document)) {
+        const ScriptRecordingPause pause; // whoever plays the path ends it, too
+        clear_selection(document);
     }
     finish_undo_step();
     mark_document_modified(document, true);

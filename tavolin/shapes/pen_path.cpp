@@ -4,6 +4,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -86,6 +87,7 @@ public:
             refresh_shape(m_path);
             ShapeEdit edit(m_document, pen_opcode);
             edit.Add(m_path, *m_document.members.prev);
+            end_selection(m_document);
         } else {
             OutlineDrag::End();
         }

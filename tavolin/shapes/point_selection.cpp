@@ -86,6 +86,8 @@ std::vector<selected_point> selected_points(canvas& document)
 {
     std::vector<selected_point> found;
     for_each_shape_in(document, [&](shape& layer) {
+        if (layer.flags & cruiser_flag::locked)
+            return;
         for_each_outline(layer, [&](shape& outline) {
             for (int i = 0; i < int(outline.points.size()); ++i)
                 if (outline.points[size_t(i)].flags & point_flag::selected)
@@ -113,7 +115,8 @@ std::vector<shape*> selected_shapes(canvas& document)
 
 bool has_selected_point(const shape& layer)
 {
-    return any_point(layer, [](const shape_point& point) { return point.flags & point_flag::selected; });
+    return !(layer.flags & cruiser_flag::locked) &&
+           any_point(layer, [](const shape_point& point) { return point.flags & point_flag::selected; });
 }
 
 bool has_point_selection(const shape& layer)
@@ -134,6 +137,33 @@ void select_all_points(canvas& document, cruiser& object)
 void deselect_all_points(canvas& document)
 {
     set_selection(document, document, 0);
+}
+
+namespace
+{
+
+void deselect_points_of_others_in(canvas& document, cruiser_group& holder, bool selected)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        const bool is_selected = selected || member.selected;
+        if (is_container(member))
+            deselect_points_of_others_in(document, static_cast<cruiser_group&>(member), is_selected);
+        else if (member.type == CruiserType::Shape && !is_selected && has_point_selection(static_cast<shape&>(member)))
+            set_selection(document, member, 0);
+    }
+}
+
+} // namespace
+
+void deselect_points_of_others(canvas& document)
+{
+    deselect_points_of_others_in(document, document, false);
+}
+
+void select_points_with_layer(canvas& document, cruiser& chosen)
+{
+    if (chosen.selected && is_shape_tool(current_tool_kind()))
+        select_all_points(document, chosen);
 }
 
 void pick_point(shape& outline, int index, bool toggle)

@@ -16,16 +16,21 @@ struct selected_point {
     shape* outline; // the layer itself, or a hole in it
     int index;
 };
-std::vector<selected_point> selected_points(canvas& document);
-std::vector<shape*> selected_shapes(canvas& document); // by their layers; groups give their members
+std::vector<selected_point> selected_points(canvas& document); // of locked layers none
+std::vector<shape*> selected_shapes(canvas& document);         // by their layers; groups give their members
 
-bool has_selected_point(const shape& layer);
+bool has_selected_point(const shape& layer);  // that may be changed
 bool has_point_selection(const shape& layer); // a point or a segment
 bool all_points_selected(const shape& layer);
 
 // Shapes and groups of them, with their holes.
 void select_all_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
+
+// Points are selected with their layers. Whoever selects other layers calls the first; the second also when the painter
+// chose a layer by its row: with a shape tool in hand all its points come along.
+void deselect_points_of_others(canvas& document);
+void select_points_with_layer(canvas& document, cruiser& chosen);
 
 // With Shift a click takes back what was selected before.
 void pick_point(shape& outline, int index, bool toggle);

@@ -127,7 +127,6 @@ bool continue_path(canvas& document, shape& made)
 
 void add_curve(canvas& document, shape& made)
 {
-    clear_selection(&document);
     clear_current_layer(&document, false);
     deselect_all_points(document);
     made.points.back().flags |= point_flag::selected;

@@ -6,6 +6,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -92,6 +93,7 @@ void add_shape_layer(canvas& document, shape& made, uint16_t undo_name)
     prepare_undo_layers(int16_t(undo_name), &document);
     list_append(&document.members, &made);
     undo_entry_add_object(&made);
+    end_selection(document);
     select_layer(&document, &made, true, false, false);
     mark_document_modified(&document, true);
     note_layer_changed(&document, &made);

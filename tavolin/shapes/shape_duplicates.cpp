@@ -185,7 +185,7 @@ void duplicate_shapes(canvas& document)
             if (!copy)
                 break;
             map_shapes(*copy, transform);
-            original->selected = false;
+            original->selected = copy->selected = false; // the copies are selected below
             edit.Add(*copy, *original);
             copies.push_back(copy);
         }

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_record.h"
 
+#include "nxcore/strings/characters.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/shape.h"
 
@@ -31,15 +32,6 @@ void add_text(big_endian_writer& out, const std::string& text, size_t room)
     out.Add(uint8_t(text.size()));
     for (size_t i = 0; i + 1 < room; i++)
         out.Add(uint8_t(i < text.size() ? text[i] : 0));
-}
-
-// Its beginning, without half a character at the end.
-std::string cut_text(const std::string& text, size_t longest)
-{
-    size_t length = std::min(text.size(), longest);
-    while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80)
-        length--;
-    return text.substr(0, length);
 }
 
 template <class Bytes>
@@ -181,7 +173,7 @@ void write_without_children(const shape& object, std::ostream& stream)
     write_bytes(stream, write_shape_attributes(object));
     big_endian_writer out;
     add_points(out, object);
-    const std::string link = cut_text(object.link_url, longest_link);
+    const std::string link(cut_to_bytes(object.link_url.GetUTF8(), longest_link));
     out.Add(uint16_t(link.empty() ? 0 : link.size() + 1));
     if (!link.empty())
         add_text(out, link, (link.size() + 2) & ~size_t(1));
@@ -235,7 +227,7 @@ std::vector<uint8_t> write_shape_attributes(const shape& object)
     out.Add(object.bounds.bottom);
     out.Add(object.bounds.right);
     out.Add(object.flags);
-    add_text(out, cut_text(object.name, longest_name), name_room);
+    add_text(out, std::string(cut_to_bytes(object.name.GetUTF8(), longest_name)), name_room);
     out.Add(object.render_mode);
     out.Add(object.cap_and_join);
     out.Add(object.spare);

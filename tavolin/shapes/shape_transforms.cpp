@@ -94,11 +94,18 @@ TNxPoint opposite_of(int handle, const TNxRect& box)
                         : middle(box.top, box.bottom)};
 }
 
+std::vector<shape*> free_shapes(canvas& document)
+{
+    std::vector<shape*> shapes = selected_shapes(document);
+    std::erase_if(shapes, [](const shape* object) { return object->flags & cruiser_flag::locked; });
+    return shapes;
+}
+
 class TransformDrag : public OutlineDrag
 {
 protected:
     TransformDrag(canvas& document, TNxPoint start, uint16_t undo_name)
-        : OutlineDrag(document, start, undo_name), m_shapes(selected_shapes(document)), m_box(extent_of(m_shapes))
+        : OutlineDrag(document, start, undo_name), m_shapes(free_shapes(document)), m_box(extent_of(m_shapes))
     {
         for (shape* const object : m_shapes)
             Keep(*object);

@@ -83,7 +83,7 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
 bool replace_text(text_cruiser& text, owned_cruiser<cruiser> made)
 {
     canvas& document = *text.text->document;
-    if (text.layer_mask && !copy_layer_mask(&text, made.get(), document.bounds))
+    if (text.layer_mask && !take_mask(document, text, *made))
         return false;
     made->flags |= text.flags & (cruiser_flag::hidden | cruiser_flag::locked);
     made->link_url = text.link_url;

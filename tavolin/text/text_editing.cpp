@@ -13,6 +13,11 @@ namespace
 
 constexpr int16_t missing_letter_message = 4;
 
+bool is_locked(const text_cruiser& layer)
+{
+    return layer.flags & cruiser_flag::locked;
+}
+
 // What stands at the caret gives way to new letters; either may be none. The step is open.
 void replace_letters(text_cruiser& layer, size_t start, size_t end, const std::wstring& letters)
 {
@@ -64,7 +69,7 @@ bool delete_text_backward(text_cruiser& layer)
 void paste_text_string(text_cruiser& layer, const std::wstring& string)
 {
     const std::wstring letters = letters_of(string);
-    if (letters.empty())
+    if (letters.empty() || is_locked(layer))
         return;
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     replace_selection(layer, letters, TextOpcode::Paste);
@@ -74,7 +79,7 @@ void paste_text_string(text_cruiser& layer, const std::wstring& string)
 void clear_text(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (selection.IsCaret())
+    if (selection.IsCaret() || is_locked(layer))
         return;
     replace_selection(layer, {}, TextOpcode::Clear);
     record_text_range(TextOpcode::Clear, selection);
@@ -83,7 +88,7 @@ void clear_text(text_cruiser& layer)
 void cut_text(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (selection.IsCaret())
+    if (selection.IsCaret() || is_locked(layer))
         return;
     copy_text(layer);
     replace_selection(layer, {}, TextOpcode::Cut);

@@ -87,7 +87,8 @@ text_style style_of_new_texts()
 void change_text_style(const TextStyleEdit& edit, ChangeStage stage)
 {
     edit(tool().style);
-    if (text_cruiser* const layer = current_text_layer(current_document())) {
+    text_cruiser* const layer = current_text_layer(current_document());
+    if (layer && !(layer->flags & cruiser_flag::locked)) {
         text_style wanted = layer->text->style;
         edit(wanted);
         change_layer_style(*layer, wanted, stage);

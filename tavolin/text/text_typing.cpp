@@ -27,12 +27,27 @@ text_cruiser* edited_layer(canvas* document)
     return layer && layer->selected ? layer : nullptr;
 }
 
+// Letters of a locked text can be selected and copied.
+text_cruiser* changed_layer(canvas* document)
+{
+    text_cruiser* const layer = edited_layer(document);
+    return layer && !(layer->flags & cruiser_flag::locked) ? layer : nullptr;
+}
+
+// Commands pressed while letters are drawn stay commands.
+bool is_typed(const EventRecord& event)
+{
+    const uint32_t character = event.message & 0xFF;
+    return !(event.modifiers & (cmdKey | controlKey)) && character != kFunctionKeyCharacter &&
+           character != kEnterCharacter && character != kEscapeCharacter;
+}
+
 bool is_arrow(uint32_t character)
 {
     return character >= uint32_t(ArrowKey::Left) && character <= uint32_t(ArrowKey::Down);
 }
 
-void apply_key(canvas* document, const EventRecord& event, bool shift)
+void apply_key(canvas* document, const EventRecord& event)
 {
     const uint32_t key = event.message & 0xFF;
     if (key == kEnterCharacter || key == kReturnCharacter)
@@ -41,7 +56,7 @@ void apply_key(canvas* document, const EventRecord& event, bool shift)
         text_layer_delete(document);
     else if (!is_arrow(key))
         text_layer_insert(document, wchar_t(event.message >> 16));
-    else if (shift)
+    else if (event.modifiers & shiftKey)
         text_layer_extend_selection(document, ArrowKey(key));
     else
         text_layer_move_caret(document, ArrowKey(key));
@@ -76,7 +91,7 @@ void text_layer_edited(text_cruiser& layer)
 
 void text_layer_insert(canvas* document, wchar_t character)
 {
-    text_cruiser* const layer = edited_layer(document);
+    text_cruiser* const layer = changed_layer(document);
     if (!layer || (character < L' ' && character != line_break))
         return;
     type_into_text(*layer, character);
@@ -90,7 +105,7 @@ void text_layer_line_break(canvas* document)
 
 void text_layer_delete(canvas* document)
 {
-    text_cruiser* const layer = edited_layer(document);
+    text_cruiser* const layer = changed_layer(document);
     if (layer && delete_text_backward(*layer))
         text_layer_edited(*layer);
 }
@@ -129,15 +144,13 @@ void text_layer_extend_selection(canvas* document, ArrowKey arrow)
 
 bool text_key_down(const EventRecord& event)
 {
-    const uint32_t first = event.message & 0xFF;
     canvas* const document = current_document();
-    if (current_tool_kind() != ToolKind::Text || !edited_layer(document) || event.modifiers & (cmdKey | controlKey) ||
-        first == kFunctionKeyCharacter || first == kEnterCharacter || first == kEscapeCharacter)
+    if (current_tool_kind() != ToolKind::Text || !edited_layer(document) || !is_typed(event))
         return false;
-    const bool shift = event.modifiers & shiftKey;
+    constexpr uint16_t keys = keyDownMask | autoKeyMask;
     EventRecord next = event;
     do
-        apply_key(document, next, shift);
-    while (edited_layer(document) && GetNextEvent(keyDownMask | autoKeyMask, &next));
+        apply_key(document, next);
+    while (edited_layer(document) && OSEventAvail(keys, &next) && is_typed(next) && GetNextEvent(keys, &next));
     return true;
 }

@@ -11,6 +11,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
@@ -84,6 +85,7 @@ void undo_stack_entry::ShowChange()
         if (auto* changed_layer = dynamic_cast<layer*>(target))
             layer_content_bounds(changed_layer, false);
     }
+    deselect_points_of_others(*document);
     update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
     mark_document_modified(document, true);

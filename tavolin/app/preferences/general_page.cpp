@@ -51,6 +51,7 @@ public:
         for (int16_t item = kFirstCloneOption; item <= kCloneColour; ++item)
             SetControlValue(item, preferences.quick_clone >> (item - kFirstCloneOption) & 1);
         EnableControl(kCloneColour, !GetControlValue(kCloner));
+        SetControlValue(kKeepBackup, preferences.keep_backup);
     }
 
 private:
@@ -66,7 +67,8 @@ private:
         kFirstCloneOption = 13, // in the order of their bits
         kCloner = 15,
         kCloneColour = 16,
-        kIncrement = 18
+        kIncrement = 18,
+        kKeepBackup = 19,
     };
     static constexpr int16_t dialog_id = 232, cursors_menu = 191;
 
@@ -88,6 +90,7 @@ private:
             break;
         case kScrollBars:
         case kClosePopups:
+        case kKeepBackup:
             SetControlValue(item, !GetControlValue(item));
             break;
         case kUndoSteps:
@@ -113,6 +116,7 @@ private:
         m_preferences.cursor = BrushCursorChoice(m_cursor - 1);
         m_preferences.scroll_bars = GetControlValue(kScrollBars);
         m_preferences.close_popups = GetControlValue(kClosePopups);
+        m_preferences.keep_backup = GetControlValue(kKeepBackup);
         m_preferences.undo_steps = int16_t((m_undo_steps + one / 2) / one);
         m_preferences.memory_percent = int16_t((m_memory + one / 2) / one);
         m_preferences.quick_clone = 0;

@@ -2,6 +2,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/io/document_saving.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/views/brush_cursor.h"
 #include "tavolin/views/brush_ghost.h"
@@ -48,6 +49,7 @@ GeneralPreferences general_preferences()
     return {BrushCursorChoice(value_of<int16_t>(cursor_name, 0)),
             value_of(scroll_bars_name, true),
             popup_option_on(),
+            backup_on_save(),
             undo_max_level(),
             int16_t(memory_percent()),
             preference_record().Get<uint8_t>(preference_field::clone_options),
@@ -60,6 +62,7 @@ void apply_general_preferences(const GeneralPreferences& preferences)
     set_source_value(scroll_bars_name, preferences.scroll_bars);
     set_source_value(size_increment_name, preferences.size_increment);
     set_popup_option(preferences.close_popups);
+    set_backup_on_save(preferences.keep_backup);
     set_undo_max_level(preferences.undo_steps);
     save_undo_max_level();
     set_memory_percent(preferences.memory_percent);

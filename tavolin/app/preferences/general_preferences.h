@@ -12,6 +12,7 @@ struct GeneralPreferences {
     BrushCursorChoice cursor = BrushCursorChoice::Outline;
     bool scroll_bars = true;  // beside pictures
     bool close_popups = true; // when the pointer leaves them
+    bool keep_backup = false; // of the file that is saved over
     int16_t undo_steps = 0;
     int16_t memory_percent = 0; // that pictures may take
     uint8_t quick_clone = 0;    // bits: clears the picture, tracing paper, cloner, clone colour

@@ -1,4 +1,5 @@
 #include "tavolin/app/recovery/recovery_folder.h"
+#include "nxcore/strings/characters.h"
 
 #include <algorithm>
 #include <ctime>
@@ -136,10 +137,7 @@ std::vector<fs::path> collect_lost_copies(const fs::path& parent, const fs::path
 
 fs::path copy_name(int number, const std::string& document_name)
 {
-    size_t length = std::min(document_name.size(), longest_name);
-    while (length < document_name.size() && (document_name[length] & 0xC0) == 0x80)
-        --length; // inside a character
-    std::string name = document_name.substr(0, length);
+    std::string name(cut_to_bytes(document_name, longest_name));
     std::ranges::replace(name, '/', '-');
     return std::to_string(number) + " " + name + copy_extension;
 }

@@ -1,4 +1,5 @@
 #include "tavolin/base/toolbox/code_page.h"
+#include "platform/toolbox/text.h"
 
 #include <cerrno>
 #include <iconv.h>
@@ -40,4 +41,27 @@ std::string utf8_to_code_page(std::string_view text)
 std::string code_page_to_utf8(std::string_view text)
 {
     return converted("WINDOWS-1252", "UTF-8", text, "");
+}
+
+bool is_utf8(std::string_view text)
+{
+    return converted("UTF-8", "UTF-8", text, "") == text;
+}
+
+std::string code_page_or_utf8(std::string_view text)
+{
+    return is_utf8(text) ? std::string(text) : code_page_to_utf8(text);
+}
+
+std::string record_bytes(const std::string& name)
+{
+    const std::wstring letters = utf8_to_wide(name);
+    std::string bytes;
+    for (const wchar_t letter : letters) {
+        const std::optional<uint8_t> byte = mac_roman_byte(char32_t(letter));
+        if (!byte)
+            return name;
+        bytes += char(*byte);
+    }
+    return bytes_to_wide(bytes) == letters ? bytes : name;
 }

@@ -7,3 +7,11 @@
 // "?"; bytes that it lacks are left out.
 std::string utf8_to_code_page(std::string_view text);
 std::string code_page_to_utf8(std::string_view text);
+
+// Texts in files that were written either way: what is valid UTF-8 is read as such.
+bool is_utf8(std::string_view text);
+std::string code_page_or_utf8(std::string_view text);
+
+// A name for a field of a record: a byte a letter where the Macintosh character set has them all, else UTF-8.
+// `bytes_to_wide` reads both.
+std::string record_bytes(const std::string& name);

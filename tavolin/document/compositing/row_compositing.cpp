@@ -54,7 +54,6 @@ public:
 
     void CompositeWithMembers(const cruiser& item, bool own_mask, bool into_dye)
     {
-        is_flattening_ = true;
         into_dye_ = into_dye;
         if (item.type != CruiserType::Group)
             CompositeItem(item, own_mask);
@@ -157,10 +156,10 @@ private:
         const CombineProc combine = RIP_instance().GetFloatCombineProc();
         if (!run_.vertical) {
             SetCoordinates(from, part.start, 0);
-            if (options.keep_transparency && is_flattening_)
+            if (options.keep_transparency)
                 before_.assign(out_ + part.start, out_ + part.start + part.count);
             combine(out_ + part.start, pixels, part.count);
-            if (options.keep_transparency && is_flattening_)
+            if (options.keep_transparency)
                 KeepColours(static_cast<const layer&>(from), pixels, out_ + part.start);
             return;
         }
@@ -180,7 +179,7 @@ private:
         lay_dye_on_clear(out_ + part.start, pixels, part.count);
     }
 
-    // What stays for good must not lose a level each time that it is laid down: where nothing shines through, or
+    // A picture must not lose a level each time that it is laid down, or saved: where nothing shines through, or
     // nothing was, the colour is that of the layer.
     void KeepColours(const layer& from, const uint32_t* pixels, uint32_t* out) const
     {
@@ -208,7 +207,6 @@ private:
     std::vector<uint32_t> row_;
     std::vector<uint32_t> before_;
     bool is_below_ = false;
-    bool is_flattening_ = false;
     bool into_dye_ = false;
     bool met_pixels_ = false;
 };

@@ -16,12 +16,11 @@
 #include "tavolin/effects/esoterica/growth.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/undo/undo_commands.h"
-#include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/undo/document_change.h"
 
 #include <cmath>
 #include <new>
+#include <optional>
 
 namespace
 {
@@ -118,12 +117,9 @@ public:
         const bool accepted = m_dialog.Run();
         if (accepted)
             last = m_settings;
-        if (!m_has_step)
-            return;
-        finish_undo_step();
-        if (!accepted && !m_dialog.Target()->Document().undo_suspended)
-            undo_last(true);
-        update_last_effect_items();
+        if (accepted && m_change)
+            m_change->Finish();
+        m_change.reset();
     }
 
 private:
@@ -190,11 +186,14 @@ private:
         const EffectTarget& target = *m_dialog.Target();
         if (const double most = double(max_brush_radius()); most > 0)
             radius = std::min(radius, most);
-        if (!m_has_step && !target.PrepareUndo(int16_t(opcode))) {
-            show_alert_message(cannot_be_undone);
-            return;
+        if (!m_change) {
+            m_change.emplace(target.Document());
+            if (!target.PrepareUndo(int16_t(opcode))) {
+                show_alert_message(cannot_be_undone);
+                m_change.reset();
+                return;
+            }
         }
-        m_has_step = true;
         const Point origin = target.Origin();
         try {
             if (Paint(grow_branches(m_settings, {double(middle.h - origin.h), double(middle.v - origin.v)}, radius)))
@@ -231,7 +230,7 @@ private:
     GrowthSettings m_settings;
     EffectDialog m_dialog;
     const GrowthPreview m_preview{m_settings};
-    bool m_has_step = false;
+    std::optional<DocumentChange> m_change; // from the first figure on
 };
 
 } // namespace

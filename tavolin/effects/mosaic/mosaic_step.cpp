@@ -74,10 +74,15 @@ bool begin_mosaic_step(canvas& document, MosaicCommand command)
 
 bool MosaicStep::Begin(MosaicCommand command)
 {
-    if (!m_begun && !begin_mosaic_step(m_document, command))
-        return false;
+    if (!m_change) {
+        m_change.emplace(m_document);
+        if (!begin_mosaic_step(m_document, command)) {
+            m_change.reset();
+            return false;
+        }
+    }
     m_command = command;
-    return m_begun = true;
+    return true;
 }
 
 bool MosaicStep::Lay(OwnedTile tile)
@@ -112,7 +117,7 @@ bool MosaicStep::Colour(const OwnedTile& tile, uint32_t colour)
 
 MosaicStep::~MosaicStep()
 {
-    if (!m_begun)
+    if (!m_change)
         return;
     if (m_command == MosaicCommand::ColorTiles) {
         record_color_tiles(m_tiles);
@@ -122,19 +127,19 @@ MosaicStep::~MosaicStep()
         laid ? record_lay_tiles(mosaic_of(m_document), m_tiles) : record_erase_tiles(m_tiles);
         undo_entry_add_change(std::make_unique<TilesChange>(m_document, std::move(m_tiles), laid));
     }
-    finish_undo_step();
-    mark_document_modified(&m_document, true);
+    m_change->IsDrawn();
+    m_change->Finish();
 }
 
 void start_mosaic(canvas& document, uint32_t grout)
 {
+    DocumentChange change(document);
     if (!begin_mosaic_step(document, MosaicCommand::InitMosaic))
         return;
     undo_entry_remember(mosaic_of(document).grout_colour);
     mosaic_of(document).grout_colour = grout & 0xFFFFFF;
     paint_grout(document);
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.Finish();
     record_script_header({uint16_t(MosaicCommand::InitMosaic), 0, 12});
     record_script_long(int32_t(grout & 0xFFFFFF));
 }
@@ -143,6 +148,7 @@ void reset_mosaic(canvas& document)
 {
     Mosaic& mosaic = mosaic_of(document);
     mosaic.RemoveEdge();
+    DocumentChange change(document);
     if (!begin_mosaic_step(document, MosaicCommand::EraseTiles))
         return;
     std::vector<OwnedTile> tiles = mosaic.Tiles();
@@ -150,31 +156,30 @@ void reset_mosaic(canvas& document)
         mosaic.Remove(tile);
     undo_entry_add_change(std::make_unique<TilesChange>(document, std::move(tiles), false));
     paint_grout(document);
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.Finish();
     record_script_opcode(uint16_t(MosaicCommand::ResetMosaic));
 }
 
 void change_grout_colour(canvas& document, uint32_t colour)
 {
+    DocumentChange change(document);
     if (!begin_mosaic_step(document, MosaicCommand::GroutColorChange))
         return;
     undo_entry_remember(mosaic_of(document).grout_colour);
     mosaic_of(document).grout_colour = colour & 0xFFFFFF;
     render_whole_mosaic(document);
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.Finish();
     record_script_header({uint16_t(MosaicCommand::GroutColorChange), 0, 12});
     record_script_long(int32_t(colour & 0xFFFFFF));
 }
 
 void rerender_mosaic(canvas& document)
 {
+    DocumentChange change(document);
     if (!begin_mosaic_step(document, MosaicCommand::RerenderMosaic))
         return;
     render_whole_mosaic(document);
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.Finish();
     record_script_opcode(uint16_t(MosaicCommand::RerenderMosaic));
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/undo/document_change.h"
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -43,7 +45,7 @@ private:
 
     canvas& m_document;
     MosaicCommand m_command = {};
-    bool m_begun = false;
+    std::optional<DocumentChange> m_change; // from the first tile on
     std::vector<OwnedTile> m_tiles;
     std::vector<uint32_t> m_old_colours; // of those tiles
 };

@@ -18,10 +18,9 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/settings_commands.h"
-#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include "bristlon/shared/pixels.h"
@@ -30,6 +29,7 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <optional>
 
 namespace
 {
@@ -182,24 +182,23 @@ bool add_ink(const EffectTarget& target, Settings settings)
     if (!made)
         return false;
     made->SetLinkUrl(settings_text(record, settings_of(settings)).substr(0, 255));
-    record_settings(record, settings_of(settings));
     update_layer_controls(true);
     note_layer_changed(&target.Document(), made);
     mark_document_modified(&target.Document(), true);
     return true;
 }
 
-void run_spot_color(const Settings& settings)
+void run_spot_color(Settings settings)
 {
     const auto target = EffectTarget::Find();
     if (!target)
         return;
+    DocumentChange change(target->Document());
     prepare_undo_layers(int16_t(record.opcode), &target->Document());
-    const bool done = add_ink(*target, settings);
-    finish_undo_step();
-    if (!done && !target->Document().undo_suspended)
-        undo_last(true);
-    update_last_effect_items();
+    if (!add_ink(*target, settings))
+        return;
+    change.Finish();
+    record_settings(record, settings_of(settings));
 }
 
 bool spot_color_script(const ScriptCall& call)
@@ -251,13 +250,15 @@ public:
     {
         if (!m_dialog.IsReady())
             return;
-        if (m_dialog.Run())
+        const bool accepted = m_dialog.Run();
+        if (accepted)
             last = m_settings;
-        else if (m_has_step && !m_dialog.Target()->Document().undo_suspended)
-            undo_last(true);
-        if (m_has_step)
-            finish_undo_step();
-        update_last_effect_items();
+        if (accepted && m_change) {
+            m_change->Finish();
+            for (Settings& applied : m_applied) // not before: a script must not bring what was cancelled
+                record_settings(record, settings_of(applied));
+        }
+        m_change.reset();
     }
 
 private:
@@ -295,13 +296,15 @@ private:
     {
         constexpr int16_t same_colour_again = 531, no = 1;
         m_has_just_applied = true;
-        const bool is_known = std::ranges::find(m_inks, m_settings.colour) != m_inks.end();
+        const bool is_known = std::ranges::count(m_applied, m_settings.colour, &Settings::ink) > 0;
         if (is_known && caution_alert(same_colour_again) == no)
             return;
-        if (!m_has_step)
-            m_has_step = prepare_undo_layers(int16_t(record.opcode), &m_dialog.Target()->Document());
+        if (!m_change) {
+            m_change.emplace(m_dialog.Target()->Document());
+            prepare_undo_layers(int16_t(record.opcode), &m_dialog.Target()->Document());
+        }
         if (add_ink(*m_dialog.Target(), m_settings))
-            m_inks.push_back(m_settings.ink);
+            m_applied.push_back(m_settings);
     }
 
     // False: the dialog stays.
@@ -319,9 +322,9 @@ private:
     Settings m_settings;
     EffectDialog m_dialog;
     std::array<Fixed, std::size(sliders)> m_values = {};
-    std::vector<uint32_t> m_inks;
+    std::vector<Settings> m_applied;                       // a layer of ink each
     bool m_has_changed = true, m_has_just_applied = false; // since the last layer of ink
-    bool m_has_step = false;
+    std::optional<DocumentChange> m_change;                // from the first one on
 };
 
 } // namespace

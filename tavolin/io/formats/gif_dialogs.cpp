@@ -57,6 +57,8 @@ public:
         reset_impasto_row_cache();
         for (int v = 0; v < document.height; v++)
             composite_row(&document, v, 0, document.width, &m_source[size_t(v) * m_width]);
+        if (document.frame_of)
+            select_all_if_none(m_source);
         m_seen.Add(m_source);
         m_shown.resize(m_source.size());
     }

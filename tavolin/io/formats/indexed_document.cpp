@@ -79,6 +79,13 @@ indexed_rows::indexed_rows(const indexed_palette& palette, const gif_export_opti
         dither_.emplace(colours_, width);
 }
 
+void select_all_if_none(std::span<uint32_t> picture)
+{
+    if (std::ranges::all_of(picture, [](uint32_t pixel) { return pixel >> 24 == 0xFF; }))
+        for (uint32_t& pixel : picture)
+            pixel &= 0xFFFFFF;
+}
+
 void indexed_rows::MapRow(std::span<const uint32_t> pixels, uint8_t* indices)
 {
     if (dither_)

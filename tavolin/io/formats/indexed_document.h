@@ -42,5 +42,8 @@ private:
     std::optional<ColourDither> dither_;
 };
 
+// A picture in which nothing is selected counts as wholly selected: it is no clear picture.
+void select_all_if_none(std::span<uint32_t> picture);
+
 // While there is one, pictures that are saved take their colours from it, so that the parts of a picture look alike.
 std::unique_ptr<ColourHistogram>& shared_colours();

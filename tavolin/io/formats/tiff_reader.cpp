@@ -138,14 +138,14 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
         release_cruiser(document);
         return problem ? refuse(problem) : nullptr;
     };
-    const bool in_light = picture->colours != tiff_colours::cmyk;
-    if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
-        return give_up(0);
     mask_channel* alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
     if (tiff_has_alpha(*picture) && !alpha)
         return give_up(0);
     if (!read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000))
         return give_up(message_damaged);
+    const bool in_light = picture->colours != tiff_colours::cmyk;
+    if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
+        return give_up(0);
 
     const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);
     document->resolution = resolution > 0 ? resolution : default_resolution;

@@ -78,14 +78,17 @@ bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_o
         writer.Loop(options.loop_count);
 
     const auto width = size_t(frame.width);
-    std::vector<uint8_t> indices(width * size_t(frame.height));
-    std::optional<indexed_rows> mapping;
+    std::vector<uint32_t> pixels(width * size_t(frame.height));
+    std::vector<uint8_t> indices(pixels.size());
     good = good && for_each_row(source, frame, progress, [&](int v, std::span<uint32_t> row) {
-               if (v == 0)
-                   mapping.emplace(palette, options, frame.width);
-               mapping->MapRow(row, &indices[size_t(v) * width]);
-               if (v == frame.height - 1)
-                   writer.WritePicture(indices, options.timing);
+               std::ranges::copy(row, pixels.begin() + ptrdiff_t(size_t(v) * width));
+               if (v < frame.height - 1)
+                   return;
+               select_all_if_none(pixels);
+               indexed_rows mapping(palette, options, frame.width);
+               for (size_t start = 0; start < pixels.size(); start += width)
+                   mapping.MapRow(std::span(pixels).subspan(start, width), &indices[start]);
+               writer.WritePicture(indices, options.timing);
            });
     writer.Finish();
     return good;

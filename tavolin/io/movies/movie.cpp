@@ -254,9 +254,24 @@ bool movie_write_frame(movie* target, int frame)
         show_alert_message(message_no_room);
         return false;
     }
+    target->stored_changes.resize(size_t(target->FrameCount()));
+    target->stored_changes[size_t(frame)] = document->last_change;
     mark_document_modified(document, false);
     return true;
 }
+
+namespace
+{
+
+// Layers stand over every frame that is shown, and become part of it.
+bool layers_are_new(const movie& shown)
+{
+    const auto frame = size_t(shown.current_frame);
+    return !list_is_empty(&shown.document->members) &&
+           (frame >= shown.stored_changes.size() || shown.stored_changes[frame] < shown.document->last_change);
+}
+
+} // namespace
 
 bool movie_store_current_frame(movie* stored)
 {
@@ -265,7 +280,7 @@ bool movie_store_current_frame(movie* stored)
     if (!stored->document || stored->loaded_frame != stored->current_frame)
         return true;
     const bool is_new = stored->current_frame == stored->FrameCount();
-    const bool differs = stored->document->modified || !list_is_empty(&stored->document->members);
+    const bool differs = stored->document->modified || layers_are_new(*stored);
     return !(is_new || differs) || movie_write_frame(stored, stored->current_frame);
 }
 
@@ -300,8 +315,15 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
 bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames)
 {
     const busy_cursor busy;
-    if (changed.frames->Rearrange(frames, changed.document->paper_color | unselected))
+    if (changed.frames->Rearrange(frames, changed.document->paper_color | unselected)) {
+        std::vector<uint64_t> stored;
+        for (const FrameStack::Frame& frame : frames) {
+            const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.stored_changes.size();
+            stored.push_back(is_own ? changed.stored_changes[size_t(frame.index)] : 0);
+        }
+        changed.stored_changes = std::move(stored);
         return true;
+    }
     show_alert_message(message_no_room);
     return false;
 }

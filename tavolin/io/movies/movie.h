@@ -32,6 +32,10 @@ struct movie {
     std::vector<ShownFrame> slots; // 2 to 5
     int current_slot;              // the document's
 
+    // The document's last change when a frame was stored, by frame. Layers go into a frame once each time that they
+    // change, not whenever it is looked at.
+    std::vector<uint64_t> stored_changes;
+
     int FrameCount() const { return frames->FrameCount(); }
     bool HasFrame(int index) const { return index >= 0 && index < FrameCount(); }
     int FrameOfSlot(int slot) const { return current_frame + slot - current_slot; }

@@ -93,7 +93,7 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
 namespace
 {
 
-bool play_silently(int32_t script)
+bool play_silently(const StoredScript& script)
 {
     const ProgressSilence silence;
     return play_script_now(open_script(script), PlaybackMode::MovieFrames);
@@ -105,7 +105,7 @@ void apply_script_to_movie()
 {
     constexpr int16_t play_title = 158, progress_title = 309;
     movie* const shown = current_movie();
-    const std::optional<int32_t> script = shown ? script_manager_dialog(play_title) : std::nullopt;
+    const std::optional<StoredScript> script = shown ? script_manager_dialog(play_title) : std::nullopt;
     if (!script || !movie_store_current_frame(shown))
         return;
     const ModalMenuBar menus;

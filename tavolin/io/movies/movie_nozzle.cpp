@@ -61,5 +61,6 @@ void make_nozzle_from_movie()
                                          .height = int16_t(height),
                                          .rank_counts = {int16_t(count), 1, 1},
                                          .rank_dimensions = 1});
+    nozzle->SetFileName(nozzle->name); // which tells the cells, also when it is opened again
     mark_document_modified(nozzle, true);
 }

@@ -1,10 +1,15 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
+#include "platform/toolbox/paths.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/movies/movie.h"
@@ -25,6 +30,8 @@ enum NumberedMessage : int16_t {
     kNoSequence = 262,
     kOtherSize = 308,
 };
+
+constexpr int ok_answer = 2;
 
 bool is_digit(wchar_t character)
 {
@@ -80,49 +87,57 @@ bool add_file(FrameStack& frames, canvas& picture)
     return false;
 }
 
-// Names, folder and type are the movie's own again afterwards.
-class IdentityKept
-{
-public:
-    explicit IdentityKept(canvas& document)
-        : document(document), path(document.GetFilePath()), format(save_format_of(document).format)
-    {
-    }
-    ~IdentityKept()
-    {
-        document.SetFilePath(path);
-        save_format_of(document).SetType(format);
-    }
-    IdentityKept(const IdentityKept&) = delete;
-
-private:
-    canvas& document;
-    const TNxStringUTF8 path;
-    const file_type_id format;
-};
-
 bool save_silently(canvas& document, bool ask)
 {
     const ProgressSilence no_others;
     return save_document_by_type(&document, {.keep_alpha = true, .ask = ask}) == 0;
 }
 
-bool save_frames(movie& saved)
+// The frames are saved as they are: the document that shows the movie has its own layers over each of them.
+owned_cruiser<canvas> new_page(const movie& saved)
 {
-    canvas& document = *saved.document;
+    constexpr uint32_t white = 0x00FFFFFF;
+    const canvas& document = *saved.document;
+    const FrameFormat& format = saved.frames->Format();
+    owned_cruiser<canvas> page(new_document(format.height, format.width, "", white, true));
+    if (!page)
+        return page;
+    page->resolution = document.resolution;
+    page->resolution_unit = document.resolution_unit;
+    page->paper_color = document.paper_color;
+    if (document.color_document)
+        colours_of(*page).CopySettingsFrom(*document.color_document);
+    page->SetFolder(document.GetFolder());
+    return page;
+}
+
+bool save_frames(movie& saved, canvas& page)
+{
     const int count = saved.FrameCount();
     const document_progress progress(kSaving, count);
     for (int frame = 0; frame < count; ++frame) {
         if (frame > 0) {
-            std::wstring name = document.file_name;
+            std::wstring name = page.file_name;
             if (!increment_numbered_name(name))
                 return false;
-            document.SetFileName(name);
+            page.SetFileName(name);
         }
-        if (!movie_read_frame(&saved, frame, &document) || !save_silently(document, frame == 0))
+        if (!movie_read_frame(&saved, frame, &page) || !save_silently(page, frame == 0))
             return false;
         if (progress_update(float(frame + 1) / float(count), true))
             return false;
+    }
+    return true;
+}
+
+// The first name was asked for with the name itself.
+bool may_replace_others(const canvas& page, int count)
+{
+    std::wstring name = page.file_name;
+    for (int frame = 1; frame < count && increment_numbered_name(name); ++frame) {
+        std::error_code error;
+        if (std::filesystem::exists(to_path(page.GetFolder().GetWide()) / to_path(name), error))
+            return message_box_by_key("Numbered Files Exist", MessageBoxType::CancelOk) == ok_answer;
     }
     return true;
 }
@@ -215,17 +230,16 @@ bool save_numbered_files()
     movie* const saved = current_movie();
     if (!movie_store_current_frame(saved))
         return false;
-    const IdentityKept kept(*saved->document);
-    saved->document->SetFileName(first_numbered_name(*saved));
-    if (!choose_document_form(*saved->document,
-                              StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save Numbered Title")))
+    const owned_cruiser<canvas> page = new_page(*saved);
+    if (!page)
         return false;
-    if (!numbered_name_has_room(saved->document->file_name, saved->FrameCount())) {
+    page->SetFileName(first_numbered_name(*saved));
+    save_format_of(*page).SetType(save_format_of(*saved->document).format);
+    if (!choose_document_form(*page, StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Save Numbered Title")))
+        return false;
+    if (!numbered_name_has_room(page->file_name, saved->FrameCount())) {
         show_alert_message(kTooFewDigits);
         return false;
     }
-    const int before = saved->current_frame;
-    const bool done = save_frames(*saved);
-    movie_show_frame(saved, before);
-    return done;
+    return may_replace_others(*page, saved->FrameCount()) && save_frames(*saved, *page);
 }

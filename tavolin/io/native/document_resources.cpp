@@ -170,6 +170,7 @@ void read_impasto(canvas& document, const block& stored)
     swap_eimp_block(bytes);
     document.impasto_map->unpack_emap_impasto(bytes.data());
     document.impasto_map->compute_map();
+    document.impasto_display = true;
 }
 
 block divine_proportion_block(canvas& document)

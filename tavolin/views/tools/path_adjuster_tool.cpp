@@ -37,8 +37,7 @@ void CPathAdjusterTool::Activate(ToolKind)
 
 void CPathAdjusterTool::DocumentSwitched()
 {
-    m_drag.Cancel();
-    make_paths_of_selection();
+    m_drag.Cancel(); // masks can be dragged as they are
 }
 
 void CPathAdjusterTool::Deactivate(ToolKind)

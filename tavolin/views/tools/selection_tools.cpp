@@ -270,10 +270,32 @@ void COutlineTool::Finish(bool select)
         Select(*document, m_mode);
 }
 
+namespace
+{
+
+// No more than a hand shakes during a click.
+bool is_click(const canvas& document, float width, float height)
+{
+    constexpr int shaky_hand = 4; // pixels of the window
+    const int zoom = view_zoom_in_factor(document.view);
+    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
+    return width <= least && height <= least;
+}
+
+} // namespace
+
 void COutlineTool::Select(canvas& document, SelectionMode mode) const
 {
+    const std::vector<Place> places = Outline();
+    const auto [left, right] = std::ranges::minmax(places, {}, &Place::x);
+    const auto [top, bottom] = std::ranges::minmax(places, {}, &Place::y);
+    if (is_click(document, right.x - left.x, bottom.y - top.y)) {
+        if (mode == SelectionMode::Replace)
+            select_nothing(&document);
+        return;
+    }
     std::vector<TNxPoint> corners;
-    for (const Place place : Outline())
+    for (const Place place : places)
         corners.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
     select_outline(&document, corners, mode,
                    Kind() == ToolKind::PolygonSelection ? PathStep::Polygon : PathStep::Lasso);
@@ -373,11 +395,8 @@ std::vector<COutlineTool::Place> CSelectionTool::Outline() const
 
 void CSelectionTool::Select(canvas& document, SelectionMode mode) const
 {
-    constexpr int shaky_hand = 4; // pixels of the window
     const FRect box = Box();
-    const int zoom = view_zoom_in_factor(document.view);
-    const float least = float(std::max(zoom, shaky_hand)) * float(document.InverseZoom()) / 65536;
-    if (box.width <= least && box.height <= least) { // a click
+    if (is_click(document, box.width, box.height)) {
         if (mode == SelectionMode::Replace)
             select_nothing(&document);
     } else {

@@ -376,8 +376,6 @@ void CNewShapeTool::MouseUp(const DocMouseEvent& event)
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
     const bool drawn = rect_width(m_area) >= least_side || rect_height(m_area) >= least_side;
-    if (drawn)
-        clear_selection(&document);
     clear_current_layer(&document, true);
     if (drawn)
         new_shape_from_rect(document, m_area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);

@@ -232,6 +232,52 @@ TEST_F(BrushLibrary, ComesBackWithTheScriptThatUsedIt)
     EXPECT_FLOAT_EQ(current_variant().bleed, PlainBrush().bleed);
 }
 
+TEST_F(BrushLibrary, KeepsChangesWhenTheSameBrushIsChosenAgain)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().opacity = 0.75f;
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
+}
+
+TEST_F(BrushLibrary, PaintsWithTheDefinitionInScripts)
+{
+    session_init();
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    const auto plain = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_current_variant(plain.get());
+    current_variant().opacity = 0.75f; // the painter's, from now on
+
+    ASSERT_TRUE(play_script_now(session_reopen(*plain), PlaybackMode::Script));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
+    current_variant().bleed = 0.5f;
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
+    EXPECT_FLOAT_EQ(current_variant().bleed, 0.5f);
+}
+
+TEST_F(BrushLibrary, ReadsBrushesThatWereCopiedIn)
+{
+    Feature::Instance().Add("Hashing");
+    ASSERT_TRUE(select_start_brush());
+    const BrushName copied = {"Daubery Brushes", "Pencils", "From a Friend"};
+    fs::create_directories(category_folder(copied.library, copied.category, BrushRoot::User));
+    fs::copy_file(variant_file({"Daubery Brushes", "Pencils", "Soft"}, VariantFile::Definition, BrushRoot::Program),
+                  variant_file(copied, VariantFile::Definition, BrushRoot::User));
+    EXPECT_TRUE(select_brush_variant("Pencils", "From a Friend"));
+}
+
+TEST_F(BrushLibrary, RemembersTheLastBrushInEveryLanguage)
+{
+    fs::create_directories(category_folder("Daubery Brushes", "Pencils", BrushRoot::User));
+    for (const char* const name : {"Weiß", "Κάρβουνο", "筆"}) {
+        ASSERT_TRUE(write_category_data("Daubery Brushes", "Pencils", name));
+        EXPECT_EQ(read_category_data("Daubery Brushes", "Pencils"), name);
+    }
+}
+
 TEST_F(BrushLibrary, ShowsNamesInThePaintersLanguage)
 {
     BrushVariant brush = PlainBrush();
@@ -254,6 +300,9 @@ TEST(BrushNames, StayInTheirFolder)
 {
     EXPECT_EQ(library_folder_name("Oils.brushes"), "Oils Brushes");
     EXPECT_EQ(library_folder_name("Oils"), "Oils");
+    EXPECT_EQ(library_folder_name("/home/ann"), "-home-ann");
+    EXPECT_EQ(library_folder_name("../../x"), "..-. Brushes");
+    EXPECT_EQ(library_folder_name(".."), "");
     EXPECT_EQ(brush_file_name("a/b\\c"), "a-b-c");
     for (const char* name : {"..", "", ".hidden", "c_Flat", "CategoryData"})
         EXPECT_EQ(brush_file_name(name), "") << name;

@@ -46,6 +46,16 @@ TEST(ColourSetText, ReadsWhatItWrote)
     EXPECT_TRUE(read.set.modified);
 }
 
+TEST(ColourSetText, KeepsNamesOfEveryLanguage)
+{
+    ColorSet set = set_of({0x010203, 0xFFFEFD});
+    set.squares[0].name = "Bleu clément";
+    set.squares[1].name = "Небо";
+    const ColourSetText read = parse_color_set(format_color_set(set));
+    EXPECT_EQ(read.set.squares[0].name, set.squares[0].name);
+    EXPECT_EQ(read.set.squares[1].name, set.squares[1].name);
+}
+
 TEST(ColourSetText, TakesWhatPeopleWrite)
 {
     const ColourSetText read = parse_color_set("cols 5\r\nr:1,g:2,b:3\r\n"

@@ -4,6 +4,7 @@
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/brushes/variant_script.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/scripts/script_commands.h"
@@ -112,7 +113,7 @@ TEST_F(Recordings, PlayToTheSamePixels)
         ASSERT_EQ(Pixels(*document), blank);
         set_main_and_additional_colors(0, 0);
         set_brush_radius(3);
-        ASSERT_TRUE(play_script_now(open_script(recording->storage->Id()), PlaybackMode::Script));
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
         EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
     }
 }
@@ -122,9 +123,9 @@ TEST_F(Recordings, GoThroughTextFiles)
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
     PaintTwice();
     session_finish(*recording);
-    const int32_t id = recording->storage->Id();
+    const StoredScript stored = recording->storage->Stored();
     const std::wstring file = (contents.top / "Script.txt").wstring();
-    ASSERT_TRUE(script_export_text(*open_script(id), 0, file));
+    ASSERT_TRUE(script_export_text(*open_script(stored), 0, file));
 
     const auto imported = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     ASSERT_TRUE(script_import_text(*imported, file));
@@ -135,7 +136,30 @@ TEST_F(Recordings, GoThroughTextFiles)
             opcodes.push_back(header.opcode);
         return opcodes;
     };
-    EXPECT_EQ(commands(*session_reopen(*imported)), commands(*open_script(id)));
+    EXPECT_EQ(commands(*session_reopen(*imported)), commands(*open_script(stored)));
+}
+
+// Whoever plays a recording goes on with what was in hand; a script of single commands is played to change that.
+TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
+{
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[1]), false));
+    set_main_and_additional_colors(0x2040C0, 0xFFE080);
+    set_brush_radius(14.5f);
+    const auto commands = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_current_variant(commands.get());
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
+    EXPECT_FLOAT_EQ(brush_radius(), 14.5f);
+    EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
+
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[2]), false));
+    ASSERT_TRUE(play_script_now(session_reopen(*commands), PlaybackMode::Script));
+    EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
 }
 
 // The last line may go without its end, and a bad one is told by its number.

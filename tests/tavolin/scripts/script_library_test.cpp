@@ -1,5 +1,6 @@
 #include "tavolin/scripts/script_library.h"
 
+#include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
 #include "tests/tavolin/materials/contents.h"
 
@@ -26,6 +27,11 @@ protected:
         current_script_library().reset();
         current_script_library() = ScriptLibrary::Open(path.wstring());
         ASSERT_TRUE(current_script_library());
+    }
+
+    static StoredScript Stored(int entry)
+    {
+        return {current_script_place(), entry, current_script_library()->Find(entry)->serial};
     }
 
     static int32_t SumOf(ScriptSession& session)
@@ -60,7 +66,7 @@ TEST_F(ScriptLibraries, KeepScriptsAcrossPagesAndSessions)
     Reopen();
     const std::vector<int> entries = current_script_library()->Entries();
     ASSERT_EQ(entries.size(), 1u);
-    const auto script = session_open(ScriptStorageKind::Library, entries.front(), ScriptContent::Script);
+    const auto script = session_open(Stored(entries.front()));
     EXPECT_EQ(SumOf(*script), 3 * records);
     EXPECT_TRUE(session_seek(*script, 65528 - 4));
     EXPECT_FALSE(script->storage == nullptr);
@@ -80,7 +86,7 @@ TEST_F(ScriptLibraries, ReuseTheRoomOfDeletedScripts)
     session_finish(*NewScript());
     EXPECT_LE(fs::file_size(path), both + 65536);
     EXPECT_GT(both, size);
-    const auto script = session_open(ScriptStorageKind::Library, second, ScriptContent::Script);
+    const auto script = session_open(Stored(second));
     EXPECT_EQ(SumOf(*script), 3 * records);
 }
 
@@ -89,6 +95,41 @@ TEST_F(ScriptLibraries, LetTheRunningScriptBeRead)
     const auto recording = NewScript();
     const auto reader = session_open_live(*recording);
     EXPECT_EQ(SumOf(*reader), 3 * records);
-    session_put_control_long(*recording, 1, 5);
-    EXPECT_EQ(SumOf(*reader), 5);
+    session_put_control_long(*recording, 1, 5); // as playing it does
+    EXPECT_EQ(SumOf(*reader), 0);
+}
+
+TEST_F(ScriptLibraries, TellAScriptFromTheNextInItsPlace)
+{
+    session_finish(*NewScript());
+    const int entry = current_script_library()->Entries().front();
+    const StoredScript first = Stored(entry);
+    ASSERT_TRUE(delete_script(first));
+    session_finish(*NewScript());
+    ASSERT_EQ(current_script_library()->Entries(), std::vector<int>{entry});
+    EXPECT_FALSE(first.Exists());
+    EXPECT_FALSE(rename_script(first, "Trees"));
+    EXPECT_EQ(open_script(first), nullptr);
+}
+
+TEST_F(ScriptLibraries, KeepNamesOfEveryLanguageWhole)
+{
+    session_finish(*NewScript());
+    for (const char* const name : {"Übermäßig schöne Bäume für Öl", "Деревья", "木"}) {
+        ASSERT_TRUE(rename_script(Stored(current_script_library()->Entries().front()), name));
+        Reopen();
+        EXPECT_TRUE(find_script(name)) << name;
+    }
+    EXPECT_FALSE(ScriptLibrary::CanBeNamed("Деревья у тихой реки"));
+}
+
+TEST_F(ScriptLibraries, ChangeValuesInPlace)
+{
+    session_finish(*NewScript());
+    const auto script = session_open(Stored(current_script_library()->Entries().front()));
+    const int32_t seven = 7;
+    ASSERT_TRUE(session_seek(*script, 8));
+    session_overwrite_bytes(*script, &seven, sizeof seven, ScriptValueType::Longs);
+    Reopen();
+    EXPECT_EQ(SumOf(*session_open(Stored(current_script_library()->Entries().front()))), 3 * records + 4);
 }

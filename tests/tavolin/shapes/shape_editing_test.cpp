@@ -1,8 +1,10 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/outline_drags.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -439,3 +441,28 @@ TEST_F(ShapeEditing, ScriptsRepeatWhatWasDrawn)
 }
 
 } // namespace
+
+TEST_F(ShapeEditing, PointsAreSelectedWithTheirLayers)
+{
+    shape& first = Polygon({at(10, 0), at(20, 0), at(20, 10)});
+    shape& second = Polygon({at(40, 0), at(50, 0), at(50, 10)});
+    Select(first, {0, 1, 2});
+    select_layer(&*document, &second, true, false, false);
+    EXPECT_TRUE(selected_points(*document).empty());
+
+    Select(second, {0, 1, 2});
+    second.flags |= cruiser_flag::locked;
+    delete_selected_points(*document, true);
+    EXPECT_EQ(Shapes().size(), 2u);
+}
+
+TEST_F(ShapeEditing, DrawingEndsASelectionThatUndoBringsBack)
+{
+    select_rectangle(&*document, {10, 10, 40, 40}, SelectionMode::Replace);
+    ASSERT_TRUE(picture_has_selection(&*document));
+    new_shape_from_rect(*document, {5, 5, 20, 20}, ShapeKind::Oval);
+    EXPECT_FALSE(picture_has_selection(&*document));
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(&*document));
+    EXPECT_TRUE(Shapes().empty());
+}

@@ -3,6 +3,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -113,4 +114,26 @@ TEST_F(UndoSteps, BringBackASelectionAndItsMask)
     deselect();
     undo_last(false);
     EXPECT_TRUE(picture_has_selection(document));
+}
+
+TEST_F(UndoSteps, GoWithAChangeThatFails)
+{
+    Stroke({At(50, 150), At(550, 150)});
+    const std::vector<uint32_t> before = Pixels(*document);
+    const auto change = [&](bool succeeds) {
+        DocumentChange made(*document);
+        for (int x = 100; x < 500; x += 100)
+            Stroke({At(x, 20), At(x, 280)});
+        if (succeeds)
+            made.Finish();
+    };
+    change(false);
+    EXPECT_EQ(Pixels(*document), before);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    {
+        const DocumentChange nothing(*document);
+    }
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    change(true);
+    EXPECT_NE(Pixels(*document), before);
 }

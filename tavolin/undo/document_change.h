@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <cstdint>
+#include <optional>
+
+struct canvas;
+
+// One change of a document. Whoever makes it opens this scope, prepares an undo step, changes pixels, layers or the
+// selection, and calls Finish: the step is complete then, and whatever shows the document or depends on it knows: the
+// window, the lists of layers and channels, readouts, menus.
+//
+// A scope that is left without Finish, by a return or an exception, takes back the steps that were made in it, and only
+// them: the change failed, or the painter stopped it.
+//
+//     DocumentChange change(document);
+//     if (!prepare_undo_layers(step, &document) || !do_it())
+//         return false;
+//     change.Redraw(area);
+//     change.Finish();
+//     record_it();
+class DocumentChange
+{
+public:
+    explicit DocumentChange(canvas& document);
+    ~DocumentChange();
+    DocumentChange(const DocumentChange&) = delete;
+    DocumentChange& operator=(const DocumentChange&) = delete;
+
+    // All that looks different, in pixels of the document. Without it, the whole view is drawn anew.
+    void Redraw(const Rect& area);
+    void IsDrawn() { m_is_drawn = true; } // the view has followed already
+
+    void Finish();
+
+private:
+    void TakeBack();
+
+    canvas& m_document;
+    const uint64_t m_newest_before; // by its serial
+    std::optional<Rect> m_area;
+    bool m_is_open = true, m_is_drawn = false;
+};
