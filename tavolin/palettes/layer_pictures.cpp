@@ -9,12 +9,14 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/framework/widgets/image_list.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/views/document_input.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -93,13 +95,18 @@ Layers::Layers()
       m_pictures("layers-thumbnail-source", {}),
       m_current("current-layer", {})
 {
+    Framework::ImageListControl::SetBadgeSource([this](const std::wstring& key) { return GetVisibleSource(key); });
 }
 
 void Layers::AddRow(const cruiser& object, Promises& promises)
 {
     const std::wstring key = key_of(object);
     const bool visible = !(object.flags & cruiser_flag::hidden);
-    m_visible[key] = std::make_unique<DataBinding::DataSource<bool>>("", visible);
+    auto& eye = m_visible[key];
+    if (eye)
+        eye->SetValue(visible);
+    else
+        eye = std::make_unique<DataBinding::DataSource<bool>>("", visible);
     m_keeper->Forget(key);
     promises.emplace_back(key, m_keeper);
 }
@@ -109,7 +116,6 @@ void Layers::Rebuild()
     if (!m_rebuilds)
         return;
     Promises promises;
-    const auto before = std::exchange(m_visible, {}); // lists show them until they are told
     const cruiser* current = current_document();
     if (current) {
         AddRow(*current, promises);
@@ -118,6 +124,9 @@ void Layers::Rebuild()
     }
     m_pictures.Replace(promises);
     m_current.SetValue(current ? current->key : TNxStringUTF8());
+    std::erase_if(m_visible, [&](const auto& eye) { // now that no list shows them
+        return std::ranges::find(promises, eye.first, &NativePicturePromise::GetKey) == promises.end();
+    });
 }
 
 void Layers::SetLayerVisible(const cruiser& object)

@@ -1,5 +1,6 @@
 #include "tavolin/app/windows/window_procedures.h"
 
+#include "mvxtheme/theme.h"
 #include "platform/drawing/theme.h"
 #include "platform/not_built.h"
 #include "platform/toolbox/port.h"
@@ -118,6 +119,7 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
     case WM_DESTROY:
         if (window == program_windows().main) {
             end_toolbox_session();
+            MvxTheme_ClearThemeCache();
             program_windows().main = program_windows().client = nullptr;
         }
         return 0;
@@ -155,6 +157,9 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
         return 0;
     case WM_DISPLAYCHANGE:
         return follow_display();
+    case WM_THEMECHANGED:
+        MvxTheme_ClearThemeCache();
+        return 0;
     case kAbortMessage:
         throw ProgramAbort{};
     case WM_SETCURSOR:

@@ -39,9 +39,10 @@ FRect whole_of(const NativePicture& picture)
 
 FRect Button::PicturePlace(const NativePicture& picture, ImageAlign align, float scale, int offset) const
 {
-    const auto w = float(picture.Width()), h = float(picture.Height());
+    const auto whole_w = float(picture.Width()), whole_h = float(picture.Height());
     const auto width = float(m_width.GetOr(0)), height = float(m_height.GetOr(0)), edge = float(offset);
-    const float fit = std::min(width / w, height / h), fitted_w = w * fit, fitted_h = h * fit;
+    const float fit = std::min(width / whole_w, height / whole_h), fitted_w = whole_w * fit, fitted_h = whole_h * fit;
+    const float w = std::min(whole_w, fitted_w), h = std::min(whole_h, fitted_h);
     const float middle_x = (width - w) / 2, middle_y = (height - h) / 2;
     FRect place = {middle_x, middle_y, w, h};
     switch (align) {
@@ -74,7 +75,7 @@ FRect Button::PicturePlace(const NativePicture& picture, ImageAlign align, float
     place = {std::floor(place.x), std::floor(place.y), std::floor(place.width), std::floor(place.height)};
     if (align == ImageAlign::CentreScale && m_picture) {
         const auto main_w = float(m_picture->Width()), main_h = float(m_picture->Height());
-        const float grow_x = (w - main_w) / 2 * width / main_w, grow_y = (h - main_h) / 2 * height / main_h;
+        const float grow_x = (whole_w - main_w) / 2 * width / main_w, grow_y = (whole_h - main_h) / 2 * height / main_h;
         place = {place.x - grow_x, place.y - grow_y, place.width + 2 * grow_x, place.height + 2 * grow_y};
     }
     if (m_manner.has_background && m_picture && GetParent() && GetParent()->IsCircularFlow()) {
@@ -168,7 +169,9 @@ void Button::DrawTactiva(Graphics& graphics)
 void Button::DrawCaption(HDC context)
 {
     const std::wstring text = GetCaption();
-    const RECT place = {m_picture ? m_picture->Width() : 0, 0, m_width.GetOr(0), m_height.GetOr(0)};
+    const bool has_picture = m_picture && !m_picture->Empty();
+    const int beside = has_picture ? int(PicturePlace(*m_picture, m_manner.align, m_imageScale, 0).width) : 0;
+    const RECT place = {beside, 0, m_width.GetOr(0), m_height.GetOr(0)};
     const HTHEME theme = MvxOpenThemeData(GetInnerWindow(), L"Button");
     MvxDrawThemeText(theme, context, push_part, theme_state(m_state, IsEnabled()), text.c_str(), int(text.size()),
                      DT_END_ELLIPSIS | DT_NOPREFIX | DT_SINGLELINE | DT_VCENTER, 0, &place);

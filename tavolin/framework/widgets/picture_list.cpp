@@ -7,6 +7,7 @@
 #include "tavolin/framework/widgets/label.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Framework
 {
@@ -76,8 +77,12 @@ void PictureList::MakeButton(const NativePicturePromise& entry, DataBinding::Eve
 
 void PictureList::TakeEntries()
 {
+    const Entries before = std::exchange(m_entries, m_content.GetValue()); // keeps the pictures that both have
+    if (!m_buttons.empty() && m_entries == before) { // but some look different
+        PlaceParts();
+        return;
+    }
     RemoveButtons();
-    m_entries = m_content.GetValue();
     if (!m_label && !GetCaption().empty()) {
         m_labelHeight = int(layout_unit());
         m_label = new Label(this);
