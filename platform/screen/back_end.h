@@ -25,6 +25,7 @@ struct ScreenInput {
         Close,
         Resize,
         Activate,
+        Order,
         Gesture,
         Touch
     };
@@ -35,7 +36,7 @@ struct ScreenInput {
     int key = 0;                       // VK_ code of the button or key; gesture: its kind; touch: the finger
     int amount = 0;                    // wheel: 120 a step; activate: 0 or 1; gesture: as in Gesture; touch: its phase
     bool begins = false;               // the gesture
-    std::wstring text{};               // what the key types
+    std::wstring text{};               // what the key types; order: its name
     std::vector<std::wstring> paths{}; // dropped files
 };
 
@@ -60,7 +61,8 @@ public:
     virtual void Pause(int milliseconds); // lets time pass, whatever waits
 
     virtual SIZE Size() = 0;
-    virtual Surface Frame() = 0; // ready to be composed into
+    virtual SIZE DisplaySize() { return Size(); } // of what the window stands on
+    virtual Surface Frame() = 0;                  // ready to be composed into
     virtual void Present(std::span<const RECT> parts) = 0;
     virtual std::vector<MonitorInfo> Monitors() = 0;
     virtual double PixelsPerInch() { return 96; }
@@ -76,6 +78,7 @@ public:
     virtual void SetSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMinimumSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMaximized(bool) {}
+    virtual void SetFramed(bool) {}
     virtual void SetMinimized(bool) {}
     virtual bool IsMaximized() { return false; }
     virtual void ShowDesktop(bool) {} // maps the window that holds everything

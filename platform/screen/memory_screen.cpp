@@ -177,6 +177,11 @@ void MemoryScreen::DropFiles(int32_t x, int32_t y, std::vector<std::wstring> pat
     Post({.kind = Kind::Drop, .paths = std::move(paths)});
 }
 
+void MemoryScreen::Order(const std::wstring& name)
+{
+    Post({.kind = Kind::Order, .text = name});
+}
+
 void MemoryScreen::CloseButton()
 {
     Post({.kind = Kind::Close});

@@ -43,6 +43,7 @@ public:
     void LiftFinger(int finger);
     void DropFiles(int32_t x, int32_t y, std::vector<std::wstring> paths);
     void CloseButton();
+    void Order(const std::wstring& name); // of another program
     void Resize(int32_t width, int32_t height);
     void Activate(bool active); // the desktop gains or loses the focus of the system around it
 

@@ -309,6 +309,22 @@ SIZE screen_size()
     return screen_back_end().Size();
 }
 
+SIZE display_size()
+{
+    return screen_back_end().DisplaySize();
+}
+
+void keep_frame_off_screen()
+{
+    screen_back_end().SetFramed(false);
+}
+
+void ask_for_screen_size(SIZE size)
+{
+    screen_back_end().SetMaximized(false);
+    screen_back_end().SetSize(size.cx, size.cy);
+}
+
 std::vector<MonitorInfo> screen_monitors()
 {
     return screen_back_end().Monitors();

@@ -90,6 +90,12 @@ void hide_splash();
 void show_progress_on_panel(double fraction);
 
 SIZE screen_size();
+
+// The display around the program's window, and a wish for the size of that window.
+SIZE display_size();
+void ask_for_screen_size(SIZE size);
+void keep_frame_off_screen(); // the window manager draws none
+
 std::vector<MonitorInfo> screen_monitors();
 double screen_pixels_per_inch();
 

@@ -416,6 +416,10 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
         return gesture_message(input);
     case Kind::Touch:
         return touch_message(input);
+    case Kind::Order:
+        if (const UINT message = registered_message(input.text); message && window_system().main_frame)
+            return message_for(window_system().main_frame, message, WPARAM(input.key), 0, input);
+        return {};
     case Kind::Close:
         if (NativeWindow* frame = window_system().main_frame; frame && frame->Enabled())
             return message_for(frame, WM_SYSCOMMAND, SC_CLOSE, 0, input);

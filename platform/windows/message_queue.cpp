@@ -339,10 +339,24 @@ void PostQuitMessage(int code)
     MessageQueue::Instance().PostQuit(code);
 }
 
-UINT RegisterWindowMessageW(const wchar_t* name)
+namespace
+{
+std::map<std::wstring, UINT>& registered_names()
 {
     static std::map<std::wstring, UINT> names;
-    return names.emplace(name, 0x8001 + UINT(names.size())).first->second;
+    return names;
+}
+} // namespace
+
+UINT RegisterWindowMessageW(const wchar_t* name)
+{
+    return registered_names().emplace(name, 0x8001 + UINT(registered_names().size())).first->second;
+}
+
+UINT registered_message(const std::wstring& name)
+{
+    const auto found = registered_names().find(name);
+    return found == registered_names().end() ? 0 : found->second;
 }
 
 bool accept_closing(bool accept)

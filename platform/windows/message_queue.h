@@ -7,6 +7,7 @@
 #include <deque>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <thread>
 
 struct MessageFilter {
@@ -16,6 +17,9 @@ struct MessageFilter {
     bool Admits(UINT message) const { return (first == 0 && last == 0) || (message >= first && message <= last); }
     bool Admits(const MSG& message) const;
 };
+
+// The number of a message that RegisterWindowMessageW knows; 0: nobody has asked for it.
+UINT registered_message(const std::wstring& name);
 
 // Where all messages wait. Order: calls from other threads, posted messages, input, painting, timers.
 class MessageQueue

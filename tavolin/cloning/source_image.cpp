@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -18,6 +19,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/io/automatic_names.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_paths.h"
@@ -114,6 +116,12 @@ void name_as_painting(canvas& document)
 {
     if (document.source_file_name.Length() == 0)
         document.source_file_name = document.file_name;
+    if (feature_enabled("Chromeless-Mode")) {
+        document.SetFileName(
+            NextFreeDocumentName(document, StringTable::Instance().Lookup(texts, L"Painting Suffix"), 1));
+        document.from_file = false;
+        return;
+    }
     const OSType type = type_of_file_name(document.file_name);
     save_format_of(document).SetType(file_format_from_ostype(type ? type : 'PNGf'));
     const std::string suffix = w_to_utf8(StringTable::Instance().Lookup(texts, L"Painting Suffix"));

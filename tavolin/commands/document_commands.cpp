@@ -56,6 +56,8 @@ std::wstring next_version_name(const std::filesystem::path& file)
     return next;
 }
 
+} // namespace
+
 bool open_recent(recent_document chosen)
 {
     document_opening opening;
@@ -68,8 +70,6 @@ bool open_recent(recent_document chosen)
         remove_recent_document(chosen.path);
     return false;
 }
-
-} // namespace
 
 void open_command()
 {

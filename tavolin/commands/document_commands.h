@@ -2,11 +2,13 @@
 
 struct CommandRequest;
 struct canvas;
+struct recent_document;
 
 // Documents and their files, as the File menu works on them.
 
 void open_command();
 void open_recent_document(const CommandRequest& request); // the item of the menu tells which
+bool open_recent(recent_document chosen);
 
 // Those that were open when the program ended, where the application's defaults or the interface ask for it. False:
 // none.

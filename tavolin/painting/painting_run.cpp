@@ -45,6 +45,14 @@ void discard_messages(UINT first, UINT last)
     }
 }
 
+// A shell around the program has an order for it.
+bool shell_waits()
+{
+    constexpr UINT first_registered = 0x8001, last = 0xFFFF;
+    MSG message;
+    return PeekMessage(&message, nullptr, first_registered, last, PM_NOREMOVE);
+}
+
 // What was uncovered while nothing else is done.
 void redraw_windows()
 {
@@ -80,7 +88,7 @@ const PaintingRun* PaintingRun::Current()
 
 void PaintingRun::TakeInput()
 {
-    stopped = stopped || user_abort_pressed();
+    stopped = stopped || user_abort_pressed() || shell_waits();
     if (how == Stop::ByEscapeOnly)
         return;
     const bool clicked = was_pressed(VK_LBUTTON);

@@ -4,10 +4,12 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/io/automatic_names.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/views/edit_area.h"
 
 namespace
@@ -37,6 +39,8 @@ bool confirm_close_document(canvas& document)
         return true;
     switch (ask_save_changes(document.file_name)) {
     case Answer::Yes:
+        if (touch_mode_is_on())
+            EnsureDocumentLocation(document);
         if (!save_document(&document, document.frame_of != nullptr))
             return false;
         mark_document_modified(&document, false);

@@ -5,6 +5,8 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/io/automatic_names.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/edit_area.h"
 
@@ -75,9 +77,7 @@ TNxStringUTF8 make_default_document_name()
 {
     static int number = 0;
     ++number;
-    constexpr wchar_t place[] = L"{0}";
-    std::wstring name = StringTable::Instance().Lookup(L"File New Dialog", L"Default Document Name");
-    for (size_t at = name.find(place); at != std::wstring::npos; at = name.find(place, at))
-        name.replace(at, std::size(place) - 1, std::to_wstring(number));
-    return name;
+    if (touch_mode_is_on())
+        number = NextFreeDefaultNumber(number);
+    return default_document_name(number);
 }

@@ -358,6 +358,20 @@ TEST_F(Windows, DroppedFilesArriveWhereTheyAreAccepted)
     EXPECT_THAT(paths, ElementsAre(L"/tmp/a picture.png"));
 }
 
+TEST_F(Windows, OrdersOfOtherProgramsReachTheMainWindowByTheirNames)
+{
+    const UINT known = RegisterWindowMessageW(L"order of a shell");
+    std::vector<UINT> heard;
+    record.hook = [&](HWND window, UINT message, WPARAM, LPARAM) {
+        if (window == frame && message > 0x8000)
+            heard.push_back(message);
+    };
+    screen.Order(L"nobody knows it");
+    screen.Order(L"order of a shell");
+    screen.RunUntilIdle();
+    EXPECT_THAT(heard, ElementsAre(known));
+}
+
 TEST_F(Windows, LayeredWindowsBlendAndLetClicksThrough)
 {
     screen.RunUntilIdle();

@@ -141,6 +141,11 @@ public:
     }
 
     SIZE Size() override { return size; }
+    SIZE DisplaySize() override
+    {
+        const RECT area = work_area(connection);
+        return {area.right - area.left, area.bottom - area.top};
+    }
     Surface Frame() override { return frame.Pixels(); }
     void Present(std::span<const RECT> parts) override { frame.Show(parts); }
 
@@ -191,6 +196,7 @@ public:
     }
     void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
     void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
+    void SetFramed(bool framed) override { manager.SetFramed(framed); }
     void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }
     bool IsMaximized() override { return manager.IsMaximized(); }
     void BringToFront() override { manager.BringToFront(); }
@@ -306,6 +312,9 @@ private:
             redraw_screen({part.x, part.y, part.x + part.width, part.y + part.height});
             break;
         }
+        case ClientMessage: // other programs give orders by their names
+            Post(Kind::Order, 0, 0, 0, connection.NameOf(event.xclient.message_type));
+            break;
         case MappingNotify: {
             XEvent mapping = event;
             XRefreshKeyboardMapping(&mapping.xmapping);

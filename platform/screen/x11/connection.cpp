@@ -4,6 +4,14 @@
 
 namespace x11
 {
+std::wstring Connection::NameOf(Atom atom) const
+{
+    char* const name = XGetAtomName(display, atom);
+    const std::string text = name ? name : "";
+    XFree(name);
+    return {text.begin(), text.end()};
+}
+
 Property read_property(const Connection& connection, Window window, Atom name, bool remove)
 {
     Property property;

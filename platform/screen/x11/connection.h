@@ -4,6 +4,7 @@
 #include <X11/Xutil.h>
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 namespace x11
@@ -17,6 +18,7 @@ struct Connection {
     int depth = 24;
 
     Atom Intern(const char* name) const { return XInternAtom(display, name, 0); }
+    std::wstring NameOf(Atom atom) const;
 };
 
 struct Property {

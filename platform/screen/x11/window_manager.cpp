@@ -122,6 +122,14 @@ void WindowManager::SetMaximized(bool maximized)
     Ask(state, maximized, long(maximized_wide), long(maximized_high), 1);
 }
 
+void WindowManager::SetFramed(bool framed)
+{
+    const Atom hint = connection.Intern("_MOTIF_WM_HINTS");
+    const long hints[] = {2, 0, framed, 0, 0}; // only the third counts
+    XChangeProperty(connection.display, connection.window, hint, hint, 32, PropModeReplace,
+                    reinterpret_cast<const uint8_t*>(hints), 5);
+}
+
 void WindowManager::SetMinimized(bool minimized)
 {
     if (minimized)

@@ -21,6 +21,7 @@ public:
     void SetProgress(int percent);
     void SetMinimumSize(int32_t width, int32_t height);
     void SetMaximized(bool maximized);
+    void SetFramed(bool framed); // by the window manager
     void SetMinimized(bool minimized);
     bool IsMaximized() const;
     void BringToFront();

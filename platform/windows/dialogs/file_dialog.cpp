@@ -46,14 +46,6 @@ std::unique_ptr<NativeBitmap> load_reduced(const std::wstring& path, int side)
                          std::max(1, int(picture->Height() * scale)));
 }
 
-FilePreview make_preview(const std::wstring& path, int side)
-{
-    FilePreview preview = preview_maker ? preview_maker(path, side) : FilePreview();
-    if (!preview.picture)
-        preview.picture = load_reduced(path, side);
-    return preview;
-}
-
 struct Place {
     std::wstring name, path;
 };
@@ -365,7 +357,7 @@ private:
             preview_timer.Stop();
             const RECT place = PicturePlace();
             const int side = std::min(place.right - place.left, place.bottom - place.top);
-            preview = make_preview(path, side);
+            preview = preview_of_file(path, side);
             InvalidateRect(window, &preview_place, true);
         });
     }
@@ -454,6 +446,14 @@ bool answer_from_queue(FileDialog& dialog)
     return answer && !answer->text.empty();
 }
 } // namespace
+
+FilePreview preview_of_file(const std::wstring& path, int side)
+{
+    FilePreview preview = preview_maker ? preview_maker(path, side) : FilePreview();
+    if (!preview.picture)
+        preview.picture = load_reduced(path, side);
+    return preview;
+}
 
 void set_preview_maker(PreviewMaker maker)
 {

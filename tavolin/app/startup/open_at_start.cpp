@@ -11,6 +11,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/welcome/welcome_book.h"
 
@@ -47,6 +48,8 @@ bool open_first_document()
     const bool recovered = open_recovered_documents();
     if (open_command_line_documents() || recovered || reopen_documents_at_start() || open_first_sketchbook())
         return true;
+    if (touch_mode_is_on())
+        return true; // it has a dialog for that
     advance_offline_tip();
     if (preference_record().Get<bool>(preference_field::welcome_at_start))
         show_welcome_book_soon(WelcomePage::Welcome, true);

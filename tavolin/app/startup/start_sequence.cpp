@@ -47,6 +47,7 @@
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/media_buttons.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/pen_input.h"
@@ -132,6 +133,8 @@ bool make_menus()
 
 bool finish_interface()
 {
+    if (touch_mode_is_on())
+        return true; // it has layouts of its own, and loads them when it knows its size
     Framework::set_layout_loading(true);
     load_all_layouts();
     DataBinding::run_general_initializers();
@@ -142,6 +145,13 @@ bool finish_interface()
 bool tell_interface()
 {
     Framework::ItemFactory::Instance().BroadcastNotification("application-loaded");
+    return true;
+}
+
+bool start_touch_mode()
+{
+    if (touch_mode_is_on())
+        get_tactiva().ActivateWithoutShell();
     return true;
 }
 
@@ -207,6 +217,7 @@ constexpr StartStep start_steps[] = {
     {tell_interface},
     {start_background_recording},
     {open_first_document},
+    {start_touch_mode},
 };
 
 // On stderr too, for whoever started the program from a terminal.

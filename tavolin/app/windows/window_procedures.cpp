@@ -19,6 +19,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_input.h"
@@ -340,6 +341,8 @@ LRESULT answer_if_built(HWND window, UINT message, WPARAM wparam, LPARAM lparam,
 
 LRESULT MainWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
+    if (touch_mode_is_on())
+        get_tactiva().HandleShellMessage(window, message, wparam, lparam);
     return answer_if_built(window, message, wparam, lparam,
                            [&] { return answer_main_window(window, message, wparam, lparam); });
 }

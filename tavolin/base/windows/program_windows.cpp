@@ -1,6 +1,7 @@
 #include "tavolin/base/windows/program_windows.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/screen/screen.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/port.h"
@@ -57,7 +58,8 @@ bool choose_chromeless_mode(const std::wstring& command_line)
     if (!command_line.starts_with(L"chromeless"))
         return !feature_enabled("Only-Chromeless");
     if (feature_enabled("Allow-Chromeless-Mode"))
-        Feature::Instance().Add("Chromeless-Mode");
+        for (const char* const feature : {"Chromeless-Mode", "NoMenuBar", "HideLegacyPalettes"})
+            Feature::Instance().Add(feature);
     return true;
 }
 
@@ -72,6 +74,8 @@ HWND create_main_window(const std::wstring& command_line)
         windows.host =
             CreateWindowExW(WS_EX_TOOLWINDOW, host_class, L"", WS_POPUP, 0, 0, 1, 1, nullptr, 0, nullptr, nullptr);
         const bool framed = command_line.find(L"debug") != std::wstring::npos;
+        if (!framed)
+            keep_frame_off_screen();
         style = WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (framed ? WS_THICKFRAME : 0);
         extended_style = framed ? extended_style : 0;
     }

@@ -18,6 +18,7 @@
 #include "tavolin/layers/document_info.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/transforms/placing.h"
 #include "tavolin/upcalls/document_windows.h"
 
@@ -98,10 +99,10 @@ constexpr CommandTableRow rows[] = {
      when(unless(kAlternateView))},
     {"MenuPreferences|General", no_number, run<general_preferences_command>},
 
-    {"Tactiva|Open"},
-    {"Tactiva|Revert"},
-    {"Tactiva|Save"},
-    {"Tactiva|SaveAs"},
+    {"Tactiva|Open", no_number, run<touch_open_command>},
+    {"Tactiva|Revert", no_number, run<touch_revert_command>},
+    {"Tactiva|Save", no_number, run<touch_save_command>},
+    {"Tactiva|SaveAs", no_number, run<touch_save_as_command>},
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "tavolin/app/windows/help_pages.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/welcome/welcome_book.h"
 
 namespace
@@ -7,7 +8,10 @@ namespace
 
 void show_about_page()
 {
-    show_welcome_book_soon(WelcomePage::About);
+    if (touch_mode_is_on())
+        touch_about_command();
+    else
+        show_welcome_book_soon(WelcomePage::About);
 }
 
 constexpr CommandTableRow rows[] = {

@@ -20,6 +20,7 @@
 #include "tavolin/framework/widgets/combo_box.h"
 #include "tavolin/framework/widgets/container.h"
 #include "tavolin/framework/widgets/divider.h"
+#include "tavolin/framework/widgets/file_browser.h"
 #include "tavolin/framework/widgets/flyout.h"
 #include "tavolin/framework/widgets/group.h"
 #include "tavolin/framework/widgets/group_box.h"
@@ -113,6 +114,7 @@ void register_elements()
     // Others
     add<CurvedSlider>("curved-slider");
     add<HtmlView>("html-view");
+    add<FileBrowser>("file-browser");
 
     // How the program behaves
     add<WindowDebugLines>("window-debug-lines");

@@ -2,11 +2,13 @@
 
 #include "nxcore/strings/byte_string.h"
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/framework/core/item_factory.h"
+#include "tavolin/touch/tactiva.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -253,6 +255,8 @@ namespace
 std::filesystem::path layout_folder()
 {
     std::filesystem::path folder = GetContentsManager().GetFolderPath(FolderKind::Framework);
+    if (touch_mode_is_on())
+        return folder / to_path(get_tactiva().GetLayoutFolder());
     return feature_enabled("Drafton-UI") ? folder / "Simplified" : folder;
 }
 
@@ -286,6 +290,8 @@ void destroy_top_level_elements()
 void reload_layouts()
 {
     load_all_layouts();
+    if (touch_mode_is_on())
+        get_tactiva().OnLayoutsReloaded();
     ItemFactory::Instance().BroadcastNotification("application-loaded");
 }
 

@@ -277,7 +277,8 @@ std::wstring PathDataFormatter::Format(IDataSource& source, const IFormatHost* h
     constexpr size_t dots = 3;
     m_path = read_text(source).value_or(m_path);
     const auto* const field = dynamic_cast<const IPathDataFormatterHost*>(host);
-    if (!field || !field->ShortensPath() || field->FitsText(m_path))
+    m_clipped = field && field->ShortensPath() && !field->FitsText(m_path);
+    if (!m_clipped)
         return m_path;
     std::wstring end = m_path;
     while (!end.empty() && !field->FitsText(end))
@@ -285,8 +286,11 @@ std::wstring PathDataFormatter::Format(IDataSource& source, const IFormatHost* h
     return end.size() > dots ? L"..." + end.substr(dots) : end;
 }
 
-void PathDataFormatter::Parse(const std::wstring&, IDataSource& source)
+// What is left of a clipped path is no path.
+void PathDataFormatter::Parse(const std::wstring& text, IDataSource& source)
 {
+    if (!m_clipped)
+        m_path = text;
     store_text(m_path, source);
 }
 

@@ -167,7 +167,8 @@ public:
     void Parse(const std::wstring& text, IDataSource& source) override;
 
 private:
-    std::wstring m_path; // of the last Format
+    std::wstring m_path;
+    bool m_clipped = false; // of the last Format
 };
 
 // The presets of the dialog for new documents: a bool that says landscape, and a resolution.

@@ -189,6 +189,7 @@ private:
     void DrawPushButton(Graphics& graphics);
     void DrawIconic(Graphics& graphics);
     void DrawTactiva(Graphics& graphics);
+    float FittedTextSize();
     void DrawGround(Graphics& graphics);
     void DrawPicture(Graphics& graphics, const NativePicture* picture, ImageAlign align, float scale, int offset = 0);
     FRect PicturePlace(const NativePicture& picture, ImageAlign align, float scale, int offset) const;

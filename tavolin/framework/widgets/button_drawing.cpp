@@ -142,6 +142,15 @@ void Button::DrawIconic(Graphics& graphics)
     }
 }
 
+// Large enough for fingers and eyes, and not too wide.
+float Button::FittedTextSize()
+{
+    const NativeFont font = font_for_window(GetInnerWindow());
+    const auto width = float(std::max(int32_t(1), measure_text(GetCaption(), font).cx));
+    const auto room = float(m_width.GetOr(0)) * 0.85F, height = float(m_height.GetOr(0)) * 0.3F;
+    return std::max(font.size, std::min({height, font.size * room / width, font.size * 2.2F}));
+}
+
 void Button::DrawTactiva(Graphics& graphics)
 {
     const int width = m_width.GetOr(0), height = m_height.GetOr(0);
@@ -161,6 +170,8 @@ void Button::DrawTactiva(Graphics& graphics)
     look.style.Merge({Utility::TextAlignment::VerticalCentre});
     look.traits = &m_manner.traits;
     look.enabled = IsEnabled();
+    if (GetTextStyle().Has(Utility::TextAlignment::Fit))
+        look.em_size = FittedTextSize();
     draw_caption(graphics, GetInnerWindow(), GetCaption(), {0, 0, w, h}, look);
     const Color border = m_manner.traits.GetColor(ColorKey::ThinBorder, Color::FromArgb(0xFF989898));
     graphics.StrokePath(shape, {border.ToOpaque(), 2, false, {}});

@@ -90,6 +90,7 @@ Palette::~Palette()
 {
     if (m_arranged)
         leave_palettes(*this);
+    m_inertia.reset();
     DestroyOwnWindow();
     m_closed.Fire(this);
 }
@@ -131,6 +132,7 @@ void Palette::BindDataSource()
     const Utility::Bounds place = PlaceOnScreen();
     TakeWindow(CreateWindowExW(extended, window_class, GetCaption().c_str(), style, place.x, place.y, place.width,
                                place.height, program_windows().main, 0, nullptr, nullptr));
+    StartInertia();
     Object::BindDataSource();
 }
 
@@ -264,6 +266,24 @@ void Palette::UpdateLayout()
     Object::UpdateLayout();
 }
 
+// From the screen's corner; its own place counts from that of the main window's area.
+void Palette::MoveTo(float x, float y)
+{
+    POINT corner = {int32_t(x), int32_t(y)};
+    ScreenToClient(program_windows().main, &corner);
+    SetPosition(corner.x, corner.y);
+}
+
+void Palette::StartInertia()
+{
+    static uintptr_t timers = 0;
+    if (!HasStyle(Inertia) || m_arranged || !GetWindow())
+        return;
+    m_inertia = std::make_unique<TouchInertiaHandler>(GetWindow(), timers++, this);
+    if (!m_inertia->Start())
+        m_inertia.reset();
+}
+
 Utility::Bounds Palette::GetClientRect()
 {
     RECT area = {};
@@ -326,6 +346,9 @@ void Palette::TakeUserSize()
 
 bool Palette::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)
 {
+    result = 0;
+    if (m_inertia && m_inertia->HandleMessage(message, w, l))
+        return true;
     switch (message) {
     case WM_MOVE:
         result = 0;

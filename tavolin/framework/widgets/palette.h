@@ -3,8 +3,10 @@
 #include "tavolin/base/binding/events.h"
 #include "tavolin/framework/core/window_element.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
+#include "tavolin/framework/widgets/touch_inertia.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -13,7 +15,7 @@ namespace Framework
 
 // A window full of elements. One with a title and an id takes its place among the program's palettes, like those;
 // others stand where the layout says, or at an edge of the main window.
-class Palette : public WindowElement, public DataBinding::IEventSender
+class Palette : public WindowElement, public DataBinding::IEventSender, public IInertObject
 {
 public:
     enum WindowStyle : uint32_t {
@@ -55,6 +57,10 @@ public:
     int32_t GetNormalWidth() override { return 48; }
     int32_t GetNormalHeight() override { return 44; }
 
+    void MoveTo(float x, float y) override;
+    float GetX() override { return float(GetBounds().x); }
+    float GetY() override { return float(GetBounds().y); }
+
     DataBinding::Event& CloseEvent() { return m_closed; }
     int16_t GetCommandId() const { return m_commandId; }
     uint32_t GetWindowStyle() const { return m_windowStyle; }
@@ -75,6 +81,7 @@ private:
     bool DrawsBorders() const { return HasStyle(TopLine | LeftLine | BottomLine | RightLine | Tactiva); }
     bool TakesPlaceAmongPalettes() const;
     Utility::Bounds PlaceOnScreen(); // for its native window
+    void StartInertia();
     bool KeepOnScreen();
     void TakeUserSize();
     LRESULT HitTest(WPARAM w, LPARAM l);
@@ -89,6 +96,7 @@ private:
     bool m_screenBound = false;
     bool m_arranged = false;
     std::optional<int32_t> m_focusCount;
+    std::unique_ptr<TouchInertiaHandler> m_inertia;
 };
 
 namespace Win

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "platform/drawing/graphics.h"
+#include "platform/windows/dialogs/folder_listing.h"
+#include "tavolin/base/binding/event_handler.h"
+#include "tavolin/framework/core/window_element.h"
+#include "tavolin/framework/drawing/drawing_traits.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Framework
+{
+
+class Button;
+class Label;
+class MaskedEdit;
+
+// A folder's pictures as thumbnails, for large fingers: a double click enters a folder or tells "onDoubleClick" of a
+// file, a drag scrolls. It begins in the folder of pictures. The sources that it is given follow the folder and the
+// file that is selected; in "edit" mode there is a field for the file's name, too.
+class FileBrowser : public WindowElement, public DataBinding::IEventSender
+{
+public:
+    explicit FileBrowser(Object* parent);
+    ~FileBrowser() override;
+
+    void LoadAttributes(AttributeMap& attributes) override;
+    void BindDataSource() override;
+    void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    Utility::Bounds GetClientRect() override;
+    Utility::IDrawingTraits* GetDrawingTraits() override { return &m_traits; }
+
+    virtual void NavigateBack(); // to the folder before this one
+
+protected:
+    bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
+
+private:
+    class NameSelected;
+    struct Grid;
+
+    void GoBack(intptr_t sender);
+    void MakeParts();
+    void PlaceParts();
+    void ShowFolder(const std::wstring& folder);
+    void Select(int index);
+    void Activate(int index);
+    void TakeName(const std::wstring& name);
+    int IndexAt(POINT point);
+    void ScrollTo(int offset);
+
+    void Press(POINT point);
+    void Drag(POINT point);
+    void Release(POINT point);
+
+    void Paint(Graphics& graphics);
+    void PaintEntry(Graphics& graphics, const FolderEntry& entry, const RECT& cell, bool selected);
+    const NativeBitmap* ThumbnailOf(const std::wstring& path); // null: there is none, or not yet
+    void LoadNextThumbnail();
+
+    Utility::DrawingTraits m_traits;
+    DataBinding::EventDoubleClick m_doubleClick;
+    DataBinding::EventHandler<FileBrowser> m_backHandler{"onBackClick", *this, &FileBrowser::GoBack};
+    std::unique_ptr<NameSelected> m_nameSelected;
+    bool m_saves = false, m_edits = false, m_keepsType = false;
+    std::wstring m_emptyText, m_filter, m_backCaption, m_locationCaption, m_editCaption;
+    std::string m_nameSourceName, m_pathSourceName;
+    std::unique_ptr<DataBinding::DataSource<bool>> m_selected;
+
+    Button* m_back = nullptr; // children
+    Label* m_location = nullptr;
+    Label* m_nameLabel = nullptr;
+    MaskedEdit* m_name = nullptr;
+
+    std::vector<std::wstring> m_history; // the folder that is shown comes last
+    std::vector<FolderEntry> m_entries;
+    int m_selection = -1;
+    int m_scroll = 0;
+    RECT m_list = {};
+    std::map<std::wstring, std::unique_ptr<NativeBitmap>> m_thumbnails; // null: it has none
+    std::vector<std::wstring> m_wanted;                                 // thumbnails, by path
+    std::optional<POINT> m_pressed;
+    int m_scrollAtPress = 0;
+    bool m_scrolls = false;
+};
+
+namespace Win
+{
+using FileBrowser = Framework::FileBrowser;
+}
+
+} // namespace Framework

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/binding/event_handler.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+// The mode for touch screens ("Chromeless-Mode"): no frame, no menus, large layouts that follow the width of the main
+// window, dialogs of its own, and documents that name themselves (io/automatic_names.h). A shell around the program may
+// size its window and give it orders; without one, the program does it.
+class CTactiva : private DataBinding::IDataListener
+{
+public:
+    class CTactivaDialog; // touch/tactiva_dialogs.h
+    enum ViewMode : int32_t { kSmall = 0, kHome = 1, kLarge = 2, kEndProgram = 0 };
+
+    CTactiva();
+    ~CTactiva() override;
+
+    // --- The shell
+    // Every message of the main window comes here first, and goes on from here: never true.
+    bool HandleShellMessage(HWND window, UINT message, WPARAM w, LPARAM l);
+    void RequestViewMode(int32_t mode); // the mode changes when the window has got its size
+    void ActivateWithoutShell();        // start-up step
+
+    // --- The layouts
+    std::wstring GetLayoutFolder() const; // below the folder of layouts; ends with "/"
+    void OnLayoutsReloaded();
+
+    // --- Painting by itself, from a click that has to end first
+    bool StartAutoPaintingLater();
+
+    // --- The dialogs; one at a time. What opens one answers it, and null when it has nothing to show.
+    template <class Dialog>
+    CTactivaDialog* Open()
+    {
+        return ShowDialog(std::make_unique<Dialog>(*this));
+    }
+    CTactivaDialog* OpenGettingStartedIfIdle();
+    bool IsOpen(const CTactivaDialog* dialog) const { return m_dialog.get() == dialog; }
+    void CloseDialog(); // also from inside; the dialog is gone then
+
+    std::wstring pending_save_path; // what the Replace dialog asks about
+
+private:
+    void StartShellProtocol();
+    void Activate();
+    void Resume();
+    void SaveRequested();
+    void UpdateViewModeFromSize();
+    void SetViewMode(int32_t mode);
+    void UpdateLargeValid();
+    void FollowPanels();
+    void ShowMixerLikePanels();
+    void OnDataChanged(DataBinding::IDataSource* panels) override;
+    void AnswerGettingStarted(intptr_t /*sender*/) { OpenGettingStartedIfIdle(); }
+    void AnswerPaintForMe(intptr_t /*sender*/) { StartAutoPaintingLater(); }
+    CTactivaDialog* ShowDialog(std::unique_ptr<CTactivaDialog> dialog);
+
+    std::unique_ptr<CTactivaDialog> m_dialog;
+    int32_t m_viewMode = kLarge;
+    DataBinding::DataSource<bool> m_largeValid{"tactiva-large-valid", true};
+    DataBinding::DataSource<std::wstring> m_version{"tactiva-version", L""};
+    DataBinding::DataSource<bool> m_showMixer{"show-hide-mixer", true};
+    DataBinding::EventHandler<CTactiva> m_gettingStarted{"onGettingStartedClick", *this,
+                                                         &CTactiva::AnswerGettingStarted};
+    DataBinding::EventHandler<CTactiva> m_paintForMe{"onPaintForMeClick", *this, &CTactiva::AnswerPaintForMe};
+    bool m_hasShell = false;
+    bool m_active = false;
+    bool m_startsPainting = false;
+    UINT m_shellMessages[5] = {};
+};
+
+CTactiva& get_tactiva();
+bool touch_mode_is_on();

@@ -1,0 +1,93 @@
+#include "platform/toolbox/paths.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/framework/widgets/touch_inertia.h"
+#include "tavolin/io/automatic_names.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/touch/tactiva_dialogs.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <cstdlib>
+#include <fstream>
+
+namespace
+{
+
+namespace fs = std::filesystem;
+
+// A home of its own, with a folder of pictures.
+struct AutomaticNames : testing::Test {
+    AutomaticNames()
+    {
+        fs::create_directories(pictures);
+        setenv("HOME", folder.path.c_str(), 1);
+    }
+    ~AutomaticNames() override { setenv("HOME", home.c_str(), 1); }
+    void AddPicture(const fs::path& name) const { std::ofstream(pictures / name) << "picture"; }
+
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    ScratchFolder folder;
+    const fs::path pictures = folder.path / "Pictures";
+    const Owned<canvas> document{new_document(8, 8, L"", 0xFFFFFF, false)};
+};
+
+TEST_F(AutomaticNames, TakeOffKnownExtensionsOnly)
+{
+    const std::wstring usual = DocumentSaveFormat().GetExtension();
+    EXPECT_EQ(EnsureExtension(L"Tree", false), L"Tree" + usual);
+    EXPECT_EQ(EnsureExtension(L"Tree" + usual, false), L"Tree" + usual);
+    EXPECT_EQ(EnsureExtension(L"Tree.jpg", false), L"Tree" + usual);
+    EXPECT_EQ(EnsureExtension(L"Tree.jpg", true), L"Tree.jpg" + usual);
+    EXPECT_EQ(EnsureExtension(L"Study 2.5", false), L"Study 2.5" + usual);
+    EXPECT_EQ(EnsureExtension(L"", false), L"");
+}
+
+TEST_F(AutomaticNames, NeverNameAnotherPicture)
+{
+    const std::string usual = DocumentSaveFormat().GetExtension().GetUTF8();
+    AddPicture("Tree" + usual);
+    AddPicture("Tree 2" + usual);
+    document->SetFileName(L"Tree");
+    EnsureDocumentLocation(*document);
+    EXPECT_TRUE(document->from_file);
+    EXPECT_EQ(to_path(document->GetFilePath().GetWide()), pictures / ("Tree 3" + usual));
+
+    EnsureDocumentLocation(*document); // saved again
+    EXPECT_EQ(to_path(document->GetFilePath().GetWide()), pictures / ("Tree 3" + usual));
+}
+
+TEST_F(AutomaticNames, CountOn)
+{
+    const std::wstring usual = DocumentSaveFormat().GetExtension();
+    AddPicture(to_path(default_document_name(1) + usual));
+    AddPicture(to_path(default_document_name(2) + usual));
+    EXPECT_EQ(NextFreeDefaultNumber(1), 3);
+
+    AddPicture(to_path(L"Sea sketch 1" + usual));
+    document->SetFileName(L"Sea.png");
+    EXPECT_EQ(NextFreeDocumentName(*document, L" sketch ", 1), L"Sea sketch 2" + usual);
+}
+
+TEST(TouchTitles, LoseTheirMiddle)
+{
+    const std::wstring title = L"abcdefghijklmnopqrstuvwxyz1234"; // 30 letters
+    EXPECT_EQ(fitted_title(title, 100, 180, 25), L"abcdefghijk...tuvwxyz1234");
+    EXPECT_EQ(fitted_title(L"short", 100, 180, 25), L"short");
+    EXPECT_EQ(fitted_title(title, 1800, 180, 25), L"abc");
+}
+
+TEST(Glide, SlowsDownAndEndsAtTheEdge)
+{
+    const Framework::GlideAxis free = {100, 0.6, 0.003, 0, 1000};
+    EXPECT_NEAR(free.At(free.Duration()), 160, 0.01); // 0.6² / (2 · 0.003)
+
+    const Framework::GlideAxis stopped = {900, 3, 0.003, 0, 1000};
+    double farthest = 0;
+    for (double time = 0; time <= stopped.Duration(); time += 10)
+        farthest = std::max(farthest, stopped.At(time));
+    EXPECT_GT(farthest, 1000);
+    EXPECT_LE(farthest, 1100);
+    EXPECT_NEAR(stopped.At(stopped.Duration()), 1000, 0.01);
+}
+
+} // namespace
