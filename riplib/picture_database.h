@@ -107,6 +107,10 @@ public:
     // False for an empty picture; then only `top` is set, to the number of rows.
     bool FindDatabaseTileBounds(int& top, int& left, int& bottom, int& right, uint32_t mask) const;
 
+    // Whether memory or disk failed it: changes that found no room, or pixels that could not be read the last time.
+    bool HasLostPixels() const;
+    void ForgetLostPixels();
+
     // Writes `value` into what the grid holds beyond the picture's width and height.
     void FillExtraData(int width, int height, uint32_t value);
 
@@ -168,7 +172,7 @@ inline ITile* IPictureDatabase::lock_tile(int column, int row, bool for_write, b
         return nullptr;
     ITileControl& control = Control(column, row);
     ITile* tile = control.GetTile();
-    if (!tile || !tile->TryLock(control))
+    if (!tile || (for_write && !tile->MayChange()) || !tile->TryLock(control))
         return BringIn(column, row, for_write, no_read);
     tile->Stamp();
     if (for_write)

@@ -63,7 +63,7 @@ private:
 
     inline bool TryLock(const ITileControl& owner); // false when the tile is not, or no longer, the owner's
     void EndLock() { holds_.fetch_sub(1, std::memory_order_release); } // for who certainly has one
-    bool TryClaim(); // waits for short uses to end
+    bool TryClaim();                                                   // waits for short uses to end
     void EndClaim(bool keep_locked);
 
     // Advances with every tile that is brought in. Tiles used since then count as equally recent, so that
@@ -74,6 +74,13 @@ private:
         const uint64_t now = clock.load(std::memory_order_relaxed);
         if (last_use_.load(std::memory_order_relaxed) != now)
             last_use_.store(now, std::memory_order_relaxed);
+    }
+
+    // While the disk is full, changed pixels cannot leave memory. Who changes a tile then asks the tile manager first.
+    static inline std::atomic<bool> changes_stay_in_memory = false;
+    bool MayChange() const
+    {
+        return dirty_.load(std::memory_order_relaxed) || !changes_stay_in_memory.load(std::memory_order_relaxed);
     }
 
     std::atomic<uint32_t> holds_ = 0;
@@ -96,6 +103,8 @@ public:
         owns_slot = 0x10000, // the cell has a place in the paging file
         undone = 0x20000,    // on an undo twin: the cell holds the saved pixels of the step
         aliased = 0x40000,   // not written since the step began; shares its place with the twin
+        lost = 0x80000,      // a change found no memory: the pixels are not what they should be
+        unread = 0x100000,   // the pixels could not be had when they were asked for last
     };
 
     ITileControl() = default;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -44,11 +45,19 @@ public:
     bool write_dirty_buffer();
 
     // States that the library sets and the program clears once it has told the user.
-    bool GetTempFileOverflow() const; // pixels were lost: neither memory nor disk had room
+    bool GetTempFileOverflow() const; // the disk is full; memory still holds everything
     void SetTempFileOverflow(bool overflow);
+    bool GetPixelsLost() const; // neither memory nor disk had room for a change
+    void SetPixelsLost(bool lost);
     bool GetDiskError() const; // reading or writing the file failed
     void SetDiskError(bool error);
     bool GetTempFileOpen() const;
+
+    // False: what is painted now would be lost, with all that the program can give up for it.
+    bool HasRoomForChanges();
+
+    // Grows when pixels are lost or cannot be read. Who makes a file of pictures compares it before and after.
+    uint32_t GetFailures() const { return failures_; }
 
     // --- Set-up, for IRIP and tests
 
@@ -79,9 +88,17 @@ private:
 
     // Below, the caller holds the state lock.
 
-    ITile* ObtainTile(StateLock& lock); // a claimed tile; lets go of the lock while it asks the program for room
+    // These let go of the lock while they ask the program for room.
+    ITile* ObtainTile(StateLock& lock); // a claimed tile
+    bool HasRoomForChange(StateLock& lock);
+    template <class Attempt>
+    auto RetryWithMoreRoom(StateLock& lock, Attempt attempt) -> decltype(attempt());
+
+    bool ReduceChanges(); // below the number of changed tiles that memory may hold
+    ITile* OldestChangedTile(bool needs_no_slot = false);
+    void NoteFailure(ITileControl& control, uint32_t flag);
     ITile* TakeTile(bool may_grow);
-    ITile* FindLeastRecent(bool allow_new_slots, const std::vector<ITile*>& refused);
+    ITile* FindLeastRecent(bool allow_new_slots, std::span<ITile* const> refused);
     ITile* CommitTile();
     void DecommitTile(ITile& tile);
     bool FillTile(ITile& tile, const ITileControl& control);
@@ -102,6 +119,7 @@ private:
     uint8_t* memory_ = nullptr;
     int first_uncommitted_ = 0;
     int committed_end_ = 0;
+    int pool_size_ = 0;
     int budget_ = 0;
     int in_use_ = 0;
     int free_ = 0;
@@ -109,6 +127,8 @@ private:
     uint64_t physical_memory_ = 0;
     std::unique_ptr<PagingFile> paging_file_;
     std::atomic<bool> overflow_ = false;
+    std::atomic<bool> pixels_lost_ = false;
+    std::atomic<uint32_t> failures_ = 0;
     std::atomic<bool> disk_error_ = false;
     bool disk_full_ = false;
     bool overflow_reported_ = false;

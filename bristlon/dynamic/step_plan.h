@@ -3,6 +3,7 @@
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/step_tiles.h"
 #include "bristlon/engine/wrapped_copies.h"
+#include "nxcore/memory/thread_errors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,9 +46,11 @@ public:
     void PaintAll(const Paint& paint) const
     {
         const int parts = int(placed_.size()) * strips;
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic) if (IsForTeam())
         for (int part = 0; part < parts; ++part)
-            PaintPart(part, paint);
+            errors.Try([&] { PaintPart(part, paint); });
+        errors.Rethrow();
     }
 
     // The same on this thread alone, for paint that asks the application for colours.

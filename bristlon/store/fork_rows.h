@@ -1,5 +1,7 @@
 #pragma once
 
+#include "nxcore/memory/thread_errors.h"
+
 #include <cstdint>
 
 namespace bristlon
@@ -17,9 +19,11 @@ void fork_rows(int top, int bottom, int64_t dab_pixels, const Store& store)
             store(row);
         return;
     }
+    ThreadErrors errors;
 #pragma omp parallel for schedule(static)
     for (int row = top; row < bottom; ++row)
-        store(row);
+        errors.Try([&] { store(row); });
+    errors.Rethrow();
 }
 
 } // namespace bristlon

@@ -3,6 +3,8 @@
 #include "platform/drawing/fonts.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <limits>
 
 namespace
 {
@@ -56,11 +58,16 @@ TFontList* TFontList::GetFontList()
 
 void TFontList::Enumerate()
 {
+    // How far a face is from the family's regular one.
+    const auto distance = [](const FontFace& face) { return std::abs(face.weight - 400) + (face.italic ? 1000 : 0); };
+    int nearest = std::numeric_limits<int>::max();
     for (const FontFace& face : enumerate_fonts()) {
         const NxRef<TNxFont> font = font_from(face);
         font->number = uint16_t(fonts_.size());
-        if (Add(font) && font->faceName == interface_font_name())
+        if (Add(font) && font->faceName == interface_font_name() && distance(face) < nearest) {
             default_ = font;
+            nearest = distance(face);
+        }
     }
 }
 

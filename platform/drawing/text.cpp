@@ -1,6 +1,7 @@
 #include "platform/toolbox/text.h"
 #include "platform/drawing/graphics_state.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/file_names.h"
 
 // Text is laid out with whole-pixel advances in one context for measuring and drawing, so both agree.
 
@@ -93,7 +94,8 @@ PangoAttrList* without_hyphens()
 
 void set_text(PangoLayout* layout, const std::wstring& text, bool mnemonic, bool underline)
 {
-    const MarkedText marked = mnemonic ? without_marks(text) : MarkedText{wide_to_utf8(text)};
+    const std::wstring shown = without_broken_bytes(text);
+    const MarkedText marked = mnemonic ? without_marks(shown) : MarkedText{wide_to_utf8(shown)};
     pango_layout_set_text(layout, marked.text.data(), int(marked.text.size()));
     if (marked.underlined < 0 && !underline) {
         pango_layout_set_attributes(layout, without_hyphens());

@@ -161,7 +161,7 @@ bool MovieReader::ReadStructure()
         const auto height = int32_t(read32(header, 8));
         top_down_ = height < 0;
         format_.width = int32_t(read32(header, 4));
-        format_.height = top_down_ ? -height : height;
+        format_.height = height == INT32_MIN ? 0 : std::abs(height); // 0 is refused
         format_.bits = read16(header, 14);
         compression_ = read32(header, 16);
         const size_t colours = std::min<size_t>(read32(header, 32) ? read32(header, 32) : 256, 256);

@@ -76,6 +76,8 @@ public:
     virtual void SetProgress(int /*percent*/) {}
     virtual void ShowSplash(const Surface* /*picture*/) {} // null: it goes
     virtual void SetSize(int32_t /*width*/, int32_t /*height*/) {}
+    virtual RECT PlaceOnMonitors() { return {}; } // of the window that holds everything; empty: it has none
+    virtual bool SetPlaceOnMonitors(const RECT&) { return false; } // false: no monitor would show it
     virtual void SetMinimumSize(int32_t /*width*/, int32_t /*height*/) {}
     virtual void SetMaximized(bool) {}
     virtual void SetFramed(bool) {}

@@ -3,6 +3,7 @@
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/screen/compose.h"
+#include "platform/screen/placement.h"
 
 #include <algorithm>
 #include <cstring>
@@ -282,6 +283,16 @@ void present_screen_now_and_then()
 void redraw_screen(const RECT& part)
 {
     Compositor::Instance().Damage(part);
+}
+
+RECT place_on_monitors()
+{
+    return screen_back_end().PlaceOnMonitors();
+}
+
+bool set_place_on_monitors(const RECT& place)
+{
+    return screen_back_end().SetPlaceOnMonitors(place);
 }
 
 void leave_clipboard()

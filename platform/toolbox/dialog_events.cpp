@@ -1,3 +1,4 @@
+#include "platform/toolbox/dialog_focus.h"
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/memory.h"
@@ -223,7 +224,16 @@ bool DialogSelect(const EventRecord* event, DialogPtr* window, int16_t* item)
     return *item != 0;
 }
 
-// Return and Enter answer the default button, Escape the cancel button, both as if they had been clicked.
+int16_t button_with_keyboard(DialogPtr window)
+{
+    const DialogRecord* const dialog = dialog_record(window);
+    const int16_t number = dialog ? dialog->items->focus : int16_t(0);
+    const DialogItem* const item = dialog_item(window, number);
+    return item && item->IsButton() ? number : int16_t(0);
+}
+
+// Return and Enter answer the button that has the keyboard, else the default one, Escape the cancel button, as if they
+// had been clicked.
 static bool standard_filter(DialogPtr window, EventRecord* event, int16_t* item)
 {
     DialogRecord* dialog = dialog_record(window);
@@ -231,7 +241,10 @@ static bool standard_filter(DialogPtr window, EventRecord* event, int16_t* item)
         return false;
     const auto key = uint8_t(event->message);
     const bool accepts = key == kReturnCharacter || key == kEnterCharacter;
-    const int16_t number = accepts ? dialog->aDefItem : key == kEscapeCharacter ? dialog->cancelItem : int16_t(0);
+    const int16_t chosen = button_with_keyboard(window);
+    const int16_t number = accepts                   ? (chosen ? chosen : dialog->aDefItem)
+                           : key == kEscapeCharacter ? dialog->cancelItem
+                                                     : int16_t(0);
     const DialogItem* button = dialog_item(window, number);
     if (!button || !button->IsButton() || !button->handle || PressControl(button->Control()) == kNoPart)
         return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 
 #include <filesystem>
@@ -15,5 +16,5 @@ inline std::filesystem::path to_path(std::wstring_view text)
 
 inline std::wstring to_wide(const std::filesystem::path& path)
 {
-    return utf8_to_wide(path.native());
+    return file_name_to_wide(path.native());
 }

@@ -71,7 +71,7 @@ struct SessionInit {
     uint32_t window_mode = 0; // bit 0: documents are children of the client window
     AppCallback app_callback = nullptr;
     ResourceConversion resource_conversion;
-    std::wstring command_line;
+    std::vector<std::wstring> arguments; // of the command line: files
     std::wstring start_folder;
     std::wstring main_class, sub_class, document_class;
     std::wstring resource_file; // the toolbox's own

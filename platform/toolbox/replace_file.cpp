@@ -1,15 +1,21 @@
 #include "platform/toolbox/replace_file.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <dirent.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
 
 constexpr size_t kBufferedBytes = 1 << 20;
+constexpr size_t kLongestPart = 200; // of the name; file systems take 255 bytes
+constexpr char kRandomPart[] = "XXXXXX";
 
 // A link leads to the file that is meant.
 std::string real_path(const std::string& path)
@@ -20,13 +26,71 @@ std::string real_path(const std::string& path)
     return real;
 }
 
+std::string folder_of(const std::string& path)
+{
+    const size_t slash = path.rfind('/');
+    return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
+}
+
+// What unfinished files for a path begin with: nobody else calls his like that.
+std::string unfinished_name(const std::string& path)
+{
+    std::string name = path.substr(path.rfind('/') + 1);
+    size_t length = std::min(name.size(), kLongestPart);
+    while (length < name.size() && (name[length] & 0xC0) == 0x80)
+        --length; // inside a character
+    name.resize(length);
+    return "." + name + ".unfinished-";
+}
+
+// A program that was killed leaves its file, but no lock on it.
+void remove_abandoned_files(const std::string& folder, const std::string& beginning)
+{
+    DIR* const directory = opendir(folder.c_str());
+    while (const dirent* const entry = directory ? readdir(directory) : nullptr) {
+        const std::string name = entry->d_name;
+        if (!name.starts_with(beginning) || name.size() != beginning.size() + sizeof kRandomPart - 1)
+            continue;
+        const int file = open((folder + name).c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+        if (file < 0)
+            continue;
+        if (flock(file, LOCK_EX | LOCK_NB) == 0)
+            unlink((folder + name).c_str());
+        close(file);
+    }
+    if (directory)
+        closedir(directory);
+}
+
+std::string own_descriptor(int descriptor)
+{
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+// It goes with the program, however that ends. Not every file system has them.
+int open_nameless_file(const std::string& folder)
+{
+    const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
+    if (file < 0 || access(own_descriptor(file).c_str(), F_OK) == 0)
+        return file;
+    close(file);
+    return -1;
+}
+
 } // namespace
 
-FileReplacement::FileReplacement(const std::string& path) : m_path(real_path(path)), m_temporary(m_path + ".XXXXXX")
+FileReplacement::FileReplacement(const std::string& path) : m_path(real_path(path))
 {
-    m_descriptor = mkostemp(m_temporary.data(), O_CLOEXEC);
+    const std::string folder = folder_of(m_path), beginning = unfinished_name(m_path);
+    remove_abandoned_files(folder, beginning);
+    m_descriptor = open_nameless_file(folder);
+    if (m_descriptor < 0) {
+        m_temporary = folder + beginning + kRandomPart;
+        m_descriptor = mkostemp(m_temporary.data(), O_CLOEXEC);
+    }
     if (m_descriptor < 0)
         return;
+    flock(m_descriptor, LOCK_EX | LOCK_NB);
     struct stat old = {};
     const mode_t mask = umask(0);
     umask(mask);
@@ -38,7 +102,8 @@ FileReplacement::~FileReplacement()
     if (m_descriptor < 0)
         return;
     close(m_descriptor);
-    unlink(m_temporary.c_str());
+    if (!m_temporary.empty())
+        unlink(m_temporary.c_str());
 }
 
 void FileReplacement::Write(std::span<const uint8_t> bytes)
@@ -67,15 +132,28 @@ void FileReplacement::Flush()
     m_waiting.clear();
 }
 
+// Only a file with a name can take the place of another.
+bool FileReplacement::GiveName()
+{
+    constexpr int attempts = 100;
+    const std::string nameless = own_descriptor(m_descriptor);
+    for (int attempt = 0; attempt < attempts && m_temporary.empty(); attempt++) {
+        const std::string number = std::to_string(100000 + (getpid() + attempt) % 900000); // six digits, too
+        const std::string name = folder_of(m_path) + unfinished_name(m_path) + number;
+        if (linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
+            m_temporary = name;
+    }
+    return !m_temporary.empty();
+}
+
 bool FileReplacement::Finish()
 {
     Flush();
-    if (!Good() || fsync(m_descriptor) != 0)
+    if (!Good() || fsync(m_descriptor) != 0 || !GiveName())
         return false;
-    const bool closed = close(m_descriptor) == 0;
-    m_descriptor = -1;
-    if (closed && std::rename(m_temporary.c_str(), m_path.c_str()) == 0)
-        return true;
-    unlink(m_temporary.c_str());
-    return false;
+    const bool renamed = std::rename(m_temporary.c_str(), m_path.c_str()) == 0;
+    close(std::exchange(m_descriptor, -1)); // and with it the lock
+    if (!renamed)
+        unlink(m_temporary.c_str());
+    return renamed;
 }

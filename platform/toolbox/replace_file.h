@@ -20,10 +20,11 @@ public:
 
 private:
     void Flush();
+    bool GiveName();
 
     std::string m_path;
-    std::string m_temporary;
-    int m_descriptor;
+    std::string m_temporary; // empty while the file has no name
+    int m_descriptor = -1;
     bool m_good = true;
     std::string m_waiting;
 };

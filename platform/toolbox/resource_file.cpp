@@ -257,6 +257,9 @@ bool ResourceFile::ReadData(const ResourceEntry& entry, uint8_t* data) const
 
 void ResourceFile::SetData(ResourceEntry* entry, std::vector<uint8_t> data)
 {
+    std::vector<uint8_t> old(data.size());
+    if (entry->size == data.size() && ReadData(*entry, old.data()) && old == data)
+        return;
     entry->size = uint32_t(data.size());
     entry->newer_data = std::move(data);
     m_changed = true;

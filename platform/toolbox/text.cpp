@@ -4,6 +4,7 @@
 
 #include <charconv>
 #include <cwctype>
+#include <langinfo.h>
 #include <limits>
 #include <locale.h>
 #include <wctype.h>
@@ -72,10 +73,26 @@ int16_t IUEqualString(ConstPascal a, ConstPascal b)
     return CompareText(a, b) != 0;
 }
 
+namespace
+{
+
+// Of the user's country. The program itself writes numbers with a point.
+uint8_t decimal_sign_of_locale()
+{
+    const locale_t country = newlocale(LC_NUMERIC_MASK, "", nullptr);
+    const std::string sign = country ? nl_langinfo_l(RADIXCHAR, country) : ".";
+    if (country)
+        freelocale(country);
+    return sign == "," ? ',' : '.';
+}
+
+} // namespace
+
 Handle GetIntlResource(int16_t number)
 {
     static const Handle s_numbers = [] {
-        constexpr uint8_t kNumberFormat[] = {'.', ',', ';', '$', 0, 0};
+        const uint8_t sign = decimal_sign_of_locale();
+        const uint8_t kNumberFormat[] = {sign, uint8_t(sign == ',' ? '.' : ','), ';', '$', 0, 0};
         Handle format = NewHandle(0);
         PtrAndHand(kNumberFormat, format, sizeof kNumberFormat);
         return format;

@@ -1,3 +1,4 @@
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
@@ -18,6 +19,9 @@ constexpr std::array<uint16_t, 128> kMacRomanUpperHalf = {
     0x20AC, 0x2039, 0x203A, 0xFB01, 0xFB02, 0x2021, 0x00B7, 0x201A, 0x201E, 0x2030, 0x00C2, 0x00CA, 0x00C1,
     0x00CB, 0x00C8, 0x00CD, 0x00CE, 0x00CF, 0x00CC, 0x00D3, 0x00D4, 0xF8FF, 0x00D2, 0x00DA, 0x00DB, 0x00D9,
     0x0131, 0x02C6, 0x02DC, 0x00AF, 0x02D8, 0x02D9, 0x02DA, 0x00B8, 0x02DD, 0x02DB, 0x02C7};
+
+// Half of a pair, which no text has alone.
+constexpr char32_t first_broken_byte = 0xDC80, last_broken_byte = 0xDCFF;
 
 struct Character {
     char32_t code;
@@ -49,6 +53,10 @@ Character read_utf8(std::string_view text)
 
 int write_utf8(char32_t code, char bytes[4])
 {
+    if (code >= first_broken_byte && code <= last_broken_byte) {
+        bytes[0] = char(code);
+        return 1;
+    }
     if (code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF))
         code = 0xFFFD;
     if (code < 0x80) {
@@ -90,6 +98,19 @@ std::string wide_to_utf8(std::wstring_view text)
 std::wstring utf8_to_wide(std::string_view text)
 {
     return decode(text, [](uint8_t) { return char32_t(0xFFFD); });
+}
+
+std::wstring file_name_to_wide(std::string_view name)
+{
+    return decode(name, [](uint8_t byte) { return first_broken_byte - 0x80 + byte; });
+}
+
+std::wstring without_broken_bytes(std::wstring text)
+{
+    std::ranges::replace_if(
+        text, [](wchar_t one) { return char32_t(one) >= first_broken_byte && char32_t(one) <= last_broken_byte; },
+        L'\uFFFD');
+    return text;
 }
 
 std::wstring bytes_to_wide(std::string_view text)

@@ -185,6 +185,19 @@ bool IPictureDatabase::FindDatabaseTileBounds(int& top, int& left, int& bottom, 
     return true;
 }
 
+bool IPictureDatabase::HasLostPixels() const
+{
+    return std::any_of(&controls_[0], &controls_[columns_ * rows_], [](const ITileControl& cell) {
+        return cell.GetFlag(ITileControl::lost | ITileControl::unread);
+    });
+}
+
+void IPictureDatabase::ForgetLostPixels()
+{
+    for (int i = 0; i < columns_ * rows_; i++)
+        controls_[i].ClearFlag(ITileControl::lost | ITileControl::unread);
+}
+
 void IPictureDatabase::FillExtraData(int width, int height, uint32_t value)
 {
     for (int row = 0; row < rows_; row++) {

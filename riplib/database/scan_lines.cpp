@@ -63,6 +63,16 @@ struct HandedOutTile {
     ITile* tile = nullptr;
     bool is_copy = false;
 
+    HandedOutTile() = default;
+    HandedOutTile(const HandedOutTile&) = delete;
+
+    void Replace(ITile* new_tile, bool copy)
+    {
+        GiveBack();
+        tile = new_tile;
+        is_copy = copy;
+    }
+
     void GiveBack()
     {
         if (tile && is_copy)
@@ -92,10 +102,10 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* position, bool force_co
     const int top = round_down_to_tile(position->top);
     const int left = round_down_to_tile(position->left);
     if (top == position->top && left == position->left && !force_copy && Contains(left / tile_size, top / tile_size)) {
-        handed_out = {lock_tile(left / tile_size, top / tile_size, false), false};
+        handed_out.Replace(lock_tile(left / tile_size, top / tile_size, false), false);
         return handed_out.tile;
     }
-    handed_out = {ITileManager::instance().grab_tile(), true};
+    handed_out.Replace(ITileManager::instance().grab_tile(), true);
     if (!handed_out.tile)
         return nullptr;
     const Rect area = {position->top, position->left, int16_t(position->top + tile_size),

@@ -12,6 +12,7 @@ bool IPictureDatabase::SaveCell(int column, int row, IPictureDatabase& twin)
     ITileManager& tiles = ITileManager::instance();
     ITileControl& cell = Control(column, row);
     ITileControl& saved = twin.Control(column, row);
+    const uint32_t lost = cell.GetFlags() & ITileControl::lost;
     {
         std::lock_guard lock(tiles.state_);
         const ITile* tile = cell.GetTile();
@@ -26,7 +27,7 @@ bool IPictureDatabase::SaveCell(int column, int row, IPictureDatabase& twin)
                 saved.ClearFlag(ITileControl::constant);
                 saved.SetFlag(ITileControl::owns_slot);
             }
-            saved.SetUndone();
+            saved.SetFlag(ITileControl::undone | lost);
             return true;
         }
     }
@@ -35,7 +36,7 @@ bool IPictureDatabase::SaveCell(int column, int row, IPictureDatabase& twin)
     if (!from || !to)
         return false;
     std::memcpy(to->GetData(), from->GetData(), tile_bytes);
-    saved.SetUndone();
+    saved.SetFlag(ITileControl::undone | lost);
     return true;
 }
 

@@ -7,6 +7,8 @@
 // Pixels that have to leave memory, in slots of one tile each. The file is made when the first slot is taken.
 // It loses its name at once, so that nobody else can open it and it ends with the process, however that ends.
 //
+// It leaves room on the disk, where the user's pictures often lie too.
+//
 // Slots are shared: an undo step and the picture keep one copy of what has not changed. Address 0 is no slot.
 class PagingFile
 {
@@ -28,6 +30,9 @@ public:
     void LeaveSlot(int64_t address); // nothing for 0
     bool IsShared(int64_t address) const;
 
+    // Gives the disk back what the free slots take, if that is much.
+    void ReturnFreeRoom();
+
     bool Write(int64_t address, const uint32_t* pixels);
     bool Read(int64_t address, uint32_t* pixels) const;
     void ReadAhead(int64_t address) const; // returns at once
@@ -36,10 +41,14 @@ private:
     bool Open();
     bool Create(const std::filesystem::path& folder);
     bool Grow(size_t slots);
+    bool MayTake(int64_t bytes) const;
+    bool HasRoom(size_t slot); // again, if it was given back
 
     std::filesystem::path folder_;
     std::filesystem::path name_ = "dbry.temp";
     int file_ = -1;
-    std::vector<uint32_t> users_; // by slot
-    size_t first_free_ = 1;       // no free slot lies before it
+    std::vector<uint32_t> users_;   // by slot
+    std::vector<bool> has_no_room_; // by slot: given back to the disk
+    size_t used_ = 0;
+    size_t first_free_ = 1; // no free slot lies before it
 };

@@ -16,11 +16,12 @@ public:
     ShortUse& operator=(const ShortUse&) = delete;
     ~ShortUse() { End(); }
 
-    // The tile of a cell, or null when it is not in memory or about to leave it.
+    // The tile of a cell, or null when it is not in memory, about to leave it, or may not be changed without asking.
     ITile* Find(ITileControl& control, bool for_write) const
     {
         ITile* const tile = control.tile_.load();
-        if (!tile || (tile->holds_.load() & ITile::claimed) || control.tile_.load() != tile)
+        if (!tile || (tile->holds_.load() & ITile::claimed) || control.tile_.load() != tile ||
+            (for_write && !tile->MayChange()))
             return nullptr;
         tile->Stamp();
         if (for_write)

@@ -2,7 +2,9 @@
 
 #include "platform/toolbox/paths.h"
 #include <algorithm>
+#include <array>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include "riplib/picture_database.h"
@@ -29,12 +31,27 @@ constexpr int limit_beyond(int budget)
 // So many tiles that cannot be written are tried for one request; after them only unchanged ones can leave.
 constexpr size_t most_refusals = 8;
 
-constexpr int pool_size = limit_beyond(largest_budget);
+// Changes never take these: what lies on disk can always be read.
+constexpr int kept_for_reading = 96;
+
+constexpr int largest_pool = limit_beyond(largest_budget) + kept_for_reading;
+constexpr int smallest_pool = limit_beyond(smallest_budget) + kept_for_reading;
+
+// Where the address space is limited, the rest of the program needs some, too.
+int first_pool_to_try()
+{
+    rlimit space = {};
+    if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
+        return largest_pool;
+    return int(std::clamp<uint64_t>(space.rlim_cur / 2 / uint64_t(tile_stride), smallest_pool, largest_pool));
+}
 
 uint64_t memory_of_this_machine()
 {
     return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
 }
+
+thread_local bool asking = false; // this thread asks the program for room
 
 bool all_equal(const uint32_t* pixels)
 {
@@ -52,7 +69,6 @@ ITileManager& ITileManager::instance()
 
 ITileManager::ITileManager() : physical_memory_(memory_of_this_machine()), paging_file_(std::make_unique<PagingFile>())
 {
-    budget_ = BudgetFor(physical_memory_, usage_percent_);
     init_tiles();
 }
 
@@ -61,15 +77,22 @@ bool ITileManager::init_tiles()
     StateLock lock(state_);
     if (tiles_)
         return true;
-    void* memory = mmap(nullptr, size_t(tile_stride) * pool_size, PROT_READ | PROT_WRITE,
-                        MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    const auto reserve = [](int tiles) {
+        return mmap(nullptr, size_t(tile_stride) * size_t(tiles), PROT_READ | PROT_WRITE,
+                    MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    };
+    pool_size_ = first_pool_to_try();
+    void* memory = reserve(pool_size_);
+    while (memory == MAP_FAILED && pool_size_ / 2 >= smallest_pool)
+        memory = reserve(pool_size_ /= 2);
     if (memory == MAP_FAILED)
         return false;
+    UpdateBudget(lock);
     // Tiles are taken in order, so large pages fill up, and the system has to provide far fewer of them.
-    madvise(memory, size_t(tile_stride) * pool_size, MADV_HUGEPAGE);
+    madvise(memory, size_t(tile_stride) * size_t(pool_size_), MADV_HUGEPAGE);
     memory_ = static_cast<uint8_t*>(memory);
-    tiles_ = std::make_unique<ITile[]>(pool_size);
-    for (int i = 0; i < pool_size; i++)
+    tiles_ = std::make_unique<ITile[]>(size_t(pool_size_));
+    for (int i = 0; i < pool_size_; i++)
         tiles_[i].data_ = reinterpret_cast<uint32_t*>(memory_ + i * tile_stride);
     return true;
 }
@@ -89,8 +112,9 @@ void ITileManager::cleanupTiles()
         tiles_[i].committed_ = false;
     }
     if (memory_)
-        madvise(memory_, size_t(tile_stride) * pool_size, MADV_DONTNEED);
+        madvise(memory_, size_t(tile_stride) * size_t(pool_size_), MADV_DONTNEED);
     first_uncommitted_ = committed_end_ = in_use_ = free_ = 0;
+    ITile::changes_stay_in_memory = false;
 }
 
 // --- Budget
@@ -106,7 +130,8 @@ int ITileManager::BudgetFor(uint64_t physical_memory, int percent)
 
 void ITileManager::UpdateBudget(StateLock&)
 {
-    budget_ = BudgetFor(physical_memory_, usage_percent_);
+    const int most = (pool_size_ - kept_for_reading - limit_beyond(0)) * 4 / 5 + 1;
+    budget_ = std::min(BudgetFor(physical_memory_, usage_percent_), std::max(most, smallest_budget));
     FreeTiles((in_use_ - budget_) * tile_cost);
 }
 
@@ -206,9 +231,9 @@ void ITileManager::SetFree(ITile& tile, bool free)
 
 ITile* ITileManager::CommitTile()
 {
-    while (first_uncommitted_ < pool_size && tiles_[first_uncommitted_].committed_)
+    while (first_uncommitted_ < pool_size_ && tiles_[first_uncommitted_].committed_)
         first_uncommitted_++;
-    for (int i = first_uncommitted_; i < pool_size; i++) {
+    for (int i = first_uncommitted_; i < pool_size_; i++) {
         ITile& tile = tiles_[i];
         if (tile.committed_ || !tile.TryClaim())
             continue;
@@ -230,7 +255,7 @@ void ITileManager::DecommitTile(ITile& tile)
     free_--;
 }
 
-ITile* ITileManager::FindLeastRecent(bool allow_new_slots, const std::vector<ITile*>& refused)
+ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* const> refused)
 {
     const auto can_leave = [&](const ITile& tile) {
         if (!tile.dirty_.load(std::memory_order_relaxed))
@@ -272,8 +297,9 @@ ITile* ITileManager::TakeTile(bool may_grow)
             return fresh;
 
     bool allow_new_slots = true;
-    std::vector<ITile*> refused;
-    while (ITile* tile = FindLeastRecent(allow_new_slots, refused)) {
+    std::array<ITile*, most_refusals> refused;
+    size_t refusals = 0;
+    while (ITile* tile = FindLeastRecent(allow_new_slots, std::span(refused).first(refusals))) {
         if (tile->free_)
             return tile;
         if (ITile* fresh = may_grow ? CommitTile() : nullptr) {
@@ -286,38 +312,85 @@ ITile* ITileManager::TakeTile(bool may_grow)
             return tile;
         }
         allow_new_slots = allow_new_slots && result != WriteResult::no_room;
-        refused.push_back(tile);
+        if (refusals < refused.size()) // one that was changed only now is not tried again anyway
+            refused[refusals++] = tile;
         tile->EndClaim(false);
     }
     return may_grow ? CommitTile() : nullptr;
 }
 
-ITile* ITileManager::ObtainTile(StateLock& lock)
+// While the disk is full, and the program can give something up for it.
+template <class Attempt>
+auto ITileManager::RetryWithMoreRoom(StateLock& lock, Attempt attempt) -> decltype(attempt())
 {
-    static thread_local bool asking = false;
-
-    disk_full_ = false;
-    if (ITile* tile = TakeTile(true))
-        return tile;
     while (disk_full_ && free_memory_ && !asking) {
         lock.unlock();
         std::lock_guard one_at_a_time(asking_);
         lock.lock();
-        if (ITile* tile = TakeTile(true))
-            return tile;
+        if (auto result = attempt())
+            return result;
         lock.unlock();
         asking = true;
         const bool freed = free_memory_();
         asking = false;
         lock.lock();
-        if (ITile* tile = TakeTile(true))
-            return tile;
+        if (auto result = attempt())
+            return result;
         if (!freed)
             break;
     }
+    return {};
+}
+
+ITile* ITileManager::ObtainTile(StateLock& lock)
+{
+    disk_full_ = false;
+    if (ITile* tile = TakeTile(true))
+        return tile;
+    if (ITile* tile = RetryWithMoreRoom(lock, [this] { return TakeTile(true); }))
+        return tile;
     if (disk_full_ && !overflow_reported_)
         overflow_ = overflow_reported_ = true;
-    return tiles_ && in_use_ < limit_beyond(budget_) ? CommitTile() : nullptr;
+    ITile::changes_stay_in_memory = true;
+    return tiles_ && in_use_ < limit_beyond(budget_) + kept_for_reading ? CommitTile() : nullptr;
+}
+
+bool ITileManager::ReduceChanges()
+{
+    const auto changed = [this] {
+        return std::count_if(&tiles_[0], &tiles_[committed_end_], [](const ITile& tile) { return tile.dirty_.load(); });
+    };
+    while (changed() >= limit_beyond(budget_)) {
+        ITile* const oldest = OldestChangedTile();
+        if (oldest && WriteUnlockedTile(*oldest))
+            continue;
+        ITile* const replaced = OldestChangedTile(true);
+        if (!replaced || !WriteUnlockedTile(*replaced))
+            return false;
+    }
+    return true;
+}
+
+bool ITileManager::HasRoomForChange(StateLock& lock)
+{
+    return !ITile::changes_stay_in_memory || ReduceChanges() ||
+           RetryWithMoreRoom(lock, [this] { return ReduceChanges(); });
+}
+
+bool ITileManager::HasRoomForChanges()
+{
+    StateLock lock(state_);
+    return HasRoomForChange(lock);
+}
+
+// Told once for each cell, and again when it was well meanwhile.
+void ITileManager::NoteFailure(ITileControl& control, uint32_t flag)
+{
+    if (!control.GetFlag(flag))
+        failures_++;
+    control.SetFlag(flag);
+    if (flag == ITileControl::lost)
+        pixels_lost_ = true;
 }
 
 void ITileManager::Detach(ITile& tile)
@@ -337,12 +410,13 @@ void ITileManager::ClearCell(ITileControl& control)
         Detach(*tile);
     paging_file_->LeaveSlot(control.disk_address_);
     control.disk_address_ = 0;
-    control.ClearFlag(ITileControl::owns_slot);
+    control.ClearFlag(ITileControl::owns_slot | ITileControl::lost | ITileControl::unread);
 }
 
 void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
 {
-    constexpr uint32_t exchanged = ITileControl::constant | ITileControl::owns_slot;
+    constexpr uint32_t exchanged =
+        ITileControl::constant | ITileControl::owns_slot | ITileControl::lost | ITileControl::unread;
     const uint32_t flags_a = a.GetFlags();
     const uint32_t flags_b = b.GetFlags();
     a.flags_ = (flags_a & ~exchanged) | (flags_b & exchanged);
@@ -366,6 +440,11 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
 {
     StateLock lock(state_);
     ITile* tile = control.GetTile();
+    if (for_write && !(tile && tile->dirty_) && !HasRoomForChange(lock)) {
+        NoteFailure(control, ITileControl::lost);
+        return nullptr;
+    }
+    tile = control.GetTile();
     if (!tile) {
         ITile* obtained = ObtainTile(lock);
         tile = control.GetTile(); // another thread may have brought it in while the lock was open
@@ -374,8 +453,10 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
         else if (!tile && obtained) {
             if (!no_read && !FillTile(*obtained, control)) {
                 obtained->EndClaim(false);
+                NoteFailure(control, for_write ? ITileControl::lost : ITileControl::unread);
                 return nullptr;
             }
+            control.ClearFlag(no_read ? ITileControl::unread | ITileControl::lost : ITileControl::unread);
             tile = obtained;
             SetFree(*tile, false);
             ITile::clock.fetch_add(1, std::memory_order_relaxed);
@@ -388,8 +469,10 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
             return tile;
         }
     }
-    if (!tile)
+    if (!tile) {
+        NoteFailure(control, for_write ? ITileControl::lost : ITileControl::unread);
         return nullptr;
+    }
     tile->Lock();
     tile->Stamp();
     if (for_write)
@@ -466,6 +549,7 @@ ITileManager::WriteResult ITileManager::WriteTile(ITile& tile)
             return WriteResult::no_room;
         }
         disk_full_ = overflow_reported_ = creation_reported_ = false;
+        ITile::changes_stay_in_memory = false;
     }
     if (!paging_file_->Write(address, tile.data_)) {
         if (address != old_address)
@@ -499,6 +583,20 @@ void ITileManager::ReportPendingError()
         report_error_(code);
 }
 
+ITile* ITileManager::OldestChangedTile(bool needs_no_slot)
+{
+    ITile* oldest = nullptr;
+    for (int i = 0; i < committed_end_; i++) {
+        ITile& tile = tiles_[i];
+        if (!tile.control_ || !tile.dirty_ || tile.IsLocked() || (oldest && tile.last_use_ >= oldest->last_use_))
+            continue;
+        const int64_t slot = tile.control_->disk_address_;
+        if (!needs_no_slot || (slot > 0 && !paging_file_->IsShared(slot)))
+            oldest = &tile;
+    }
+    return oldest;
+}
+
 bool ITileManager::write_dirty_buffer()
 {
     ReportPendingError();
@@ -507,12 +605,8 @@ bool ITileManager::write_dirty_buffer()
         FreeTiles((in_use_ - budget_) * tile_cost);
     if (!paging_file_->IsOpen())
         return false;
-    ITile* oldest = nullptr;
-    for (int i = 0; i < committed_end_; i++) {
-        ITile& tile = tiles_[i];
-        if (tile.control_ && tile.dirty_ && !tile.IsLocked() && (!oldest || tile.last_use_ < oldest->last_use_))
-            oldest = &tile;
-    }
+    paging_file_->ReturnFreeRoom();
+    ITile* const oldest = OldestChangedTile();
     return oldest && WriteUnlockedTile(*oldest);
 }
 
@@ -524,6 +618,16 @@ bool ITileManager::GetTempFileOverflow() const
 void ITileManager::SetTempFileOverflow(bool overflow)
 {
     overflow_ = overflow;
+}
+
+bool ITileManager::GetPixelsLost() const
+{
+    return pixels_lost_;
+}
+
+void ITileManager::SetPixelsLost(bool lost)
+{
+    pixels_lost_ = lost;
 }
 
 bool ITileManager::GetDiskError() const

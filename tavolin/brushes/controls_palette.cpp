@@ -63,6 +63,17 @@ void switch_brush_section(int16_t section)
     arrange_palette_windows();
 }
 
+int32_t shown_brush_sections()
+{
+    return shown_sections().GetValue();
+}
+
+void show_brush_sections(int32_t sections)
+{
+    shown_sections().SetValue(sections);
+    arrange_palette_windows();
+}
+
 BrushControlsPalette::BrushControlsPalette()
 {
     for (const ControlSection& section : brush_control_sections())

@@ -11,6 +11,10 @@
 bool is_brush_section_shown(int16_t section);
 void switch_brush_section(int16_t section);
 
+// One bit for each, also while the palette is hidden.
+int32_t shown_brush_sections();
+void show_brush_sections(int32_t sections);
+
 class BrushControlsPalette : public PaletteWindow
 {
 public:

@@ -1,13 +1,7 @@
 #include "tavolin/brushes/variant_files.h"
 
-#include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
-#include "platform/toolbox/resources.h"
-#include "tavolin/base/content/contents_manager.h"
-#include "tavolin/base/content/digest.h"
-#include "tavolin/base/content/features.h"
-#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/colour/current_colours.h"
 
@@ -19,53 +13,6 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// Digests of the user's definitions, by their path below the brushes folder.
-class DefinitionDigests : ResFileScope
-{
-public:
-    DefinitionDigests() : ResFileScope(main_resource_file()) {}
-
-    static bool AreKept() { return main_resource_file() != -1 && feature_enabled("Hashing"); }
-
-    void Store(const fs::path& file, const Fingerprint& digest)
-    {
-        const std::vector<uint8_t> name = NameOf(file);
-        delete_resource(Get1NamedResource(type, name.data()));
-        const Handle record = NewHandle(int64_t(digest.size()));
-        std::copy(digest.begin(), digest.end(), *record);
-        AddResource(record, type, Unique1ID(type), name.data());
-        UpdateResFile(CurResFile());
-    }
-
-    bool Matches(const fs::path& file)
-    {
-        const Handle record = Get1NamedResource(type, NameOf(file).data());
-        const std::optional<Fingerprint> digest = FileFingerprint::OfPath(to_wide(file));
-        return record && *record && digest && GetHandleSize(record) == int64_t(digest->size()) &&
-               std::equal(digest->begin(), digest->end(), *record);
-    }
-
-private:
-    static constexpr OSType type = 'PKEY';
-
-    // The end of a path tells files apart where the whole is too long for a name.
-    static std::vector<uint8_t> NameOf(const fs::path& file)
-    {
-        std::string key = file.lexically_relative(brushes_folder(BrushRoot::User)).string();
-        if (key.size() > 255)
-            key.erase(0, key.size() - 255);
-        std::vector<uint8_t> name(key.size() + 1);
-        name[0] = uint8_t(key.size());
-        std::copy(key.begin(), key.end(), name.begin() + 1);
-        return name;
-    }
-};
-
-bool is_as_written(const fs::path& file)
-{
-    return !DefinitionDigests::AreKept() || DefinitionDigests().Matches(file);
-}
-
 bool read_definition(const fs::path& path, BrushVariant& variant)
 {
     std::ifstream in(path);
@@ -76,11 +23,7 @@ bool write_definition(const fs::path& path, const std::string& bytes)
 {
     FileReplacement file(path.string());
     file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    if (!file.Finish())
-        return false;
-    if (DefinitionDigests::AreKept())
-        DefinitionDigests().Store(path, FileFingerprint::OfMemory(bytes.data(), bytes.size()));
-    return true;
+    return file.Finish();
 }
 
 bool is_there(const fs::path& path)
@@ -116,14 +59,12 @@ bool copy_variant_definition(const fs::path& from, const fs::path& to)
 
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant)
 {
-    const fs::path shipped = variant_file(brush, VariantFile::Definition, BrushRoot::Program);
-    const bool is_shipped = is_there(shipped);
     for (const fs::path& path :
          {custom_variant_xml(brush), variant_file(brush, VariantFile::Definition, BrushRoot::User)}) {
-        if (is_there(path) && (!is_shipped || is_as_written(path)) && read_definition(path, variant))
+        if (is_there(path) && read_definition(path, variant))
             return true;
     }
-    return is_shipped && read_definition(shipped, variant);
+    return read_definition(variant_file(brush, VariantFile::Definition, BrushRoot::Program), variant);
 }
 
 bool read_default_variant_definition(const BrushName& brush, BrushVariant& variant)

@@ -3,9 +3,7 @@
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/brushes/brush_folders.h"
 
-// Definitions of variants. What the user changes goes into a copy beside the original. With the feature "Hashing" a
-// file in the user's folder comes before a shipped one only as the program wrote it: its digest is kept with the
-// settings.
+// Definitions of variants. What the user changes goes into a copy beside the original.
 
 // A brush that brings its colours keeps those that the painter works with.
 BrushVariant with_current_colours(BrushVariant variant);

@@ -211,6 +211,7 @@ private:
 
 AutoPaintingPalette::AutoPaintingPalette()
 {
+    RestDuringDialogs();
     constexpr int choice = 24, slider = 36, button = 28, box = 20;
     const auto add = [this](std::unique_ptr<PaletteItem> item, int width = 0) {
         return PaletteRow::Cell{Add(std::move(item)), width};

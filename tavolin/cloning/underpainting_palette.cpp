@@ -169,6 +169,7 @@ std::wstring colour_scheme_name(int scheme)
 
 UnderpaintingPalette::UnderpaintingPalette()
 {
+    RestDuringDialogs();
     constexpr int choice = 24, slider = 36, button = 28;
     constexpr auto turn = float(std::numbers::pi);
     using Values = UnderpaintingValues;

@@ -1,3 +1,4 @@
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/colour/document_colours.h"
 
 #include "riplib/picture_database.h"
@@ -25,13 +26,16 @@ void convert_picture_pixels(const picture& converted, const CMTransform& transfo
         return;
     const IPictureDatabase& pixels = *database_ref_get(converted.pixels);
     const int columns = pixels.GetXTiles(), tiles = columns * pixels.GetYTiles();
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
-    for (int i = 0; i < tiles; ++i) {
-        if (is_clear_throughout(*pixels.GetTileControl(i), pixels))
-            continue;
-        if (const LockedTile tile(pixels, i % columns, i / columns, true); tile)
-            transform.Translate({tile->GetData(), tile_words});
-    }
+    for (int i = 0; i < tiles; ++i)
+        errors.Try([&] {
+            if (is_clear_throughout(*pixels.GetTileControl(i), pixels))
+                return;
+            if (const LockedTile tile(pixels, i % columns, i / columns, true); tile)
+                transform.Translate({tile->GetData(), tile_words});
+        });
+    errors.Rethrow();
 }
 
 void convert_shape_colors(shape& converted, const CMTransform& transform)

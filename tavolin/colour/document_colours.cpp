@@ -1,5 +1,6 @@
 #include "tavolin/colour/document_colours.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/colour/profile_catalogue.h"
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/document/canvas.h"
@@ -198,7 +199,9 @@ void translate_for_screen(canvas& document, std::span<uint32_t> pixels)
     if (!transform)
         return;
     constexpr size_t piece = 8192;
+    ThreadErrors errors;
 #pragma omp parallel for if (pixels.size() > piece)
     for (size_t start = 0; start < pixels.size(); start += piece)
-        transform->Translate(pixels.subspan(start, std::min(piece, pixels.size() - start)));
+        errors.Try([&] { transform->Translate(pixels.subspan(start, std::min(piece, pixels.size() - start))); });
+    errors.Rethrow();
 }

@@ -3,6 +3,7 @@
 #include "platform/not_built.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/last_effects.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -124,7 +125,8 @@ bool ExecuteCommandByKey(const std::string& key, CommandRequest request)
         const EnteredScope scope(row->number == no_command_number ? CommandScope::generic_command : row->number);
         if (!scope)
             return;
-        row->action.perform(request);
+        if (!run_within_memory([&] { row->action.perform(request); }))
+            return;
         if (row->action.is_effect)
             store_last_effect(key);
         done = true;

@@ -7,6 +7,7 @@
 #include "tavolin/base/binding/value_conversion.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/dialogs/preset_menu.h"
 #include "tavolin/base/texts/string_table.h"
@@ -22,7 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
+#include <limits>
 
 namespace
 {
@@ -202,11 +203,9 @@ private:
     }
     double Number(int16_t item) const
     {
-        std::string text = Text(item);
-        for (char& character : text)
-            if (character == decimal_separator())
-                character = '.';
-        return std::strtod(text.c_str(), nullptr);
+        double value = 0;
+        const bool is_number = get_item_real_checked(ItemHandle(item), value, 1, 0, false); // 1 to 0: any
+        return is_number ? value : std::numeric_limits<double>::quiet_NaN();
     }
     void ShowNumber(int16_t item, double value)
     {

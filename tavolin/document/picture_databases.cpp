@@ -1,8 +1,10 @@
 #include "tavolin/document/picture_databases.h"
 
 #include "riplib/rip.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/compositing_passes.h"
-#include "tavolin/document/picture.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 
 bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
                       tile_data_type type, uint8_t flag, double minimum, double maximum)
@@ -29,4 +31,26 @@ void fill_picture_margins(picture* target)
 {
     if (database_ref_is_valid(target->pixels))
         target->pixels->FillExtraData(target->width, target->height, view_background_color() | 0xFF000000);
+}
+
+void for_each_database(canvas& document, const std::function<void(IPictureDatabase& database)>& visit)
+{
+    const auto visit_if_there = [&](const picture_database& handle) {
+        if (IPictureDatabase* const database = database_ref_get(handle))
+            visit(*database);
+    };
+    const auto visit_all_of = [&](cruiser& object) {
+        if (object.layer_mask)
+            visit_if_there(object.layer_mask->database);
+        const auto* const pixels = dynamic_cast<const picture*>(&object);
+        if (!pixels)
+            return;
+        for (const picture_database* plane : {&pixels->pixels, &pixels->wet_plane, &pixels->depth_plane,
+                                              &pixels->digital_wet_plane, &pixels->digital_wet_plane2})
+            visit_if_there(*plane);
+        for (const mask_channel& channel : list_members<mask_channel>(pixels->mask_channels))
+            visit_if_there(channel.database);
+    };
+    visit_all_of(document);
+    for_each_layer_and_group_in(document, visit_all_of);
 }

@@ -4,7 +4,9 @@
 #include "riplib/tile.h"
 
 #include <cstdint>
+#include <functional>
 
+struct canvas;
 struct picture;
 struct picture_record;
 
@@ -17,6 +19,9 @@ bool new_database_ref(picture_database& handle, picture_record* owner, int width
 // With the constant value, data type and range of a model, which holds a database.
 bool new_database_ref_like(picture_database& handle, picture_record* owner, int width, int height,
                            const picture_database& model);
+
+// All that a document keeps pixels in: its own, and those of layers, masks and channels.
+void for_each_database(canvas& document, const std::function<void(IPictureDatabase& database)>& visit);
 
 // After databases were exchanged between pictures.
 void rebind_database_tiles(const picture_database& handle);

@@ -201,8 +201,8 @@ void preview_track_drag(const EventRecord& press)
     for (Point before = place; wait_click_or_drag(place) == MouseWait::Moved; before = place) {
         preview->scroll_h -= place.h - before.h;
         preview->scroll_v -= place.v - before.v;
-        read_area(visible_area(), preview->shown);
-        preview_draw();
+        preview_compute();
+        preview_show(height_of(preview->place));
     }
     set_cursor(cursor_arrow);
     preview_invalidate();

@@ -17,24 +17,10 @@ namespace
 
 constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
 
-class ProgressScope
-{
-public:
-    explicit ProgressScope(const EffectName& name)
-    {
-        TNxStringUTF8 text;
-        get_ind_string_utf8(text, name.title_list, name.progress_title);
-        progress_begin(text.GetUTF8());
-    }
-    ~ProgressScope() { progress_end(); }
-    ProgressScope(const ProgressScope&) = delete;
-    ProgressScope& operator=(const ProgressScope&) = delete;
-};
-
 bool work_on(const EffectTarget& target, const EffectName& name, const EffectWork& work)
 {
     const busy_cursor busy;
-    const ProgressScope progress(name);
+    const ProgressScope progress(indexed_text(name.title_list, name.progress_title));
     TargetSurface surface(target);
     try {
         return work(surface);

@@ -1,5 +1,6 @@
 #include "tavolin/effects/effect_surface.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/rects.h"
 
 #include <omp.h>
@@ -34,6 +35,8 @@ private:
 bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& work, bool reads)
 {
     const Rect& area = surface.Area();
+    if (is_empty_rect(area))
+        return true;
     const size_t width = size_t(rect_width(area));
     std::vector<uint32_t> buffers(width * size_t(omp_get_max_threads()));
     RowsAtOnce rows;
@@ -43,14 +46,17 @@ bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& 
             return false;
         bottom = std::min<int>(top + rows.Count(), area.bottom);
         const int share = rows.Share();
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, share)
-        for (int v = top; v < bottom; ++v) {
-            const std::span<uint32_t> pixels(&buffers[width * size_t(omp_get_thread_num())], width);
-            if (reads)
-                surface.Read(v, area.left, pixels);
-            work({v, area.left, pixels});
-            surface.Write(v, area.left, pixels);
-        }
+        for (int v = top; v < bottom; ++v)
+            errors.Try([&] {
+                const std::span<uint32_t> pixels(&buffers[width * size_t(omp_get_thread_num())], width);
+                if (reads)
+                    surface.Read(v, area.left, pixels);
+                work({v, area.left, pixels});
+                surface.Write(v, area.left, pixels);
+            });
+        errors.Rethrow();
     }
     return true;
 }
@@ -83,12 +89,15 @@ bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& t
         if (!surface.Progress(float(first) / float(count)))
             return false;
         const int end = std::min(first + at_once, count);
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
-        for (int i = first; i < end; ++i) {
-            const int top = area.top + i / columns * tile_side, left = area.left + i % columns * tile_side;
-            change(common_rect(area,
-                               {to_short(top), to_short(left), to_short(top + tile_side), to_short(left + tile_side)}));
-        }
+        for (int i = first; i < end; ++i)
+            errors.Try([&] {
+                const int top = area.top + i / columns * tile_side, left = area.left + i % columns * tile_side;
+                change(common_rect(
+                    area, {to_short(top), to_short(left), to_short(top + tile_side), to_short(left + tile_side)}));
+            });
+        errors.Rethrow();
     }
     return true;
 }
@@ -107,9 +116,11 @@ EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
 // The threads that read the pixels are the first to touch their memory, which takes time.
 EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : EffectCopy(common_rect(part, surface.Whole()))
 {
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
-        surface.Read(v, m_bounds.left, {Row(v), size_t(Width())});
+        errors.Try([&] { surface.Read(v, m_bounds.left, {Row(v), size_t(Width())}); });
+    errors.Rethrow();
 }
 
 EffectCopy EffectCopy::OfPattern(const EffectSurface& surface, const Rect& part)
@@ -121,16 +132,19 @@ EffectCopy EffectCopy::OfPattern(const EffectSurface& surface, const Rect& part)
         return first + (rest < 0 ? rest + length : rest);
     };
     EffectCopy copy(part);
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
-    for (int v = copy.m_bounds.top; v < copy.m_bounds.bottom; ++v) {
-        const int row = wrapped(v, whole.top, height);
-        for (int done = 0; done < copy.Width();) {
-            const int column = wrapped(copy.m_bounds.left + done, whole.left, width);
-            const int count = std::min(copy.Width() - done, whole.right - column);
-            surface.Read(row, column, {copy.Row(v) + done, size_t(count)});
-            done += count;
-        }
-    }
+    for (int v = copy.m_bounds.top; v < copy.m_bounds.bottom; ++v)
+        errors.Try([&] {
+            const int row = wrapped(v, whole.top, height);
+            for (int done = 0; done < copy.Width();) {
+                const int column = wrapped(copy.m_bounds.left + done, whole.left, width);
+                const int count = std::min(copy.Width() - done, whole.right - column);
+                surface.Read(row, column, {copy.Row(v) + done, size_t(count)});
+                done += count;
+            }
+        });
+    errors.Rethrow();
     return copy;
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/fade.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -40,7 +41,10 @@ undo_stack_entry* faded_step()
     undo_stack_entry* const step = document ? newest_undo_entry(document) : nullptr;
     const bool fits = step && step->kind == UndoKind::Pixels && step->pixels && !step->pixels->IsMask() &&
                       step->pixels->HasSizeOfPicture();
-    return fits ? step : nullptr;
+    if (!fits)
+        return nullptr;
+    const Rect changed = common_rect(step->pixels->Twins().pixels->GetUndoneRect(), step->target->Whole());
+    return is_empty_rect(changed) ? nullptr : step; // a stroke beside the picture
 }
 
 // --- Words as they are now, moved towards what they were; weights are parts of 65536.
@@ -110,10 +114,14 @@ void fade_plane(const Plane& plane, uint16_t weight)
     const int columns = plane.before->GetXTiles(), rows = plane.before->GetYTiles();
     for (int row = 0; row < rows; ++row) {
         progress_update(float(row) / float(rows), false);
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
         for (int column = 0; column < columns; ++column)
-            if (plane.before->GetTileControl(row * columns + column)->IsUndone())
-                fade_tile(plane, column, row, weight);
+            errors.Try([&] {
+                if (plane.before->GetTileControl(row * columns + column)->IsUndone())
+                    fade_tile(plane, column, row, weight);
+            });
+        errors.Rethrow();
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/effects/effect_surface.h"
 
 #include <algorithm>
@@ -72,14 +73,18 @@ FloatField::FloatField(const EffectSurface& surface, const Value& value_of)
     : m_area(surface.Area()), m_values(NewValues(m_area))
 {
     constexpr int part = 1024;
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_area.top; v < m_area.bottom; ++v)
-        for (int h = 0; h < Width(); h += part) {
-            std::array<uint32_t, part> pixels;
-            const size_t count = size_t(std::min(part, Width() - h));
-            surface.Read(v, m_area.left + h, {pixels.data(), count});
-            std::transform(pixels.begin(), pixels.begin() + count, Row(v).begin() + h, value_of);
-        }
+        errors.Try([&] {
+            for (int h = 0; h < Width(); h += part) {
+                std::array<uint32_t, part> pixels;
+                const size_t count = size_t(std::min(part, Width() - h));
+                surface.Read(v, m_area.left + h, {pixels.data(), count});
+                std::transform(pixels.begin(), pixels.begin() + count, Row(v).begin() + h, value_of);
+            }
+        });
+    errors.Rethrow();
 }
 
 // The luminance of a pixel, as far as shapes are concerned.

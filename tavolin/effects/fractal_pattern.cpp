@@ -1,6 +1,7 @@
 #include "tavolin/effects/fractal_pattern.h"
 
 #include "bristlon/shared/random.h"
+#include "nxcore/memory/thread_errors.h"
 
 #include <algorithm>
 #include <bit>
@@ -124,21 +125,25 @@ void transform(std::vector<Wave>& waves, int size)
 {
     const InverseTransform line(static_cast<size_t>(size));
     const size_t side = size_t(size);
+    ThreadErrors errors;
 #pragma omp parallel for
     for (int v = 0; v < size; ++v)
-        line.Run(&waves[size_t(v) * side]);
+        errors.Try([&] { line.Run(&waves[size_t(v) * side]); });
 #pragma omp parallel
     {
-        std::vector<Wave> column(side);
+        std::vector<Wave> column;
+        errors.Try([&] { column.resize(side); });
 #pragma omp for
-        for (int h = 0; h < size; ++h) {
-            for (size_t v = 0; v < side; ++v)
-                column[v] = waves[v * side + size_t(h)];
-            line.Run(column.data());
-            for (size_t v = 0; v < side; ++v)
-                waves[v * side + size_t(h)] = column[v];
-        }
+        for (int h = 0; h < size; ++h)
+            errors.Try([&] {
+                for (size_t v = 0; v < side; ++v)
+                    column[v] = waves[v * side + size_t(h)];
+                line.Run(column.data());
+                for (size_t v = 0; v < side; ++v)
+                    waves[v * side + size_t(h)] = column[v];
+            });
     }
+    errors.Rethrow();
 }
 
 // What is smallest becomes 0, what is greatest 1; all alike becomes 0.

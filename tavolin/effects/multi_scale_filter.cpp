@@ -1,6 +1,7 @@
 #include "tavolin/effects/multi_scale_filter.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/rects.h"
 
@@ -193,16 +194,20 @@ void CMultiScaleFilter::SmoothRows(int step, const Smooth& smooth)
 {
     const size_t width = size_t(m_image.Width()), margin = size_t(step);
     const int top = m_image.Bounds().top, bottom = m_image.Bounds().bottom;
+    ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<uint32_t> line(width + 2 * margin);
+        std::vector<uint32_t> line;
+        errors.Try([&] { line.resize(width + 2 * margin); });
 #pragma omp for schedule(dynamic, 16)
-        for (int v = top; v < bottom; ++v) {
-            const uint32_t* const from = &m_columns[size_t(v - top) * width];
-            std::fill_n(line.begin(), margin, m_has_transparency ? clear : from[0]);
-            std::copy_n(from, width, line.begin() + ptrdiff_t(margin));
-            std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : from[width - 1]);
-            smooth(Taps{line.data(), line.data() + margin, line.data() + 2 * margin, m_image.Row(v), width});
-        }
+        for (int v = top; v < bottom; ++v)
+            errors.Try([&] {
+                const uint32_t* const from = &m_columns[size_t(v - top) * width];
+                std::fill_n(line.begin(), margin, m_has_transparency ? clear : from[0]);
+                std::copy_n(from, width, line.begin() + ptrdiff_t(margin));
+                std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : from[width - 1]);
+                smooth(Taps{line.data(), line.data() + margin, line.data() + 2 * margin, m_image.Row(v), width});
+            });
     }
+    errors.Rethrow();
 }

@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/strength_map.h"
 
@@ -91,17 +92,21 @@ void ReliefHeights::Take(const EffectSurface& surface, int16_t source)
 // As fine as the colours are: steps between whole greys would show as terraces.
 void ReliefHeights::TakeLuminance(const EffectSurface& surface)
 {
+    ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<uint32_t> pixels(static_cast<size_t>(Width()));
+        std::vector<uint32_t> pixels;
+        errors.Try([&] { pixels.resize(size_t(Width())); });
 #pragma omp for schedule(static)
-        for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
-            surface.Read(v, m_bounds.left, pixels);
-            std::ranges::transform(pixels, RowAt(v - m_bounds.top), [unit = m_unit](uint32_t pixel) {
-                return (30 * red_of(pixel) + 59 * green_of(pixel) + 11 * blue_of(pixel)) * unit / 100;
+        for (int v = m_bounds.top; v < m_bounds.bottom; ++v)
+            errors.Try([&] {
+                surface.Read(v, m_bounds.left, pixels);
+                std::ranges::transform(pixels, RowAt(v - m_bounds.top), [unit = m_unit](uint32_t pixel) {
+                    return (30 * red_of(pixel) + 59 * green_of(pixel) + 11 * blue_of(pixel)) * unit / 100;
+                });
             });
-        }
     }
+    errors.Rethrow();
 }
 
 void ReliefHeights::TakeDifference(const EffectSurface& surface)
@@ -140,27 +145,31 @@ void ReliefHeights::SoftenRows(int reach)
 {
     const int width = Width();
     const float share = 1 / float(2 * reach + 1);
+    ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<int32_t> before(size_t(width + 2 * reach + 1));
+        std::vector<int32_t> before;
+        errors.Try([&] { before.resize(size_t(width + 2 * reach + 1)); });
 #pragma omp for schedule(static)
-        for (int v = 0; v < Height(); ++v) {
-            int32_t* const row = RowAt(v);
-            std::copy_n(row, width, &before[size_t(reach)]);
-            for (int i = 1; i <= reach; ++i) {
-                before[size_t(reach - i)] = row[Within(-i, width)];
-                before[size_t(reach + width - 1 + i)] = row[Within(width - 1 + i, width)];
-            }
-            int32_t sum = 0;
-            for (int i = 0; i < 2 * reach; ++i)
-                sum += before[size_t(i)];
-            for (int h = 0; h < width; ++h) {
-                sum += before[size_t(h + 2 * reach)];
-                row[h] = int32_t(float(sum) * share);
-                sum -= before[size_t(h)];
-            }
-        }
+        for (int v = 0; v < Height(); ++v)
+            errors.Try([&] {
+                int32_t* const row = RowAt(v);
+                std::copy_n(row, width, &before[size_t(reach)]);
+                for (int i = 1; i <= reach; ++i) {
+                    before[size_t(reach - i)] = row[Within(-i, width)];
+                    before[size_t(reach + width - 1 + i)] = row[Within(width - 1 + i, width)];
+                }
+                int32_t sum = 0;
+                for (int i = 0; i < 2 * reach; ++i)
+                    sum += before[size_t(i)];
+                for (int h = 0; h < width; ++h) {
+                    sum += before[size_t(h + 2 * reach)];
+                    row[h] = int32_t(float(sum) * share);
+                    sum -= before[size_t(h)];
+                }
+            });
     }
+    errors.Rethrow();
 }
 
 void ReliefHeights::SoftenColumns(int reach)
@@ -168,30 +177,34 @@ void ReliefHeights::SoftenColumns(int reach)
     constexpr int columns = 32; // side by side
     const int width = Width(), height = Height();
     const float share = 1 / float(2 * reach + 1);
+    ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<std::array<int32_t, columns>> before(static_cast<size_t>(height));
+        std::vector<std::array<int32_t, columns>> before;
+        errors.Try([&] { before.resize(size_t(height)); });
 #pragma omp for schedule(dynamic)
-        for (int left = 0; left < width; left += columns) {
-            const int count = std::min(columns, width - left);
-            for (int v = 0; v < height; ++v)
-                std::copy_n(RowAt(v) + left, count, before[size_t(v)].begin());
-            std::array<int32_t, columns> sums = {};
-            const auto add = [&](int v, int32_t sign) {
-                const auto& row = before[size_t(Within(v, height))];
-                for (size_t h = 0; h < columns; ++h)
-                    sums[h] += sign * row[h];
-            };
-            for (int v = -reach; v < reach; ++v)
-                add(v, 1);
-            for (int v = 0; v < height; ++v) {
-                add(v + reach, 1);
-                std::array<int32_t, columns> means;
-                for (size_t h = 0; h < columns; ++h)
-                    means[h] = int32_t(float(sums[h]) * share);
-                std::copy_n(means.begin(), count, RowAt(v) + left);
-                add(v - reach, -1);
-            }
-        }
+        for (int left = 0; left < width; left += columns)
+            errors.Try([&] {
+                const int count = std::min(columns, width - left);
+                for (int v = 0; v < height; ++v)
+                    std::copy_n(RowAt(v) + left, count, before[size_t(v)].begin());
+                std::array<int32_t, columns> sums = {};
+                const auto add = [&](int v, int32_t sign) {
+                    const auto& row = before[size_t(Within(v, height))];
+                    for (size_t h = 0; h < columns; ++h)
+                        sums[h] += sign * row[h];
+                };
+                for (int v = -reach; v < reach; ++v)
+                    add(v, 1);
+                for (int v = 0; v < height; ++v) {
+                    add(v + reach, 1);
+                    std::array<int32_t, columns> means;
+                    for (size_t h = 0; h < columns; ++h)
+                        means[h] = int32_t(float(sums[h]) * share);
+                    std::copy_n(means.begin(), count, RowAt(v) + left);
+                    add(v - reach, -1);
+                }
+            });
     }
+    errors.Rethrow();
 }

@@ -1,5 +1,6 @@
 #include "tavolin/effects/small_picture.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "platform/drawing/graphics.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
@@ -34,26 +35,30 @@ SmallPicture::SmallPicture(const EffectTarget& target, const Rect& item, Shape s
     m_width = std::min(rect_width(area), reserve * rect_width(m_place));
     m_height = std::min(rect_height(area), reserve * rect_height(m_place));
     m_pixels.resize(size_t(m_width) * size_t(m_height));
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 4)
-    for (int v = 0; v < m_height; ++v) {
-        std::vector<uint32_t> row(size_t(rect_width(area)));
-        std::vector<std::array<uint32_t, 4>> sums(size_t(m_width), {0, 0, 0, 0});
-        const int first = v * rect_height(area) / m_height, last = (v + 1) * rect_height(area) / m_height;
-        for (int from = first; from < last; ++from) {
-            target.Read(area.top + from, area.left, row);
-            for (size_t h = 0; h < row.size(); ++h) {
-                const OverWhite seen = split_pixel_over_white(row[h]);
-                std::array<uint32_t, 4>& sum = sums[h * size_t(m_width) / row.size()];
-                sum[0] += uint32_t(seen.red);
-                sum[1] += uint32_t(seen.green);
-                sum[2] += uint32_t(seen.blue);
-                ++sum[3];
+    for (int v = 0; v < m_height; ++v)
+        errors.Try([&] {
+            std::vector<uint32_t> row(size_t(rect_width(area)));
+            std::vector<std::array<uint32_t, 4>> sums(size_t(m_width), {0, 0, 0, 0});
+            const int first = v * rect_height(area) / m_height, last = (v + 1) * rect_height(area) / m_height;
+            for (int from = first; from < last; ++from) {
+                target.Read(area.top + from, area.left, row);
+                for (size_t h = 0; h < row.size(); ++h) {
+                    const OverWhite seen = split_pixel_over_white(row[h]);
+                    std::array<uint32_t, 4>& sum = sums[h * size_t(m_width) / row.size()];
+                    sum[0] += uint32_t(seen.red);
+                    sum[1] += uint32_t(seen.green);
+                    sum[2] += uint32_t(seen.blue);
+                    ++sum[3];
+                }
             }
-        }
-        std::ranges::transform(sums, &m_pixels[size_t(v) * size_t(m_width)], [](const std::array<uint32_t, 4>& sum) {
-            return sum[0] / sum[3] << 16 | sum[1] / sum[3] << 8 | sum[2] / sum[3];
+            std::ranges::transform(sums, &m_pixels[size_t(v) * size_t(m_width)],
+                                   [](const std::array<uint32_t, 4>& sum) {
+                                       return sum[0] / sum[3] << 16 | sum[1] / sum[3] << 8 | sum[2] / sum[3];
+                                   });
         });
-    }
+    errors.Rethrow();
 }
 
 uint32_t SmallPicture::ColourAt(PlanePoint place) const
@@ -69,18 +74,22 @@ void SmallPicture::Draw(Graphics& graphics, const std::function<PlanePoint(Plane
     constexpr double parts[] = {0.25, 0.75};
     const int width = rect_width(m_place), height = rect_height(m_place);
     std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 4)
     for (int v = 0; v < height; ++v)
-        for (int h = 0; h < width; ++h) {
-            std::array<uint32_t, 3> sum = {2, 2, 2};
-            for (const double down : parts)
-                for (const double across : parts) {
-                    const PlanePoint place = {(h + across) / width, (v + down) / height};
-                    const uint32_t colour = ColourAt(source_of ? source_of(place) : place);
-                    for (int channel = 0; channel < 3; ++channel)
-                        sum[size_t(channel)] += colour >> 8 * channel & 0xFF;
-                }
-            pixels[size_t(v) * size_t(width) + size_t(h)] = sum[2] / 4 << 16 | sum[1] / 4 << 8 | sum[0] / 4;
-        }
+        errors.Try([&] {
+            for (int h = 0; h < width; ++h) {
+                std::array<uint32_t, 3> sum = {2, 2, 2};
+                for (const double down : parts)
+                    for (const double across : parts) {
+                        const PlanePoint place = {(h + across) / width, (v + down) / height};
+                        const uint32_t colour = ColourAt(source_of ? source_of(place) : place);
+                        for (int channel = 0; channel < 3; ++channel)
+                            sum[size_t(channel)] += colour >> 8 * channel & 0xFF;
+                    }
+                pixels[size_t(v) * size_t(width) + size_t(h)] = sum[2] / 4 << 16 | sum[1] / 4 << 8 | sum[0] / 4;
+            }
+        });
+    errors.Rethrow();
     graphics.CopyPixels(m_place.left, m_place.top, width, height, pixels.data(), width);
 }

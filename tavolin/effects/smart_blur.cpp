@@ -1,6 +1,7 @@
 #include "tavolin/effects/smart_blur.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/effects/float_field.h"
 
@@ -79,18 +80,25 @@ public:
             DifferentiateDown(m_luma, v, down);
             normalize_gradient(across, down, width);
         }
+        ThreadErrors errors;
 #pragma omp parallel
         {
-            std::vector<float> bend_across(m_luma.Row(area.top).size()), bend_down(bend_across.size());
+            std::vector<float> bend_across, bend_down;
+            errors.Try([&] {
+                bend_across.resize(m_luma.Row(area.top).size());
+                bend_down.resize(bend_across.size());
+            });
 #pragma omp for schedule(dynamic, 16)
-            for (int v = area.top; v < area.bottom; ++v) {
-                differentiate(m_across.Row(v).data(), bend_across.data(), width);
-                DifferentiateDown(m_down, v, bend_down.data());
-                const std::span<float> luma = m_luma.Row(v);
-                for (size_t h = 0; h < luma.size(); ++h)
-                    luma[h] += time * (bend_across[h] + bend_down[h]);
-            }
+            for (int v = area.top; v < area.bottom; ++v)
+                errors.Try([&] {
+                    differentiate(m_across.Row(v).data(), bend_across.data(), width);
+                    DifferentiateDown(m_down, v, bend_down.data());
+                    const std::span<float> luma = m_luma.Row(v);
+                    for (size_t h = 0; h < luma.size(); ++h)
+                        luma[h] += time * (bend_across[h] + bend_down[h]);
+                });
         }
+        errors.Rethrow();
     }
 
 private:

@@ -1,6 +1,7 @@
 #include "tavolin/effects/strength_map.h"
 
 #include "bristlon/store/clone.h"
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -28,9 +29,12 @@ template <class Fill>
 void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, bool at_once, const Fill& fill)
 {
     const size_t width = size_t(rect_width(area));
+    ThreadErrors errors;
 #pragma omp parallel for schedule(static) if (at_once)
     for (int v = area.top; v < area.bottom; ++v)
-        fill(v + origin.v, area.left + origin.h, std::span(&values[size_t(v - area.top) * width], width));
+        errors.Try(
+            [&] { fill(v + origin.v, area.left + origin.h, std::span(&values[size_t(v - area.top) * width], width)); });
+    errors.Rethrow();
 }
 
 void read_channel(const channel_item& item, int v, int h, std::span<uint8_t> values)

@@ -63,7 +63,7 @@ FillPaint::FillPaint(FillSource source, Point centre)
 std::optional<FillPaint> FillPaint::Prepare(FillSource source, Point centre)
 {
     if (source == FillSource::CloneSource && !clone_points().clone_source) {
-        stop_alert(no_clone_source);
+        show_alert_message(no_clone_source);
         return {};
     }
     if (source == FillSource::Weave && !weave_is_loaded())

@@ -3,6 +3,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/interface/drop_down_list.h"
 
 #include <algorithm>
@@ -247,6 +248,7 @@ private:
         case WM_MOUSEMOVE:
             if (cell != nothing)
                 list.Highlight(cell);
+            CloseWhenLeft(message.pt);
             break;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
@@ -268,6 +270,14 @@ private:
         default:
             break;
         }
+    }
+
+    // A preference; not before the pointer has found its way into the list.
+    void CloseWhenLeft(POINT pointer)
+    {
+        const bool is_inside = list.Contains(pointer);
+        done |= was_inside && !is_inside && !contains(anchor, pointer) && popup_option_on();
+        was_inside |= is_inside;
     }
 
     void SeeKey(const MSG& message)
@@ -312,7 +322,7 @@ private:
     CellList list;
     int chosen = nothing;
     bool opening = true; // the press that opened the list goes on
-    bool done = false;
+    bool was_inside = false, done = false;
 };
 
 } // namespace

@@ -60,6 +60,11 @@ PaletteWindow::PaletteWindow() : record(std::make_unique<Record>(*this))
     attach_window(*record, window);
 }
 
+void PaletteWindow::RestDuringDialogs()
+{
+    record->flags |= kRestsDuringDialogs;
+}
+
 PaletteWindow::~PaletteWindow()
 {
     items.clear();

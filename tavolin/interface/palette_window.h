@@ -39,6 +39,8 @@ protected:
         return added;
     }
 
+    void RestDuringDialogs(); // for one that changes the document, which the dialog works on
+
     virtual bool Scroll(int /*rows*/) { return false; } // false: what lies under the mouse scrolls
     void Rearrange();                                   // after what Layout goes by has changed
 

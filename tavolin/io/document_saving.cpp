@@ -104,8 +104,8 @@ bool save_document_as(canvas* document)
         if (!CommandScope::Enter(CommandScope::generic_command))
             break;
         constexpr bool keep_alpha = true;
-        const int16_t result =
-            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save()});
+        const int16_t result = save_document_by_type(
+            document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .replace = true});
         CommandScope::Leave();
         if (result == 0) {
             if (starts_format)

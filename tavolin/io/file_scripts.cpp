@@ -5,10 +5,12 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/save_format.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -154,10 +156,30 @@ struct SaveAsRecord {
     }
 };
 
-void play_save_as(const SaveAsRecord& record)
+// A script may come from anybody: what it finds is the painter's, who is asked once for each file.
+bool may_replace_file(ScriptPlaybackNode* node, const TNxStringUTF8& path)
+{
+    const auto ask = [&] { return !file_path_exists(path) || ask_about_file(L"Script replaces file", path); };
+    if (!node)
+        return ask();
+    const auto known = node->may_replace.find(path.GetUTF8());
+    if (known != node->may_replace.end())
+        return known->second;
+    return node->may_replace.emplace(path.GetUTF8(), ask()).first->second;
+}
+
+// False ends the script, which would go on with another file than it thinks.
+bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
 {
     canvas& document = *current_document();
-    document.SetFilePath(full_path(record.path));
+    const TNxStringUTF8 path = full_path(record.path);
+    if (file_format_from_ostype(type_of_file_name(path)) != file_type_id(record.type)) {
+        tell_file_problem(L"Script gives wrong type", path);
+        return false;
+    }
+    if (!may_replace_file(node, path))
+        return false;
+    document.SetFilePath(path);
     save_format_of(document).SetType(file_type_id(record.type));
     document.uncompressed = record.flags & SaveAsRecord::uncompressed;
     document.from_file = true;
@@ -168,6 +190,7 @@ void play_save_as(const SaveAsRecord& record)
     if (save_document(&document, false, record.flags & SaveAsRecord::keep_alpha, false))
         document_was_saved(document);
     update_last_effect_items();
+    return true;
 }
 
 bool run_save_as(const ScriptCall& call, SaveAsRecord record)
@@ -184,10 +207,7 @@ bool run_save_as(const ScriptCall& call, SaveAsRecord record)
     case ScriptMode::PrintText:
         return record.Read(*call.session) && record.Print();
     case ScriptMode::PlayBack:
-        if (!record.Read(*call.session))
-            return false;
-        play_save_as(record);
-        return true;
+        return record.Read(*call.session) && play_save_as(record, call.node);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     default:

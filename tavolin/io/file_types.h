@@ -45,5 +45,6 @@ struct save_request {
     bool with_resources = true; // also what only this program reads
     bool keep_backup = false;
     bool ask = true;
+    bool replace = false; // the user has just chosen the file, whatever it is by now
 };
 int16_t save_document_by_type(canvas* document, const save_request& request);

@@ -82,10 +82,12 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
     if (type)
         *type = told;
 
+    const KnownFile file(request.path.GetUTF8());
+    const uint32_t failures = ITileManager::instance().GetFailures();
     canvas* document = read_document(request, told);
     if (!document)
         return nullptr;
-    if (ITileManager::instance().GetTempFileOverflow()) { // pixels are missing
+    if (ITileManager::instance().GetFailures() != failures) { // pixels are missing
         show_alert_message(message_temporary_disk_full);
         release_cruiser(document);
         return nullptr;
@@ -105,5 +107,6 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
     }
     document->SetFilePath(request.path);
     save_format_of(*document).SetType(told);
+    save_format_of(*document).file = file;
     return document;
 }

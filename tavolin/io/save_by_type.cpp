@@ -1,3 +1,4 @@
+#include "riplib/tile_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -6,9 +7,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_messages.h"
+#include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/save_format.h"
@@ -66,6 +69,21 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
+// What was lost for want of memory and disk must not go from a good file, too.
+bool may_lose_pixels(canvas& document, bool may_ask)
+{
+    const TNxStringUTF8 path = document.GetFilePath();
+    if (file_path_exists(path)) {
+        if (!may_ask)
+            tell_file_problem(L"Pixels are missing", path);
+        else if (ask_about_file(L"Replace by incomplete picture", path))
+            return true;
+        return false;
+    }
+    tell_file_problem(L"Saved without missing pixels", path);
+    return true;
+}
+
 } // namespace
 
 bool save_format_keeps_all(canvas& document)
@@ -89,10 +107,15 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     const bool may_ask = request.ask && request.with_resources;
     if (may_ask && !may_lose_what_type_lacks(*document, *writer, request.keep_alpha))
         return declined;
+    const TNxStringUTF8 path = document->GetFilePath();
+    if (may_ask && !request.replace && save_format_of(*document).file.WasChangedByOthers(path.GetUTF8()) &&
+        !ask_about_file(L"File was changed by others", path))
+        return declined;
 
     const busy_cursor busy;
+    const uint32_t failures = ITileManager::instance().GetFailures();
     const auto expected = int64_t(writer->bytes_per_pixel * document->height * document->width);
-    const auto file = output_file::Create(document->GetFilePath(), expected);
+    const auto file = output_file::Create(path, expected);
     if (!file)
         return failed;
     document_write_options options;
@@ -107,10 +130,16 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     rendered.reset();
     if (result != 0)
         return result;
+    if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
+        if (!may_lose_pixels(*document, may_ask))
+            return failed;
+        forget_lost_pixels(*document);
+    }
     if (!file->Commit(request.keep_backup && writer->type != file_type_id::eps)) {
         show_alert_message(message_no_room);
         return failed;
     }
     document->follow_last_format = false;
+    save_format_of(*document).file = KnownFile(path.GetUTF8());
     return 0;
 }

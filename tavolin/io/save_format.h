@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/io/file_types.h"
+#include "tavolin/io/files/known_file.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/print/eps_options.h"
@@ -27,6 +28,8 @@ struct DocumentSaveFormat {
     std::optional<gif_export_options> gif;
     std::optional<jpeg_settings> jpeg;
     std::optional<eps_export_options> eps;
+
+    KnownFile file; // that the document was last read from or written to
 };
 
 // Made when it is first asked for.

@@ -3,10 +3,10 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/content/contents_manager.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
@@ -20,7 +20,6 @@
 namespace
 {
 
-constexpr int16_t cannot_be_opened = 14; // message
 constexpr uint16_t change_opcode = 102, place_opcode = 103;
 
 ScriptRecordHeader place_header(const std::string& name)
@@ -184,7 +183,7 @@ void open_image_portfolio_command()
     if (!path)
         return;
     if (!open_portfolio_library(*path)) {
-        stop_alert(cannot_be_opened);
+        tell_file_problem(L"Library could not be opened", *path);
         return;
     }
     record_image_portfolio();

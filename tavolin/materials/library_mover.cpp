@@ -11,6 +11,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/effects/preset_grid.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/materials/mover_library.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ namespace
 {
 
 constexpr int16_t mover_dialog = 45, name_dialog = 46;
-enum MoverMessage : int16_t { kCannotBeOpened = 14, kShownAlready = 148, kReadOnly = 563, kNameTaken = 604 };
+enum MoverMessage : int16_t { kShownAlready = 148, kReadOnly = 563, kNameTaken = 604 };
 
 std::wstring mover_text(const wchar_t* key)
 {
@@ -178,7 +179,7 @@ private:
     {
         std::unique_ptr<MoverLibrary> library = open_mover_library(m_kind, path);
         if (!library) {
-            stop_alert(kCannotBeOpened);
+            tell_file_problem(L"Library could not be opened", path);
             return;
         }
         // The files in use come together, like at first.

@@ -16,6 +16,7 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
@@ -39,7 +40,7 @@ constexpr int16_t changed_mark_id = 1;
 constexpr int16_t paper_inverted_object = 250;
 constexpr char name_preference[] = "UserLibraries/paper_library_name";
 
-enum PaperMessage : int16_t { kLibraryCannotBeOpened = 14, kNoPapers = 143 };
+constexpr int16_t no_papers = 143; // message
 
 struct InPaperLibrary : ResFileScope {
     explicit InPaperLibrary(int16_t file = paper_library_refnum()) : ResFileScope(file) {}
@@ -62,13 +63,9 @@ OSType paper_type()
     return CountResources(grey_paper) > 0 ? grey_paper : colour_paper;
 }
 
-bool refuse(PaperMessage message, const std::wstring& path)
+bool refuse(const std::wstring& path)
 {
-    uint8_t text[256];
-    wide_to_pascal(path, text);
-    const uint8_t none[1] = {0};
-    ParamText(none, none, none, text);
-    message == kNoPapers ? show_alert_message(message) : stop_alert(message);
+    tell_file_problem(L"Library could not be opened", path);
     return false;
 }
 
@@ -182,18 +179,20 @@ bool open_default_paper_library()
 {
     if (paper_library_refnum() != -1 || library().Open() == 0)
         return true;
-    return refuse(kLibraryCannotBeOpened, ContentsManager::GetContentName(ContentName::PaperLibrary));
+    return refuse(ContentsManager::GetContentName(ContentName::PaperLibrary));
 }
 
 bool open_paper_library(const std::wstring& path)
 {
     std::error_code error;
     if (!fs::exists(to_path(path), error))
-        return refuse(kLibraryCannotBeOpened, path);
+        return refuse(path);
     if (fs::equivalent(to_path(path), to_path(library().GetPath()), error))
         return true;
-    if (!holds_papers(path))
-        return refuse(kNoPapers, path);
+    if (!holds_papers(path)) {
+        show_alert_message(no_papers);
+        return false;
+    }
 
     // The copy is whole before the papers of now go; those stay beside it.
     const fs::path installed = to_path(GetContentsManager().GetFolderPath(FolderKind::User) +
@@ -201,7 +200,7 @@ bool open_paper_library(const std::wstring& path)
     const fs::path copy = installed.native() + ".new", replaced = installed.native() + ".before";
     fs::copy_file(to_path(path), copy, fs::copy_options::overwrite_existing, error);
     if (error)
-        return refuse(kLibraryCannotBeOpened, path);
+        return refuse(path);
     save_grain_states();
     forget_grain_states();
     library().Close();
@@ -210,7 +209,7 @@ bool open_paper_library(const std::wstring& path)
     if (error) {
         fs::rename(replaced, installed, error);
         open_default_paper_library();
-        return refuse(kLibraryCannotBeOpened, path);
+        return refuse(path);
     }
     DataBinding::write_preference_text(name_preference, to_wide(to_path(path).filename()));
     if (!open_default_paper_library())

@@ -15,6 +15,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library_script.h"
@@ -38,7 +39,7 @@ constexpr char library_preference[] = "UserLibraries/selections_file"; // empty:
 constexpr int16_t selector_object = 375, place_step = 233;
 constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
 
-enum LibraryMessage : int16_t { kUntitled = 6, kCannotBeOpened = 14, kNotSaved = 20, kNoRoom = 246 };
+enum LibraryMessage : int16_t { kUntitled = 6, kNotSaved = 20, kNoRoom = 246 };
 
 struct Paths {
     int16_t opened = -1; // a library that the painter chose
@@ -59,7 +60,8 @@ struct InPathLibrary : ResFileScope {
 std::vector<uint32_t> words_of(Handle record)
 {
     std::vector<uint32_t> words(size_t(GetHandleSize(record)) / 4);
-    std::memcpy(words.data(), *record, words.size() * 4);
+    if (!words.empty())
+        std::memcpy(words.data(), *record, words.size() * 4);
     return words;
 }
 
@@ -228,7 +230,7 @@ void open_path_library_command()
 bool open_chosen_path_library(const std::wstring& path)
 {
     if (!use_library(path)) {
-        stop_alert(kCannotBeOpened);
+        tell_file_problem(L"Library could not be opened", path);
         return false;
     }
     DataBinding::write_preference_text(library_preference, path);

@@ -224,6 +224,7 @@ PortfolioPalette::PortfolioPalette()
       scroll_bar(Add(std::make_unique<ImageScrollBar>(*list))),
       menu_button(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))))
 {
+    RestDuringDialogs();
     open_palette = this;
 }
 

@@ -9,6 +9,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/io/file_messages.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -19,7 +20,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int16_t cannot_be_opened = 14, no_room = 246, not_saved = 20; // messages
+constexpr int16_t no_room = 246, not_saved = 20; // messages
 
 std::map<LibraryKind, const ResourceLibrary*>& libraries()
 {
@@ -97,7 +98,7 @@ bool ResourceLibrary::OpenLast()
 bool ResourceLibrary::Open(const std::wstring& path)
 {
     if (!Use(path)) {
-        stop_alert(cannot_be_opened);
+        tell_file_problem(L"Library could not be opened", path);
         return false;
     }
     DataBinding::write_preference_text(m_preference, path);

@@ -82,6 +82,7 @@ SelectionsPalette::SelectionsPalette()
                                                    [](const EventRecord&) { save_paths_to_library(); }))),
       menu_button(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))))
 {
+    RestDuringDialogs();
     open_palette = this;
 }
 

@@ -108,6 +108,17 @@ bool export_workspace(const std::wstring& archive)
            zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
 }
 
+// Any archive can be unpacked; one without any of these is something else.
+static bool holds_workspace(const fs::path& folder)
+{
+    constexpr ContentName names[] = {ContentName::MainResourceFile, ContentName::PreferenceFile,
+                                     ContentName::BrushesFolder, ContentName::ColourSet, ContentName::PaperLibrary};
+    return std::ranges::any_of(names, [&](ContentName name) {
+        std::error_code error;
+        return fs::exists(folder / to_path(ContentsManager::GetContentName(name)), error);
+    });
+}
+
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
     const std::wstring name = free_name(to_wide(to_path(archive).stem()));
@@ -117,7 +128,7 @@ std::optional<std::wstring> import_workspace(const std::wstring& archive)
     std::error_code error;
     fs::remove_all(folder, error);
     fs::create_directories(folder, error);
-    bool imported = !error && zip_unpack_archive(to_path(archive), folder);
+    bool imported = !error && zip_unpack_archive(to_path(archive), folder) && holds_workspace(folder);
     if (imported) {
         fs::rename(folder, workspace_folder(name), error);
         imported = !error;

@@ -1,6 +1,7 @@
 #include "tavolin/painting/water_color_layer.h"
 
 #include "bristlon/host/functions.h"
+#include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
@@ -14,6 +15,7 @@
 
 #include <bit>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -190,35 +192,40 @@ void water_color_layer::Evaporate()
     KeepFlowForUndo(area);
     const int count = std::max(rect_width(area), 0);
     Wetness left_wet;
+    ThreadErrors errors;
 #pragma omp parallel
     {
-        FlowRows rows(count);
+        std::optional<FlowRows> rows;
+        errors.Try([&] { rows.emplace(count); });
         Wetness found;
 #pragma omp for schedule(static)
-        for (int v = area.top; v < area.bottom; ++v) {
-            Water()->pb_get(v, area.left, count, rows.water.data());
-            if (std::ranges::none_of(rows.water, [](uint32_t water) { return std::bit_cast<float>(water) > 0; }))
-                continue;
-            Deposit()->pb_get(v, area.left, count, rows.deposit.data());
-            Pigment()->pb_get(v, area.left, count, rows.pigment.data());
-            const std::vector<uint8_t> grain = GrainRow(v, area.left, count);
-            int first = count, last = -1;
-            for (int i = 0; i < count; ++i) {
-                if (!dry_pixel(flow, grain[i], rows.water[i], rows.deposit[i], rows.pigment[i]))
-                    continue;
-                first = std::min(first, i);
-                last = i;
-            }
-            Pigment()->pb_put(v, area.left, count, rows.pigment.data());
-            Deposit()->pb_put(v, area.left, count, rows.deposit.data());
-            Water()->pb_put(v, area.left, count, rows.water.data());
-            if (last >= 0)
-                unite(found, {int16_t(v), int16_t(area.left + first), int16_t(v + 1), int16_t(area.left + last + 1)});
-        }
+        for (int v = area.top; v < area.bottom; ++v)
+            errors.Try([&] {
+                Water()->pb_get(v, area.left, count, rows->water.data());
+                if (std::ranges::none_of(rows->water, [](uint32_t water) { return std::bit_cast<float>(water) > 0; }))
+                    return;
+                Deposit()->pb_get(v, area.left, count, rows->deposit.data());
+                Pigment()->pb_get(v, area.left, count, rows->pigment.data());
+                const std::vector<uint8_t> grain = GrainRow(v, area.left, count);
+                int first = count, last = -1;
+                for (int i = 0; i < count; ++i) {
+                    if (!dry_pixel(flow, grain[i], rows->water[i], rows->deposit[i], rows->pigment[i]))
+                        continue;
+                    first = std::min(first, i);
+                    last = i;
+                }
+                Pigment()->pb_put(v, area.left, count, rows->pigment.data());
+                Deposit()->pb_put(v, area.left, count, rows->deposit.data());
+                Water()->pb_put(v, area.left, count, rows->water.data());
+                if (last >= 0)
+                    unite(found,
+                          {int16_t(v), int16_t(area.left + first), int16_t(v + 1), int16_t(area.left + last + 1)});
+            });
 #pragma omp critical(left_wet)
         if (!found.is_dry)
             unite(left_wet, found.area);
     }
+    errors.Rethrow();
     wet = left_wet;
 }
 

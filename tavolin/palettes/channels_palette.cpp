@@ -69,6 +69,7 @@ constexpr ChannelCommand channel_commands[] = {
 
 ChannelsPalette::ChannelsPalette()
 {
+    RestDuringDialogs();
     list = Add(std::make_unique<PanelItem>(channel_list_object, std::make_unique<CMaskThumbList>()));
     scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
     for (const ChannelCommand& command : channel_commands)

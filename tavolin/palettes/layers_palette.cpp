@@ -206,6 +206,7 @@ constexpr LayerToggle layer_toggles[] = {
 
 LayersPalette::LayersPalette()
 {
+    RestDuringDialogs();
     method = Add(std::make_unique<LayerMethodPopUp>());
     warning = Add(std::make_unique<MethodWarning>());
     opacity = Add(std::make_unique<OpacitySlider>());

@@ -9,6 +9,7 @@
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/brushes/controls_palette.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -27,7 +28,7 @@ constexpr OSType layout_type = 'PLYT';
 
 // A record has a head with the number of its entries, and an entry for each palette. All of it is words.
 constexpr size_t head_size = 17, entry_size = 246;
-enum EntryField : size_t { kIndex = 0, kShown = 1 };
+enum EntryField : size_t { kIndex = 0, kShown = 1, kHasSections = 2, kSections = 3 }; // the last one has two words
 
 struct Layout {
     int16_t id = -1;
@@ -58,6 +59,12 @@ std::vector<int16_t> describe_palettes()
     for (size_t i = 0; i < palettes.size(); ++i) {
         record[head_size + i * entry_size + kIndex] = int16_t(palettes[i]);
         record[head_size + i * entry_size + kShown] = is_palette_shown(palettes[i]);
+        if (palettes[i] != ClassicPalette::BrushControls)
+            continue;
+        const auto sections = uint32_t(shown_brush_sections());
+        record[head_size + i * entry_size + kHasSections] = true;
+        record[head_size + i * entry_size + kSections] = int16_t(sections >> 16);
+        record[head_size + i * entry_size + kSections + 1] = int16_t(sections);
     }
     return record;
 }
@@ -71,6 +78,8 @@ void apply(std::span<const int16_t> record)
     for (size_t i = 0; i < std::min(stored, size_t(std::max<int16_t>(record[0], 0))); ++i) {
         const std::span<const int16_t> entry = record.subspan(head_size + i * entry_size, entry_size);
         const auto palette = ClassicPalette(entry[kIndex]);
+        if (palette == ClassicPalette::BrushControls && entry[kHasSections])
+            show_brush_sections(int32_t(uint32_t(uint16_t(entry[kSections])) << 16 | uint16_t(entry[kSections + 1])));
         if (std::ranges::find(classic_palettes(), palette) != classic_palettes().end())
             show_palette(palette, entry[kShown] != 0);
     }

@@ -372,9 +372,11 @@ bool is_palette_shown(ClassicPalette palette)
 
 void show_palette(ClassicPalette palette, bool show)
 {
-    if (!palettes || is_palette_shown(palette) == show)
+    if (!palettes)
         return;
-    palettes->chosen[size_t(palette)].SetValue(show);
+    palettes->chosen[size_t(palette)].SetValue(show); // also while all are hidden
+    if (is_palette_shown(palette) == show)
+        return;
     window_of(palette).Show(show);
     arrange_palette_windows();
     tell_what_is_shown();

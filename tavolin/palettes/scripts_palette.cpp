@@ -95,6 +95,7 @@ constexpr TransportButton transport_buttons[] = {
 
 ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>()))
 {
+    RestDuringDialogs();
     for (const TransportButton& button : transport_buttons)
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));

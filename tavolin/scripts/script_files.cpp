@@ -25,12 +25,6 @@ std::string message_text(int16_t item)
     return w_to_utf8(text);
 }
 
-struct Progress {
-    explicit Progress(int16_t title) { progress_begin(message_text(title).c_str()); }
-    ~Progress() { progress_end(); }
-    Progress(const Progress&) = delete;
-};
-
 // Lines end with a carriage return, a line feed or both; the last one may go without.
 class LineReader
 {
@@ -116,7 +110,7 @@ struct TextSink {
 
 bool print_all(ScriptSession& script, int32_t size)
 {
-    const Progress progress(exporting);
+    const ProgressScope progress(message_text(exporting));
     ScriptRecordHeader header;
     for (int64_t done = 0;; done += header.length) {
         const ScriptRead read = session_get_header(script, header);
@@ -135,7 +129,7 @@ bool script_import_text(ScriptSession& session, const std::wstring& path)
     LineReader lines(path);
     if (!lines.IsOpen())
         return false;
-    const Progress progress(importing);
+    const ProgressScope progress(message_text(importing));
     std::string line;
     while (lines.Next(line)) {
         if (progress_update(lines.Fraction(), true) || !import_line(session, line, lines))

@@ -13,6 +13,7 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -274,7 +275,8 @@ void playback_idle_step()
     if (state.busy || state.running.empty())
         return;
     state.busy = true; // a record may ask the user something
-    const bool goes_on = !state.stop_requested && play_next_record() && !state.stop_requested;
+    bool goes_on = false;
+    run_within_memory([&] { goes_on = !state.stop_requested && play_next_record() && !state.stop_requested; });
     state.busy = false;
     if (!goes_on)
         playback_end(true);
@@ -312,9 +314,15 @@ bool playback_end(bool all)
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     const ModalMenuBar menus;
-    Playback others = std::exchange(playback(), {});
-    const int waiting = int(others.running.size());
-    set_aside += waiting;
+    struct Others { // that go on afterwards, however this one ends
+        Playback waiting = std::exchange(playback(), {});
+        Others() { set_aside += int(waiting.running.size()); }
+        ~Others()
+        {
+            set_aside -= int(waiting.running.size());
+            playback() = std::move(waiting);
+        }
+    } const others;
     bool good = playback_start(std::move(script), mode);
     clear_user_abort();
     const auto play_next = [] {
@@ -327,8 +335,5 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
         update_all_windows();
         good = !user_abort_pressed();
     }
-    good &= playback_end(true);
-    playback() = std::move(others);
-    set_aside -= waiting;
-    return good;
+    return playback_end(true) && good;
 }

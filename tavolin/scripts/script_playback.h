@@ -2,7 +2,9 @@
 
 #include "tavolin/scripts/rect_mapping.h"
 
+#include <map>
 #include <memory>
+#include <string>
 
 struct ScriptSession;
 struct canvas;
@@ -21,8 +23,9 @@ struct ScriptPlaybackNode {
     PlaybackMode mode = PlaybackMode::Script;
     canvas* document = nullptr; // that the script works on
     RectMapping mapping;
-    bool begins_with_state = false; // it tells itself what it paints with
-    int16_t script_version = 0;     // of the program that recorded it, newest_script_version for ours; 0: not told
+    bool begins_with_state = false;          // it tells itself what it paints with
+    std::map<std::string, bool> may_replace; // files that it saves: its own, and what the painter was asked about
+    int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
 
     // The movie that it plays onto
     uint32_t last_frame_ticks = 0;

@@ -56,14 +56,6 @@ std::wstring message_text(int16_t item)
     return text;
 }
 
-class Progress
-{
-public:
-    explicit Progress(int16_t title) { progress_begin(TNxStringUTF8(message_text(title)).GetUTF8()); }
-    ~Progress() { progress_end(); }
-    Progress(const Progress&) = delete;
-};
-
 // While the painter already works elsewhere nobody would see the question: then it counts as answered.
 bool may_export(const Rect& area)
 {
@@ -78,7 +70,7 @@ bool may_export(const Rect& area)
 
 NativeBitmap picture_on_paper(layer& shown, CEmap* lights)
 {
-    const Progress progress(exporting);
+    const ProgressScope progress(w_to_utf8(message_text(exporting)));
     const uint32_t paper = get_current_paper_color();
     NativeBitmap bitmap(rect_width(shown.bounds), rect_height(shown.bounds));
     std::vector<uint32_t> row(static_cast<size_t>(bitmap.Width()));
@@ -110,7 +102,7 @@ bool put_picture_on_scrap(const NativeBitmap& bitmap)
 // Opaque, and as large as the picture; null when there is no memory.
 layer* layer_from_picture(PicHandle picture, const Rect& frame)
 {
-    const Progress progress(importing);
+    const ProgressScope progress(w_to_utf8(message_text(importing)));
     const NativeBitmap bitmap = bitmap_of_picture(picture, frame.right, frame.bottom);
     owned_cruiser<layer> made(bitmap.Empty() ? nullptr : new_layer_for_rect(nullptr, frame, clear_pixel));
     if (!made)

@@ -12,6 +12,7 @@ constexpr int margin = 10, gap = 6;
 
 TextPalette::TextPalette()
 {
+    RestDuringDialogs();
     for (TextControlRow& made : make_text_rows()) {
         Row& row = rows.emplace_back();
         row.height = made.height;

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/quad_resampling.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/transforms/quad_mapping.h"
@@ -288,12 +289,17 @@ bool resample(const transform_quad& quad, const quad_plane& plane, const std::ve
     const QuadResampler<Words> resampler(quad, plane, options);
     for (size_t first = 0; first < tiles.size(); first += tiles_at_once) {
         const size_t end = std::min(first + tiles_at_once, tiles.size());
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
         for (size_t i = first; i < end; ++i)
-            for (int top = tiles[i].top; top < tiles[i].bottom; top += block)
-                for (int left = tiles[i].left; left < tiles[i].right; left += block)
-                    resampler.Fill({int16_t(top), int16_t(left), int16_t(std::min<int>(top + block, tiles[i].bottom)),
-                                    int16_t(std::min<int>(left + block, tiles[i].right))});
+            errors.Try([&] {
+                for (int top = tiles[i].top; top < tiles[i].bottom; top += block)
+                    for (int left = tiles[i].left; left < tiles[i].right; left += block)
+                        resampler.Fill({int16_t(top), int16_t(left),
+                                        int16_t(std::min<int>(top + block, tiles[i].bottom)),
+                                        int16_t(std::min<int>(left + block, tiles[i].right))});
+            });
+        errors.Rethrow();
         if (options.progress && options.progress(float(end) / float(tiles.size())))
             return false;
     }

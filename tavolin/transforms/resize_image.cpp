@@ -64,6 +64,23 @@ int scaled_place(int place, double factor)
 
 // --- Pixels
 
+// Each database has its share of the progress.
+struct ResizedRows {
+    float done = 0, all = 0;
+
+    void Add(int rows)
+    {
+        done += float(rows);
+        progress_update(done / std::max(all, done), false);
+    }
+};
+
+ResizedRows& resized_rows()
+{
+    static ResizedRows rows;
+    return rows;
+}
+
 class Resizing
 {
 public:
@@ -85,9 +102,9 @@ public:
         database_row_cursor source = CursorOver(from, from_size), made = CursorOver(to, to_size);
         resample_job job = JobBetween(from_size, to_size);
         job.format = RowFormat::Mask;
-        return resample_rows(
-                   job, [&](uint32_t* row) { read_mask_row(source, row); },
-                   [&](const uint32_t* row) { return write_mask_row(made, row), true; }) == ResampleResult::Done;
+        return Resample(
+            job, [&](uint32_t* row) { read_mask_row(source, row); },
+            [&](const uint32_t* row) { write_mask_row(made, row); });
     }
 
     bool Layer(layer& object)
@@ -177,7 +194,20 @@ private:
         const Rect area = {0, 0, to_size.v, to_size.h};
         transform_quad quad = quad_from_rect(area);
         quad.start = {0, 0, from_size.v, from_size.h};
-        return resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()}, area);
+        const bool done = resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()}, area);
+        resized_rows().Add(to_size.v);
+        return done;
+    }
+
+    template <class Read, class Write>
+    static bool Resample(const resample_job& job, const Read& read, const Write& write)
+    {
+        const auto write_and_tell = [&](const uint32_t* row) {
+            write(row);
+            resized_rows().Add(1);
+            return true;
+        };
+        return resample_rows(job, read, write_and_tell) == ResampleResult::Done;
     }
 
     static bool Rows(const picture_database& from, Point from_size, const picture_database& to, Point to_size,
@@ -189,9 +219,9 @@ private:
         job.minimum = from->GetMinVal();
         job.maximum = from->GetMaxVal();
         job.cubic = cubic;
-        return resample_rows(
-                   job, [&](uint32_t* row) { read_database_row(source, row); },
-                   [&](const uint32_t* row) { return write_database_row(made, row), true; }) == ResampleResult::Done;
+        return Resample(
+            job, [&](uint32_t* row) { read_database_row(source, row); },
+            [&](const uint32_t* row) { write_database_row(made, row); });
     }
 
     void Outline(frisket& path) const
@@ -369,18 +399,6 @@ bool commit_dynamic_members(canvas& document)
     return std::ranges::all_of(dynamic, confirm_commit_dynamic_layer);
 }
 
-struct ResizingProgress {
-    ResizingProgress()
-    {
-        constexpr int16_t title_item = 156;
-        TNxStringUTF8 title;
-        get_ind_string_utf8(title, 1, title_item);
-        progress_begin(title.GetUTF8());
-    }
-    ~ResizingProgress() { progress_end(); }
-    ResizingProgress(const ResizingProgress&) = delete;
-};
-
 void show_resized(canvas& document)
 {
     document.clone_document_stale = true;
@@ -394,7 +412,12 @@ void show_resized(canvas& document)
 
 bool resize_within_step(canvas& document, double factor, float resolution)
 {
-    const ResizingProgress progress;
+    constexpr int16_t titles = 1, title_item = 156;
+    const ProgressScope progress(indexed_text(titles, title_item));
+    resized_rows() = {};
+    for_each_database(document, [&](const IPictureDatabase& database) {
+        resized_rows().all += std::max(1.0f, float(database.GetYTiles() * tile_size * factor));
+    });
     undo_entry_save_selection(&document);
     clear_selection(&document);
     if (resolution > 0) {

@@ -43,6 +43,11 @@ uint32_t idle_adjust_cursor(const EventRecord& event); // for what lies under th
 // after the current document was drawn.
 void dialog_event_filter(const EventRecord& event, WindowRecord* dialog, void (*updated)() = nullptr);
 
+// While a modal dialog waits, documents are kept as they were when it opened: some dialogs show in them what they will
+// do.
+uint64_t newest_document_change();
+void idle_in_dialog(uint64_t change_at_opening);
+
 void redraw_menu_bar_soon();
 void forget_clicked_window(const WindowKindRec& record);
 

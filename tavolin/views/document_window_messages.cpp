@@ -13,6 +13,7 @@
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -37,17 +38,26 @@ constexpr UINT idle_delay = 500;
 constexpr POINT least_size = {40, 60};
 constexpr POINT least_pad_size = {737, 581};
 
+bool is_mouse_message(UINT message)
+{
+    return message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL;
+}
+
 LRESULT document_procedure(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
 {
     auto* const window = reinterpret_cast<DbryDocWindow*>(GetWindowLong(native, document_slot));
-    try {
-        const LRESULT answer = window->HandleMessage(message, wparam, lparam);
-        Tools::ToolHolder::Instance().FreeRetiredTools();
-        return answer;
-    } catch (const NotBuilt& missing) {
-        report_not_built(missing);
-        return 0;
-    }
+    LRESULT answer = 0;
+    const auto handle = [&] {
+        try {
+            answer = window->HandleMessage(message, wparam, lparam);
+        } catch (const std::exception&) {
+            if (is_mouse_message(message)) // the tool does not know how far it came
+                Tools::current_tool().CancelStroke();
+            throw;
+        }
+    };
+    run_within_memory([&] { run_if_built(handle); });
+    return answer;
 }
 
 void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
@@ -56,11 +66,6 @@ void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
     const DocMouseEvent event = DocMouseEvent::FromCursor();
     if (event.IsValid() && !is_document_busy() && Tools::current_tool().UsesBrush())
         run_if_built([&] { edit_area_adjust_cursor(event); });
-}
-
-bool is_mouse_message(UINT message)
-{
-    return message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL;
 }
 
 // Turns of the wheel that make no whole notch yet.

@@ -2,17 +2,18 @@
 
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/text.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/view_zoom.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cwchar>
 #include <utility>
 
 namespace
@@ -123,9 +124,10 @@ void DbryDocScaleSlider::EndTyping(bool apply)
         return;
     const std::wstring text = GetWindowText(field);
     DestroyWindow(field);
-    wchar_t* end = nullptr;
-    const double typed = std::wcstod(text.c_str(), &end);
-    if (apply && end != text.c_str())
+    double typed = 0;
+    uint8_t number[256];
+    wide_to_pascal(text, number);
+    if (apply && !text.empty() && parse_real_in_range(number, typed, 1, 0, false)) // 1 to 0: any
         set_view_scale(Fixed(std::clamp(typed, 1.0, 1600.0) * 655.36 + 0.5), GetDocWindow()->GetEditArea());
     Invalidate();
 }

@@ -52,6 +52,21 @@ TEST(Pens, TiltIsInDegreesWhateverTheDeviceCountsIn)
     EXPECT_EQ(sample.values, uint32_t(PEN_PRESSURE | PEN_TILT));
 }
 
+TEST(Pens, AreTurnedOnlyWhenTheirAxisMoves)
+{
+    x11::PointerDevice device = tablet();
+    device.turn_or_wheel = {5, -900, 899, 0};
+    EXPECT_EQ(press(device, 100).values, uint32_t(PEN_PRESSURE)) << "most pens cannot be turned";
+    device.turn_or_wheel.value = 450;
+    EXPECT_NEAR(press(device, 100).twist, 0.75, 0.001);
+    device.turn_or_wheel.value = 0;
+    EXPECT_TRUE(press(device, 100).values & PEN_TWIST);
+    device.is_airbrush = true;
+    const PenSample sample = press(device, 100);
+    EXPECT_EQ(sample.values, uint32_t(PEN_PRESSURE | PEN_WHEEL));
+    EXPECT_NEAR(sample.wheel, 0.5, 0.001);
+}
+
 TEST(FileDrops, AddressesBecomePaths)
 {
     EXPECT_THAT(x11::paths_of_uri_list("# list\r\nfile:///home/a%20b/%C3%B6.png\r\nhttp://x/y\r\nfile://host/c\r\n"),

@@ -1,3 +1,4 @@
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/text.h"
 
@@ -20,6 +21,14 @@ struct Pascal {
 TEST(PascalText, ReadsLooseBytesAsMacRoman)
 {
     EXPECT_EQ(pascal_to_wide(Pascal("Caf\x8E \xC3\xA9\xC9")), L"Café é…");
+}
+
+TEST(FileNames, KeepBytesThatAreNoText)
+{
+    const std::string name = "/home/Caf\xE9 \xC3\xA9\xFF.png"; // from an old archive
+    const std::wstring wide = to_wide(name);
+    EXPECT_EQ(to_path(wide), name);
+    EXPECT_EQ(without_broken_bytes(wide), L"/home/Caf\uFFFD é\uFFFD.png");
 }
 
 TEST(PascalText, IsCutAtACharacter)

@@ -156,6 +156,52 @@ TEST(TileManager, LosesNothingOnAFullDiskAndTellsOnce)
     EXPECT_FALSE(tiles.GetTempFileOverflow()) << "the user knows already";
 }
 
+TEST(TileManager, RefusesChangesOnAFullDiskButReadsAllThatItHas)
+{
+    const FullDisk disk;
+    const SmallBudget budget(0);
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    const Picture kept = make_picture(480, 240);
+    fill_with_places(*kept);
+    const Picture filler = make_picture(2400, 960); // sends the first to disk
+    fill_with_places(*filler);
+    const uint32_t failures = tiles.GetFailures();
+    tiles.SetPixelsLost(false);
+
+    Picture too_large = make_picture(4800, 2400);
+    fill_with_places(*too_large);
+    EXPECT_GT(tiles.GetFailures(), failures);
+    EXPECT_TRUE(tiles.GetPixelsLost());
+    EXPECT_TRUE(too_large->HasLostPixels());
+    EXPECT_GT(wrong_pixels(*too_large), 0);
+    EXPECT_FALSE(kept->HasLostPixels());
+    EXPECT_FALSE(filler->HasLostPixels());
+    EXPECT_EQ(wrong_pixels(*kept), 0);
+    EXPECT_EQ(wrong_pixels(*filler), 0);
+
+    too_large = make_picture(240, 240);
+    fill_with_places(*too_large);
+    EXPECT_FALSE(too_large->HasLostPixels()) << "closing a picture makes room";
+}
+
+TEST(TileManager, UndoBringsBackWhatAFullDiskHasRuined)
+{
+    const FullDisk disk;
+    const SmallBudget budget(0);
+    const Picture picture = make_picture(240, 240);
+    fill_with_places(*picture);
+    const Picture before = make_picture(240, 240);
+    ASSERT_TRUE(picture->TouchTile(before.get(), 0, 0));
+    const Picture filler = make_picture(4800, 2400);
+    fill_with_places(*filler);
+    picture->pb_put(0, 0, 1, std::vector<uint32_t>{5}.data());
+    EXPECT_TRUE(picture->HasLostPixels());
+    Rect changed = {};
+    picture->SwapTileArrays(before.get(), false, changed);
+    EXPECT_FALSE(picture->HasLostPixels());
+    EXPECT_EQ(wrong_pixels(*picture), 0);
+}
+
 TEST(PagingFile, CannotBeOpenedByOthersAndSparesForeignFiles)
 {
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "paging_file_test";
@@ -185,4 +231,23 @@ TEST(PagingFile, KeepsSharedSlotsUntilTheLastUserLeaves)
     EXPECT_NE(file.TakeSlot(), first);
     file.LeaveSlot(first);
     EXPECT_EQ(file.TakeSlot(), first);
+}
+
+TEST(PagingFile, GivesTheDiskBackWhatNobodyUses)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path();
+    const auto free_bytes = [&] { return int64_t(std::filesystem::space(folder).available); };
+    PagingFile file;
+    file.SetFolder(folder);
+    std::vector<int64_t> slots;
+    for (int i = 0; i < 1000; i++)
+        slots.push_back(file.TakeSlot());
+    const int64_t before = free_bytes();
+    for (size_t i = 1; i < slots.size(); i++)
+        file.LeaveSlot(slots[i]);
+    file.ReturnFreeRoom();
+    EXPECT_GT(free_bytes(), before + 500 * tile_bytes);
+    EXPECT_EQ(file.TakeSlot(), slots[1]);
+    const std::vector<uint32_t> pixels(tile_words, 3);
+    EXPECT_TRUE(file.Write(slots[1], pixels.data()));
 }

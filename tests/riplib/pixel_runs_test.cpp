@@ -126,6 +126,7 @@ TEST(UnalignedTiles, AreTheRealTileWhereTheyCanBe)
             picture->pb_put(v, h, 240, numbered(240, uint32_t(v * 1000 + h)).data());
     const Rect aligned = {240, 480, 0, 0};
     EXPECT_EQ(picture->load_unaligned_tile(&aligned, false), picture->GetTileControl(6)->GetTile());
+    EXPECT_TRUE(picture->GetTileControl(6)->GetTile()->IsLocked());
     const Rect unaligned = {100, 100, 0, 0};
     const ITile* tile = picture->load_unaligned_tile(&unaligned, false);
     EXPECT_EQ(tile->GetRow(0)[0], 100100u);
@@ -134,6 +135,7 @@ TEST(UnalignedTiles, AreTheRealTileWhereTheyCanBe)
     tile = picture->load_unaligned_tile(&outside, false);
     EXPECT_EQ(tile->GetRow(9)[9], 7u);
     EXPECT_EQ(tile->GetRow(10)[10], 0u);
+    EXPECT_EQ(make_picture(0, 0)->load_unaligned_tile(&outside, false), nullptr) << "and gives the last one back";
 }
 
 TEST(PictureDatabase, FindsTheTilesThatDifferFromItsConstant)

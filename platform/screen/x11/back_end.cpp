@@ -17,6 +17,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -195,6 +196,8 @@ public:
             splash->Show(*picture);
     }
     void SetMinimumSize(int32_t width, int32_t height) override { manager.SetMinimumSize(width, height); }
+    RECT PlaceOnMonitors() override { return manager.Place(); }
+    bool SetPlaceOnMonitors(const RECT& place) override { return manager.SetPlace(place); }
     void SetMaximized(bool maximized) override { manager.SetMaximized(maximized); }
     void SetFramed(bool framed) override { manager.SetFramed(framed); }
     void SetMinimized(bool minimized) override { manager.SetMinimized(minimized); }
@@ -417,6 +420,7 @@ bool open_display()
     if (back_end || screen_is_chosen())
         return true;
     XInitThreads();
+    setlocale(LC_CTYPE, ""); // dead keys and input methods go by it; numbers in files keep their point
     const x11::Connection connection = x11::connect();
     if (!connection.display)
         return false;

@@ -1,5 +1,6 @@
 #include "platform/screen/x11/file_drops.h"
 
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 
 #include <X11/Xatom.h>
@@ -41,7 +42,7 @@ std::vector<std::wstring> paths_of_uri_list(std::string_view list)
         line.remove_prefix(scheme.size());
         const size_t path = line.find('/'); // behind the host
         if (path != std::string_view::npos)
-            paths.push_back(utf8_to_wide(unescaped(line.substr(path))));
+            paths.push_back(file_name_to_wide(unescaped(line.substr(path))));
     }
     return paths;
 }

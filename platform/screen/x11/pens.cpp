@@ -76,7 +76,8 @@ void read_valuators(PointerDevice& device, const XIValuatorState& state)
     for (int number = 0; number < state.mask_len * 8; ++number) {
         if (!XIMaskIsSet(state.mask, number))
             continue;
-        for (Axis* axis : {&device.pressure, &device.tilt_x, &device.tilt_y, &device.twist, &device.wheel})
+        for (Axis* axis :
+             {&device.pressure, &device.tilt_x, &device.tilt_y, &device.twist, &device.wheel, &device.turn_or_wheel})
             if (axis->number == number)
                 axis->value = *value;
         ++value;
@@ -145,12 +146,44 @@ PointerDevice& Pens::Device(int id)
     if (info)
         XIFreeDeviceInfo(info);
     device.eraser = contains_word(device.name, "eraser");
-    // An art pen reports its turn where an airbrush has its wheel.
-    if (!device.twist.Present() && device.wheel.lowest < 0 && !contains_word(device.name, "airbrush"))
-        std::swap(device.twist, device.wheel);
+    if (!device.twist.Present() && device.wheel.lowest < 0) {
+        std::swap(device.turn_or_wheel, device.wheel);
+        device.resting = device.turn_or_wheel.value;
+        device.is_airbrush = HoldsAirbrush(id);
+    }
     if (device.IsPen())
         WatchProximity(id);
     return device;
+}
+
+// The tablet's driver tells the kind of the tool in use, behind those of the one before.
+bool Pens::HoldsAirbrush(int id) const
+{
+    constexpr uint32_t kind_bits = 0xF06, airbrush = 0x902;
+    constexpr size_t tool_before = 2, tool = 4;
+    int count = 0;
+    Atom* const properties = XIListProperties(connection.display, id, &count);
+    uint32_t kind = 0;
+    for (int i = 0; i < count; ++i) {
+        if (!atom_name(connection.display, properties[i]).ends_with("Serial IDs"))
+            continue;
+        Atom type = 0;
+        int format = 0;
+        unsigned long items = 0, left = 0;
+        unsigned char* data = nullptr;
+        if (XIGetProperty(connection.display, id, properties[i], 0, tool + 1, False, AnyPropertyType, &type, &format,
+                          &items, &left, &data) != Success ||
+            !data)
+            continue;
+        uint32_t values[tool + 1] = {};
+        if (format == 32)
+            std::memcpy(values, data, std::min<size_t>(items, tool + 1) * sizeof *values);
+        kind = values[tool] ? values[tool] : values[tool_before];
+        XFree(data);
+    }
+    if (properties)
+        XFree(properties);
+    return (kind & kind_bits) == airbrush;
 }
 
 void Pens::WatchProximity(int id)
@@ -200,6 +233,17 @@ void PointerDevice::Measure(PenSample* sample)
         sample->values |= PEN_WHEEL;
         sample->wheel = float(wheel.Share());
     }
+    if (!turn_or_wheel.Present())
+        return;
+    const auto share = float(turn_or_wheel.Share());
+    is_turned |= turn_or_wheel.value != resting;
+    if (is_airbrush) {
+        sample->values |= PEN_WHEEL;
+        sample->wheel = share;
+    } else if (is_turned) {
+        sample->values |= PEN_TWIST;
+        sample->twist = share;
+    }
 }
 
 PenSample Pens::Sample(const XIDeviceEvent& event)
@@ -237,7 +281,13 @@ std::optional<PenSample> Pens::Proximity(const XEvent& event)
     last.time = uint32_t(notice.time);
     last.device_id = int32_t(notice.deviceid);
     last.device = PenDevice::Pen;
-    last.eraser = Device(last.device_id).eraser;
+    PointerDevice& device = Device(last.device_id);
+    if (event.type == proximity_in && device.turn_or_wheel.Present()) { // another pen may have come
+        device.is_airbrush = HoldsAirbrush(last.device_id);
+        device.is_turned = false;
+        device.resting = device.turn_or_wheel.value;
+    }
+    last.eraser = device.eraser;
     last.near = event.type == proximity_in;
     last.down = false;
     last.buttons = 0;

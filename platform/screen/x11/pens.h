@@ -24,6 +24,14 @@ struct Axis {
 struct PointerDevice {
     std::string name;
     Axis pressure, tilt_x, tilt_y, twist, wheel;
+
+    // Tablets have one axis for the finger wheel of an airbrush and the turn of other pens. Most pens cannot be turned:
+    // they leave it where it was.
+    Axis turn_or_wheel;
+    double resting = 0; // of that axis
+    bool is_turned = false;
+    bool is_airbrush = false;
+
     bool eraser = false;
     bool pressure_works = false; // some tablets announce it and always say 0
     int touches_without_pressure = 0;
@@ -58,6 +66,7 @@ public:
 private:
     PointerDevice& Device(int id);
     void WatchProximity(int id);
+    bool HoldsAirbrush(int id) const;
 
     const Connection& connection;
     int opcode = -1;

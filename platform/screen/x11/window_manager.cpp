@@ -1,5 +1,6 @@
 #include "platform/screen/x11/window_manager.h"
 
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 
 #include <X11/Xatom.h>
@@ -47,7 +48,7 @@ WindowManager::WindowManager(const Connection& connection)
 
 void WindowManager::SetTitle(const std::wstring& title)
 {
-    const std::string text = wide_to_utf8(title);
+    const std::string text = wide_to_utf8(without_broken_bytes(title));
     const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
     const Atom utf8 = connection.Intern("UTF8_STRING");
     for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
@@ -88,11 +89,46 @@ void WindowManager::SetProgress(int percent)
 
 void WindowManager::SetMinimumSize(int32_t width, int32_t height)
 {
-    XSizeHints hints{};
-    hints.flags = PMinSize;
-    hints.min_width = width;
-    hints.min_height = height;
-    XSetWMNormalHints(connection.display, connection.window, &hints);
+    size_hints.flags |= PMinSize;
+    size_hints.min_width = width;
+    size_hints.min_height = height;
+    XSetWMNormalHints(connection.display, connection.window, &size_hints);
+}
+
+RECT WindowManager::Place() const
+{
+    XWindowAttributes attributes;
+    int left = 0, top = 0;
+    Window child;
+    XGetWindowAttributes(connection.display, connection.window, &attributes);
+    XTranslateCoordinates(connection.display, connection.window, connection.root, 0, 0, &left, &top, &child);
+    return {left, top, left + attributes.width, top + attributes.height};
+}
+
+bool WindowManager::SetPlace(const RECT& place)
+{
+    constexpr int least_shown = 100; // enough to take hold of
+    int count = 0;
+    XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
+    const bool is_shown = std::any_of(all, all + count, [&](const XRRMonitorInfo& monitor) {
+        return std::min(monitor.x + monitor.width, int(place.right)) - std::max(monitor.x, int(place.left)) >=
+                   least_shown &&
+               place.top >= monitor.y && place.top + least_shown <= monitor.y + monitor.height;
+    });
+    XRRFreeMonitors(all);
+    const int width = place.right - place.left, height = place.bottom - place.top;
+    if (!is_shown || width < size_hints.min_width || height < size_hints.min_height)
+        return false;
+    // The place is that of the window itself, whatever frame comes around it.
+    size_hints.flags |= USPosition | USSize | PWinGravity;
+    size_hints.win_gravity = StaticGravity;
+    size_hints.x = place.left;
+    size_hints.y = place.top;
+    size_hints.width = width;
+    size_hints.height = height;
+    XSetWMNormalHints(connection.display, connection.window, &size_hints);
+    XMoveResizeWindow(connection.display, connection.window, place.left, place.top, unsigned(width), unsigned(height));
+    return true;
 }
 
 void WindowManager::Ask(Atom message, long first, long second, long third, long fourth)

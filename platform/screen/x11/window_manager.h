@@ -5,6 +5,8 @@
 #include "platform/screen/x11/connection.h"
 #include "platform/windows/handles.h"
 
+#include <X11/Xutil.h>
+
 #include <string>
 #include <vector>
 
@@ -20,6 +22,8 @@ public:
     void SetIcon(const Surface& icon);
     void SetProgress(int percent);
     void SetMinimumSize(int32_t width, int32_t height);
+    RECT Place() const; // without the frame, on the display
+    bool SetPlace(const RECT& place);
     void SetMaximized(bool maximized);
     void SetFramed(bool framed); // by the window manager
     void SetMinimized(bool minimized);
@@ -32,6 +36,7 @@ private:
     void Ask(Atom message, long first, long second = 0, long third = 0, long fourth = 0);
 
     const Connection& connection;
+    XSizeHints size_hints{};
     int shown_progress = 0;
     Atom protocols, delete_window, ping, state, maximized_wide, maximized_high, active;
 };

@@ -1,5 +1,6 @@
 #include "platform/windows/dialogs/folder_listing.h"
 
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/services.h"
 
@@ -57,7 +58,7 @@ std::vector<FolderEntry> list_folder(const std::wstring& folder, const std::wstr
     for (fs::directory_iterator at(native(folder), fs::directory_options::skip_permission_denied, error), end;
          !error && at != end; at.increment(error)) {
         FolderEntry entry;
-        entry.name = utf8_to_wide(at->path().filename().string());
+        entry.name = file_name_to_wide(at->path().filename().string());
         struct stat status;
         if (entry.name.starts_with(L'.') || stat(at->path().c_str(), &status) != 0)
             continue;
@@ -111,7 +112,7 @@ std::wstring typed_path(const std::wstring& text, const std::wstring& folder)
         path = folder + path;
     }
     const bool is_folder = path.ends_with(L'/');
-    path = utf8_to_wide(native(path).lexically_normal().string());
+    path = file_name_to_wide(native(path).lexically_normal().string());
     return is_folder ? with_slash(path) : path;
 }
 

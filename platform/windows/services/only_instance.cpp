@@ -1,3 +1,4 @@
+#include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -53,7 +54,7 @@ std::vector<std::wstring> read_paths(int connection)
         message.append(buffer, size_t(count));
     std::vector<std::wstring> paths;
     for (size_t from = 0, end; (end = message.find('\0', from)) != std::string::npos; from = end + 1)
-        paths.push_back(utf8_to_wide(message.substr(from, end - from)));
+        paths.push_back(file_name_to_wide(message.substr(from, end - from)));
     return paths;
 }
 

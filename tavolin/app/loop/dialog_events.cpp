@@ -1,13 +1,18 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/regions.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/commands/menu_selection.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_preview.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/views/document_input.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -38,7 +43,7 @@ void click_content(const EventRecord& event, WindowPtr window, DialogPtr dialog)
     const WindowKindRec* const record = window_kind_rec(window);
     if (record && record->HasFlag(kDocumentWindowKind))
         return;
-    if (!record || record->HasFlag(kMoviePalette)) {
+    if (!record || record->HasFlag(kRestsDuringDialogs)) {
         SysBeep(beep);
         return;
     }
@@ -103,13 +108,27 @@ void adjust_cursor(const EventRecord& event, DialogPtr dialog)
     const WindowKindRec* const record = window_kind_rec(window);
     if (window == dialog)
         preview_set_cursor(event);
-    else if (record && record->HasFlag(kDocumentWindowKind | kMoviePalette))
+    else if (record && record->HasFlag(kDocumentWindowKind | kRestsDuringDialogs))
         set_cursor(waiting_cursor);
     else
         idle_adjust_cursor(event);
 }
 
 } // namespace
+
+uint64_t newest_document_change()
+{
+    uint64_t newest = 0;
+    for (const canvas* const document : open_documents())
+        newest = std::max(newest, document->last_change);
+    return newest;
+}
+
+void idle_in_dialog(uint64_t change_at_opening)
+{
+    if (!is_document_busy())
+        write_recovery_copy(change_at_opening);
+}
 
 void dialog_event_filter(const EventRecord& event, DialogPtr dialog, void (*updated)())
 {

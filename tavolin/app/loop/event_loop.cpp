@@ -6,6 +6,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/app/loop/idle_work.h"
 #include "tavolin/app/loop/picture_errors.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -15,8 +16,10 @@
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/system_clipboard.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
 
@@ -165,11 +168,19 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         sync_clipboard_from_system();
     }
     answer_other_programs();
-    tell_picture_errors();
+    if (!is_document_busy())
+        tell_picture_errors();
     open_dropped_files();
     publish_undo_state(); // steps may have been given up for memory
-    if (idle && !is_document_busy() && background_work_is_due(*idle) && do_background_work() && application_is_active())
+    if (!idle || is_document_busy())
+        return;
+    const bool has_worked =
+        write_recovery_copy() || (background_work_is_due(*idle) && do_background_work(idle->last_activity));
+    constexpr uint32_t short_wait = 6;
+    if (has_worked && application_is_active())
         idle->sleep = 0;
+    else if (recovery_copy_waits())
+        idle->sleep = std::min(idle->sleep, short_wait);
 }
 
 // True: the wait ended too early.
@@ -245,13 +256,20 @@ void RunEventLoop()
             LocalToGlobal(&mouse);
             update_cursor_region(mouse);
         }
+        bool wait_again = false;
         do {
             state.idle.wait_start = TickCount();
             state.idle.requested_sleep = state.idle.sleep;
             state.waiting = true;
             accept_closing(true);
-            WaitNextEvent(everyEvent, &event, state.idle.sleep, state.mouse_region);
-        } while (!quit_was_agreed() && MainDispatcher::Instance().DispatchEvent(event, &state.idle));
+            Tools::ToolHolder::Instance().FreeRetiredTools();
+            wait_again = false;
+            run_event_within_memory([&] {
+                WaitNextEvent(everyEvent, &event, state.idle.sleep, state.mouse_region);
+                if (!quit_was_agreed())
+                    wait_again = MainDispatcher::Instance().DispatchEvent(event, &state.idle);
+            });
+        } while (wait_again && !quit_was_agreed());
     }
 }
 

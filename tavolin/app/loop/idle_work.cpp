@@ -1,7 +1,8 @@
 #include "tavolin/app/loop/idle_work.h"
 
+#include "platform/toolbox/events.h"
 #include "riplib/tile_manager.h"
-#include "tavolin/app/recovery/recovery.h"
+#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/document/memory.h"
 
@@ -14,10 +15,23 @@ bool write_one_dirty_tile()
     return !(flags & kNoIdleWriting) && ITileManager::instance().write_dirty_buffer();
 }
 
+// Computers are shut down, and programs end in other ways, while this one runs.
+bool keep_changed_settings(uint32_t last_action)
+{
+    constexpr uint32_t pause = 20 * 60; // ticks
+    static uint32_t action_before = 0, kept_at = 0;
+    if (last_action == action_before || TickCount() - kept_at < pause)
+        return false;
+    keep_settings();
+    action_before = last_action;
+    kept_at = TickCount();
+    return true;
+}
+
 } // namespace
 
-bool do_background_work()
+bool do_background_work(uint32_t last_action)
 {
     free_memory_to_desired_level();
-    return write_recovery_copy() || write_one_dirty_tile();
+    return keep_changed_settings(last_action) || write_one_dirty_tile();
 }

@@ -3,13 +3,16 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/undo/memory_shortage.h"
 
 #include <atomic>
 #include <string>
+#include <utility>
 
 namespace
 {
 
+constexpr int16_t no_memory_message = 11;
 constexpr int16_t no_room_message = 74;
 constexpr int16_t disk_error_message = 75;
 
@@ -27,12 +30,18 @@ void tell_picture_errors()
     ITileManager& tiles = ITileManager::instance();
     if (const int16_t code = waiting_error.exchange(0))
         message_box_by_key("Str#|1_" + std::to_string(code));
+    if (std::exchange(memory_ran_out(), false))
+        show_alert_message(no_memory_message);
     if (tiles.GetDiskError()) {
         tiles.SetDiskError(false);
         show_alert_message(disk_error_message);
     }
-    if (tiles.GetTempFileOverflow()) {
-        tiles.SetTempFileOverflow(false);
+    const bool overflow = tiles.GetTempFileOverflow();
+    tiles.SetTempFileOverflow(false);
+    if (tiles.GetPixelsLost()) {
+        tiles.SetPixelsLost(false);
+        message_box_by_key("Pixels Lost");
+    } else if (overflow) {
         show_alert_message(no_room_message);
     }
 }

@@ -1,11 +1,16 @@
 #include "tavolin/app/preferences/general_preferences.h"
 
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/app/preferences/preference_page.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/io/file_messages.h"
 
+#include <filesystem>
 #include <string>
+#include <unistd.h>
 
 namespace
 {
@@ -52,6 +57,9 @@ public:
             SetControlValue(item, preferences.quick_clone >> (item - kFirstCloneOption) & 1);
         EnableControl(kCloneColour, !GetControlValue(kCloner));
         SetControlValue(kKeepBackup, preferences.keep_backup);
+        uint8_t folder[256];
+        wide_to_pascal(preferences.paging_folder, folder);
+        SetItemText(kPagingFolder, folder);
     }
 
 private:
@@ -69,6 +77,7 @@ private:
         kCloneColour = 16,
         kIncrement = 18,
         kKeepBackup = 19,
+        kPagingFolder = 20
     };
     static constexpr int16_t dialog_id = 232, cursors_menu = 191;
 
@@ -113,6 +122,15 @@ private:
 
     bool Accept() override
     {
+        uint8_t folder[256];
+        GetItemText(kPagingFolder, folder);
+        const std::string path = pstring_to_string(folder);
+        std::error_code error;
+        if (!path.empty() && (!std::filesystem::is_directory(path, error) || access(path.c_str(), W_OK) != 0)) {
+            tell_file_problem(L"File could not be created", pascal_to_wide(folder));
+            return false;
+        }
+        m_preferences.paging_folder = pascal_to_wide(folder);
         m_preferences.cursor = BrushCursorChoice(m_cursor - 1);
         m_preferences.scroll_bars = GetControlValue(kScrollBars);
         m_preferences.close_popups = GetControlValue(kClosePopups);

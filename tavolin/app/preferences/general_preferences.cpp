@@ -53,7 +53,8 @@ GeneralPreferences general_preferences()
             undo_max_level(),
             int16_t(memory_percent()),
             preference_record().Get<uint8_t>(preference_field::clone_options),
-            value_of<int16_t>(size_increment_name, 5)};
+            value_of<int16_t>(size_increment_name, 5),
+            paging_folder()};
 }
 
 void apply_general_preferences(const GeneralPreferences& preferences)
@@ -67,5 +68,6 @@ void apply_general_preferences(const GeneralPreferences& preferences)
     save_undo_max_level();
     set_memory_percent(preferences.memory_percent);
     preference_record().Set(preference_field::clone_options, preferences.quick_clone);
+    set_paging_folder(preferences.paging_folder);
     save_preference_record();
 }

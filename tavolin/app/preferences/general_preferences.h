@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <string>
 
 // What painters set once for the whole program.
 
@@ -17,6 +18,7 @@ struct GeneralPreferences {
     int16_t memory_percent = 0; // that pictures may take
     uint8_t quick_clone = 0;    // bits: clears the picture, tracing paper, cloner, clone colour
     int16_t size_increment = 5; // of the brush at each press of its size keys, in pixels
+    std::wstring paging_folder; // for what memory does not hold; empty: the system's
 
     bool operator==(const GeneralPreferences&) const = default;
 };

@@ -5,13 +5,16 @@
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "platform/windows/input.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/app/recovery/recovery_folder.h"
+#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -23,6 +26,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -34,17 +38,22 @@ using Clock = std::chrono::steady_clock;
 struct RecoveryCopy {
     uint64_t change = 0; // the document's last one that the copy holds
     fs::path file;
+    bool is_whole = true;
+    fs::path whole_file;                            // an older copy, where this one lacks pixels that were lost
+    std::optional<Clock::time_point> missing_since; // a change that the copy does not hold
 };
 
 struct Recovery {
     std::unique_ptr<RecoveryFolder> folder;
-    std::map<const canvas*, RecoveryCopy> copies;
+    std::map<const canvas*, RecoveryCopy> copies; // of changed documents
     int last_number = 0;
-    Clock::time_point next_copy = {};
-    std::optional<Clock::time_point> missing_since; // a change that no copy holds
+    Clock::time_point next_copy = {}, last_press = {};
+    bool waits_for_pause = false;
 };
 
 struct UserGoesOn {
+};
+struct DiskIsFull {
 };
 
 Recovery& recovery()
@@ -74,25 +83,78 @@ bool is_copied(const canvas& document)
     return copy != recovery().copies.end() && copy->second.change == document.last_change;
 }
 
-// Documents that were saved or closed need none any more.
+void remove_file(const fs::path& file)
+{
+    std::error_code error;
+    if (!file.empty())
+        fs::remove(file, error);
+}
+
+// Documents that were saved or closed need no copies any more.
 void drop_needless_copies()
 {
     std::erase_if(recovery().copies, [](const auto& entry) {
-        const bool needed =
-            std::ranges::find(open_documents(), entry.first) != open_documents().end() && entry.first->modified;
-        std::error_code error;
-        if (!needed)
-            fs::remove(entry.second.file, error);
-        return !needed;
+        const auto& [document, copy] = entry;
+        if (std::ranges::find(open_documents(), document) != open_documents().end() && document->modified)
+            return false;
+        remove_file(copy.file);
+        remove_file(copy.whole_file);
+        return true;
     });
+}
+
+// The one that has waited longest, of those whose changes are no newer than `newest_change`.
+canvas* document_to_copy(Clock::time_point now, uint64_t newest_change)
+{
+    canvas* chosen = nullptr;
+    Clock::time_point since = now;
+    for (canvas* const document : open_documents()) {
+        if (!document->modified || is_copied(*document))
+            continue;
+        auto& missing_since = recovery().copies[document].missing_since;
+        missing_since = missing_since.value_or(now);
+        if (*missing_since <= since && document->last_change <= newest_change) {
+            chosen = document;
+            since = *missing_since;
+        }
+    }
+    return chosen;
 }
 
 constexpr int keys_that_go_on[] = {VK_LBUTTON, VK_RBUTTON, VK_CONTROL, VK_SPACE};
 
-void forget_key_presses()
+// Since the last call, or still. A pen that only hovers is no reason to wait.
+bool user_has_pressed()
 {
+    bool pressed = false;
     for (const int key : keys_that_go_on)
-        GetAsyncKeyState(key);
+        pressed |= GetAsyncKeyState(key) != 0;
+    return pressed;
+}
+
+fs::path unfinished_copy()
+{
+    return recovery().folder->Path() / "unfinished";
+}
+
+// Saving matters more: as much room as the copy takes stays free beside it.
+bool leaves_room_for_saving(const fs::path& copy)
+{
+    std::error_code error, no_copy;
+    const fs::space_info disk = fs::space(recovery().folder->Path(), error);
+    const uintmax_t size = fs::file_size(copy, no_copy);
+    return error || no_copy || disk.available >= size;
+}
+
+void leave_room_for_saving()
+{
+    constexpr auto pause = std::chrono::milliseconds(100);
+    static Clock::time_point next = {};
+    if (Clock::now() < next)
+        return;
+    next = Clock::now() + pause;
+    if (!leaves_room_for_saving(unfinished_copy()))
+        throw DiskIsFull{};
 }
 
 // Copying must not keep the user waiting. The keys are only looked at: their events would change the document
@@ -104,7 +166,8 @@ void give_way_to_user()
     if (Clock::now() < next)
         return;
     next = Clock::now() + pause;
-    if (std::ranges::any_of(keys_that_go_on, [](int key) { return GetAsyncKeyState(key) != 0; }))
+    leave_room_for_saving();
+    if (user_has_pressed())
         throw UserGoesOn{};
 }
 
@@ -125,26 +188,44 @@ bool keep_page(const canvas& document, void (*at_each_step)())
     return Drafton::is_sketchbook_page(&document) && Drafton::get_sketchbook().Save(true);
 }
 
-// The copy before stays until the new one is whole.
-bool copy_document(canvas& document, void (*at_each_step)() = nullptr)
+// The copy before stays until the new one is there, and longer if that one lacks what memory and disk have lost.
+bool copy_document(canvas& document, void (*at_each_step)(), bool memory_is_sound = true)
 {
-    if (keep_page(document, at_each_step))
-        return true;
     Recovery& state = recovery();
-    const fs::path& folder = state.folder->Path();
-    const fs::path unfinished = folder / "unfinished";
-    const uint64_t change = document.last_change;
-    if (folder.empty() || !write_document(document, unfinished, at_each_step))
+    if (memory_is_sound && keep_page(document, at_each_step)) {
+        state.copies[&document].change = document.last_change;
+        state.copies[&document].missing_since.reset();
+        return true;
+    }
+    if (state.folder->Path().empty())
         return false;
-    const fs::path file = folder / copy_name(++state.last_number, w_to_utf8(document.file_name));
+    struct Unfinished {
+        const fs::path file = unfinished_copy();
+        ~Unfinished() { remove_file(file); }
+    } const unfinished;
+    const uint64_t change = document.last_change;
+    const uint32_t failures = ITileManager::instance().GetFailures();
+    if (!write_document(document, unfinished.file, at_each_step) ||
+        (at_each_step && !leaves_room_for_saving(unfinished.file)))
+        return false;
+    const bool is_whole =
+        memory_is_sound && ITileManager::instance().GetFailures() == failures && !has_lost_pixels(document);
+    const fs::path file = state.folder->Path() / copy_name(++state.last_number, w_to_utf8(document.file_name));
     std::error_code error;
-    fs::rename(unfinished, file, error);
+    fs::rename(unfinished.file, file, error);
     if (error)
         return false;
     RecoveryCopy& copy = state.copies[&document];
-    if (!copy.file.empty())
-        fs::remove(copy.file, error);
-    copy = {change, file};
+    if (is_whole)
+        remove_file(std::exchange(copy.whole_file, {}));
+    if (copy.is_whole && !is_whole)
+        copy.whole_file = copy.file;
+    else
+        remove_file(copy.file);
+    copy.change = change;
+    copy.file = file;
+    copy.is_whole = is_whole;
+    copy.missing_since.reset();
     return true;
 }
 
@@ -164,48 +245,68 @@ void register_documents_recovery()
     if (!feature_enabled("DocumentsRecovery"))
         return;
     recovery().folder = std::make_unique<RecoveryFolder>(copies_folder());
-    when_display_is_lost(save_recovered_documents);
+    when_display_is_lost([] {
+        save_recovered_documents();
+        keep_settings();
+    });
 }
 
-bool write_recovery_copy()
+bool write_recovery_copy(uint64_t newest_change)
 {
-    // A copy takes at most this part of the time.
-    constexpr int share = 40;
+    constexpr auto rest = std::chrono::milliseconds(300);
+    // A copy takes at most this part of the time; one that was broken off may be tried again sooner.
+    constexpr int share = 40, share_when_broken_off = 10;
     constexpr auto least_pause = std::chrono::seconds(20);
-    Recovery& state = recovery();
-    const auto now = Clock::now();
-    if (!state.folder || now < state.next_copy)
-        return false;
-    drop_needless_copies();
-    const auto& documents = open_documents();
-    const auto changed = std::ranges::find_if(
-        documents, [](const canvas* document) { return document->modified && !is_copied(*document); });
-    if (changed == documents.end()) {
-        state.missing_since.reset();
-        return false;
-    }
+    constexpr auto pause_after_failure = std::chrono::minutes(10);
     // A painter who never rests long enough gets a copy all the same, at last.
     constexpr auto patience = std::chrono::minutes(3);
-    state.missing_since = state.missing_since.value_or(now);
-    forget_key_presses();
+    Recovery& state = recovery();
+    const auto start = Clock::now();
+    if (!state.folder)
+        return false;
+    if (user_has_pressed())
+        state.last_press = start;
+    drop_needless_copies();
+    canvas* const document = document_to_copy(start, newest_change);
+    state.waits_for_pause = document && start >= state.next_copy;
+    if (!state.waits_for_pause)
+        return false;
+    const bool is_overdue = start - *state.copies[document].missing_since >= patience;
+    if (start - state.last_press < rest && !is_overdue)
+        return false;
+    state.waits_for_pause = false;
+    bool copied = false;
     try {
-        copy_document(**changed, now - *state.missing_since < patience ? give_way_to_user : nullptr);
+        copied = copy_document(*document, is_overdue ? leave_room_for_saving : give_way_to_user);
     } catch (const UserGoesOn&) {
+        const auto end = Clock::now();
+        state.next_copy = end + (end - start) * share_when_broken_off;
         return true;
+    } catch (const DiskIsFull&) {
     }
-    state.missing_since.reset();
     const auto end = Clock::now();
-    state.next_copy = end + std::max<Clock::duration>(least_pause, (end - now) * share);
+    state.next_copy =
+        end + (copied ? std::max<Clock::duration>(least_pause, (end - start) * share) : pause_after_failure);
     return true;
 }
 
-void save_recovered_documents()
+bool recovery_copy_waits()
+{
+    return recovery().waits_for_pause;
+}
+
+void save_recovered_documents(bool memory_is_sound)
 {
     if (!recovery().folder)
         return;
-    for (canvas* const document : open_documents())
-        if (document->modified && !is_copied(*document))
-            copy_document(*document);
+    for (canvas* const document : open_documents()) {
+        try {
+            if (document->modified && !is_copied(*document))
+                copy_document(*document, nullptr, memory_is_sound);
+        } catch (const std::exception&) {
+            // The others may still be copied.
+        }
+    }
 }
 
 bool open_recovered_documents()

@@ -2,7 +2,9 @@
 #include "nxcore/strings/characters.h"
 
 #include <algorithm>
+#include <cstring>
 #include <ctime>
+#include <string_view>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -46,6 +48,20 @@ std::string document_name_of(const fs::path& copy)
 {
     const std::string name = copy.stem().string();
     return name.substr(std::min(name.find(' ') + 1, name.size()));
+}
+
+// A document that was rescued before has the time and the extension of its last copy.
+std::string without_own_additions(std::string name)
+{
+    if (name.size() > std::size(copy_extension) && name.ends_with(copy_extension))
+        name.resize(name.size() - std::strlen(copy_extension));
+    constexpr std::string_view stamp = "0000-00-00 00-00 ";
+    const auto fits = [](char form, char character) {
+        return form == '0' ? character >= '0' && character <= '9' : form == character;
+    };
+    while (name.size() > stamp.size() && std::equal(stamp.begin(), stamp.end(), name.begin(), fits))
+        name.erase(0, stamp.size());
+    return name;
 }
 
 fs::path free_name(const fs::path& folder, const std::string& name)
@@ -137,7 +153,7 @@ std::vector<fs::path> collect_lost_copies(const fs::path& parent, const fs::path
 
 fs::path copy_name(int number, const std::string& document_name)
 {
-    std::string name(cut_to_bytes(document_name, longest_name));
+    std::string name(cut_to_bytes(without_own_additions(document_name), longest_name));
     std::ranges::replace(name, '/', '-');
     return std::to_string(number) + " " + name + copy_extension;
 }

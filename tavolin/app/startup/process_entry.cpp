@@ -5,14 +5,18 @@
 #include "platform/toolbox/paths.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/failure.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/app/startup/quit.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
+
+#include <omp.h>
 
 #include <cstdio>
 #include <exception>
@@ -30,14 +34,6 @@ std::wstring argument_text(const char* argument)
     std::error_code error;
     const std::filesystem::path path(argument);
     return std::filesystem::exists(path, error) ? to_wide(std::filesystem::absolute(path, error)) : utf8_to_w(argument);
-}
-
-std::wstring quoted_line(const std::vector<std::wstring>& words)
-{
-    std::wstring line;
-    for (const std::wstring& word : words)
-        line += (line.empty() ? L"" : L" ") + (word.find(L' ') == std::wstring::npos ? word : L'"' + word + L'"');
-    return line;
 }
 
 void tell(const char* reason)
@@ -64,6 +60,13 @@ bool load_shell_texts()
     return windows.resources != nullptr;
 }
 
+void rescue_documents()
+{
+    omp_set_num_threads(1); // the others may stand still
+    tell("it has met an error and ends");
+    save_recovered_documents(false);
+}
+
 // Whatever ends the program out of turn does not end the work.
 void run_until_quit()
 {
@@ -72,6 +75,7 @@ void run_until_quit()
     } catch (const ProgramAbort&) {
         tell("it was told to stop at once");
         save_recovered_documents();
+        keep_settings();
     } catch (const std::exception& error) {
         tell(error.what());
         save_recovered_documents();
@@ -99,12 +103,13 @@ int run_program(int count, char** arguments)
         tell("no display: is DISPLAY set?");
         return 0;
     }
-    if (!InitApplication() || !InitInstance(quoted_line(words))) {
+    if (!InitApplication() || !InitInstance(words)) {
         tell("its window could not be made");
         return 0;
     }
     register_documents_recovery();
     when_told_to_end(abort_program);
+    when_program_fails(rescue_documents);
     tell_window_of_sleep(windows.main);
     run_until_quit();
     close_classic_palettes();

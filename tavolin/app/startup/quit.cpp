@@ -1,13 +1,16 @@
 #include "tavolin/app/startup/quit.h"
 
 #include "bristlon/engine/engine.h"
-#include "platform/not_built.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/resources.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/cloning/painting_styles.h"
@@ -15,6 +18,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -104,6 +108,18 @@ bool quit_was_agreed()
     return agreed;
 }
 
+static void save_state_of_work()
+{
+    save_last_brush();
+    save_usual_painting_settings();
+    write_brush_tracker_lists();
+    save_picker_colors();
+    mixer_save_on_quit();
+    save_undo_max_level();
+    save_preference_record();
+    keep_main_window_place();
+}
+
 bool save_application_state()
 {
     if (!save_current_color_set()) {
@@ -111,15 +127,19 @@ bool save_application_state()
         return false;
     }
     put_current_tool_away();
-    run_if_built([] { save_current_variant(); });
-    run_if_built([] { save_last_brush(); });
-    save_usual_painting_settings();
-    run_if_built([] { write_brush_tracker_lists(); });
-    save_picker_colors();
-    mixer_save_on_quit();
-    save_undo_max_level();
-    save_preference_record();
+    save_state_of_work();
     return true;
+}
+
+void keep_settings()
+{
+    save_current_color_set();
+    save_state_of_work();
+    save_current_grid();
+    if (main_resource_file() != -1)
+        UpdateResFile(main_resource_file());
+    DataBinding::DataSourceRegistry::Instance().WriteAll();
+    DataBinding::DataSourceSerializer::WriteAll();
 }
 
 void app_shutdown()

@@ -23,8 +23,11 @@
 #include "tavolin/base/binding/global_sources.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -56,6 +59,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 namespace
 {
@@ -168,6 +172,16 @@ bool show_program()
     return true;
 }
 
+bool tell_damaged_contents()
+{
+    std::wstring names;
+    for (const std::wstring& file : std::exchange(damaged_contents(), {}))
+        names += L"\n" + file;
+    if (!names.empty())
+        show_message_box(StringTable::Instance().Lookup(L"Message Boxes", L"Damaged Files") + names);
+    return true;
+}
+
 bool show_splash_screen()
 {
     constexpr int16_t titles = 400, starting_text = 222;
@@ -198,7 +212,7 @@ constexpr StartStep start_steps[] = {
     {session_init},
     {load_character_table},
     {load_named_sources},
-    {prepare_pictures},
+    {prepare_pictures, 13},
     {go_on_after<open_content_libraries>},
     {load_memory_preferences},
     {load_shape_preferences},
@@ -213,6 +227,7 @@ constexpr StartStep start_steps[] = {
     {restore_medium},
     {create_pen_tablet},
     {show_program},
+    {tell_damaged_contents},
     {tell_refused_plugins},
     {tell_interface},
     {start_background_recording},

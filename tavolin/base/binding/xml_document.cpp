@@ -3,18 +3,21 @@
 #include "platform/toolbox/replace_file.h"
 
 #include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <string>
 
 namespace DataBinding
 {
 namespace
 {
 
-struct FileWriter : pugi::xml_writer {
-    explicit FileWriter(const std::string& path) : file(path) {}
-    void write(const void* data, size_t size) override { file.Write({static_cast<const uint8_t*>(data), size}); }
-
-    FileReplacement file;
-};
+std::string content_of(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
 
 } // namespace
 
@@ -37,9 +40,14 @@ void keep_damaged_file(const std::string& path)
 
 bool write_xml_document(const std::string& path, const pugi::xml_document& document)
 {
-    FileWriter writer(path);
-    document.save(writer);
-    return writer.file.Finish();
+    std::ostringstream text;
+    document.save(text);
+    const std::string bytes = text.str();
+    if (bytes == content_of(path)) // settings are kept often, and seldom differ
+        return true;
+    FileReplacement file(path);
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return file.Finish();
 }
 
 } // namespace DataBinding

@@ -1,4 +1,5 @@
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 
 #include "platform/settings/folders.h"
 #include "platform/settings/registry.h"
@@ -136,7 +137,7 @@ bool make_missing_file(const ContentRow& row, const fs::path& path)
     return bool(file.flush());
 }
 
-int16_t open_resource_file_once(const std::wstring& path)
+int16_t open_resource_file_once(const std::wstring& path, Err& error)
 {
     int16_t file = ResourceFileAlreadyOpenW(path);
     if (file != -1)
@@ -145,11 +146,30 @@ int16_t open_resource_file_once(const std::wstring& path)
     file = OpenResFileW(path, kChangeResources);
     if (file == -1)
         file = OpenResFileW(path, kReadResources);
+    error = ResError();
     UseResFile(saved);
     return file;
 }
 
+// The user's file stays, under another name.
+bool set_damaged_aside(const std::wstring& path)
+{
+    fs::path aside = to_path(path);
+    aside += ".damaged";
+    std::error_code error;
+    fs::rename(to_path(path), aside, error);
+    if (!error)
+        damaged_contents().push_back(to_wide(aside));
+    return !error;
+}
+
 } // namespace
+
+std::vector<std::wstring>& damaged_contents()
+{
+    static std::vector<std::wstring> files;
+    return files;
+}
 
 bool is_plain_name(const std::wstring& name)
 {
@@ -220,7 +240,13 @@ Err DauberyContents::Open(OSType folder_of)
     if (const Err missing = Locate(folder_of))
         return missing;
     if (content_row(content).resources) {
-        resource_file = open_resource_file_once(path);
+        Err error = 0;
+        resource_file = open_resource_file_once(path, error);
+        if (resource_file == -1 && error == kResourceMapDamaged && set_damaged_aside(path)) {
+            if (const Err missing = Locate(folder_of))
+                return missing;
+            resource_file = open_resource_file_once(path, error);
+        }
         if (resource_file == -1)
             return kFileNotFound;
     }

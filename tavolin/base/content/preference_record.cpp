@@ -3,7 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/files.h"
 #include "riplib/rip.h"
-#include "tavolin/base/binding/preference_file.h"
+#include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -19,6 +19,7 @@ constexpr OSType record_type = 'PTRP';
 constexpr int16_t record_id = 2;
 constexpr uint8_t record_version = 9;
 constexpr size_t name_room = 64;
+constexpr char paging_folder_name[] = "specific_temp_file_volume";
 
 // The record holds what a library is called; where it lies is the contents manager's to know.
 struct ContentNameField {
@@ -36,12 +37,10 @@ constexpr size_t words_that_are_one[] = {648, 650, 690, 709};
 
 void apply_memory_preferences()
 {
-    using DataBinding::DataSourceSerializer;
     constexpr int16_t program_texts = 3;
     constexpr int16_t paging_file_name = 17;
     IRIP& pictures = RIP_instance();
-    const auto folder = DataSourceSerializer::ForFile({}).ReadText("specific_temp_file_volume");
-    pictures.SetSystemPreferences(folder.value_or(std::wstring()).c_str(), true);
+    pictures.SetSystemPreferences(paging_folder().c_str(), true);
     pictures.SetPhysicalMemoryUsage(memory_percent());
     std::wstring name;
     if (get_ind_string_w(name, program_texts, paging_file_name))
@@ -49,6 +48,17 @@ void apply_memory_preferences()
 }
 
 } // namespace
+
+std::wstring paging_folder()
+{
+    return DataBinding::read_preference_text(paging_folder_name).value_or(std::wstring());
+}
+
+void set_paging_folder(const std::wstring& folder)
+{
+    DataBinding::write_preference_text(paging_folder_name, folder);
+    RIP_instance().SetSystemPreferences(folder.c_str(), true); // for the next file
+}
 
 PreferenceRecord::PreferenceRecord()
 {

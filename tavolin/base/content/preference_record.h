@@ -61,5 +61,9 @@ bool load_memory_preferences();
 int memory_percent();
 void set_memory_percent(int percent); // at once; kept with the record
 
+// Where pictures go that memory does not hold; empty: the system's folder for such files.
+std::wstring paging_folder();
+void set_paging_folder(const std::wstring& folder);
+
 void save_preference_record();
 void write_preference_record(OSType type, std::span<const uint8_t> record); // as record 2 of that type

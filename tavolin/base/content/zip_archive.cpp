@@ -27,6 +27,7 @@ constexpr uint16_t version = 20, utf8_names = 0x800;
 constexpr uint16_t stored = 0, deflated = 8;
 constexpr uint16_t first_date = 1 << 5 | 1; // 1 January 1980
 constexpr int without_zlib_header = -MAX_WBITS;
+constexpr uint64_t most_unpacked = 500'000'000; // bytes; a small file may hold far more, and fill the disk
 
 // Low bytes first.
 class Fields
@@ -81,23 +82,6 @@ std::optional<Bytes> deflate_bytes(const Bytes& bytes)
     packed.resize(stream.total_out);
     deflateEnd(&stream);
     return done ? std::optional(std::move(packed)) : std::nullopt;
-}
-
-std::optional<Bytes> inflate_bytes(std::span<const uint8_t> packed, uint32_t size)
-{
-    constexpr uint64_t greatest_ratio = 1032;
-    z_stream stream = {};
-    if (size > (packed.size() + 1) * greatest_ratio || inflateInit2(&stream, without_zlib_header) != Z_OK)
-        return {};
-    Bytes bytes(size);
-    uint8_t nothing = 0;
-    stream.next_in = const_cast<uint8_t*>(packed.data());
-    stream.avail_in = uInt(packed.size());
-    stream.next_out = size ? bytes.data() : &nothing;
-    stream.avail_out = size;
-    const bool done = inflate(&stream, Z_FINISH) == Z_STREAM_END && stream.total_out == size;
-    inflateEnd(&stream);
-    return done ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 class ArchiveWriter
@@ -187,22 +171,58 @@ std::optional<std::vector<Member>> read_directory(std::span<const uint8_t> archi
     return members;
 }
 
-std::optional<Bytes> read_member(std::span<const uint8_t> archive, const Member& member)
+// Hands the content of a member on in pieces.
+class MemberReader
 {
-    const uint64_t header = member.place;
-    const uint64_t start =
-        header + member_header_size + number_at(archive, header + 26, 2) + number_at(archive, header + 28, 2);
-    if (number_at(archive, header, 4) != member_mark || start + member.packed_size > archive.size())
-        return {};
-    const std::span<const uint8_t> packed = archive.subspan(start, member.packed_size);
-    std::optional<Bytes> bytes;
-    if (member.method == stored && member.size == member.packed_size)
-        bytes = Bytes(packed.begin(), packed.end());
-    else if (member.method == deflated)
-        bytes = inflate_bytes(packed, member.size);
-    const bool sound = bytes && crc32(0, bytes->data(), uInt(bytes->size())) == member.checksum;
-    return sound ? bytes : std::nullopt;
-}
+public:
+    MemberReader(const Member& member, std::ostream& out) : member_(member), out_(out) {}
+
+    bool Read(std::span<const uint8_t> archive)
+    {
+        const uint64_t header = member_.place;
+        const uint64_t start =
+            header + member_header_size + number_at(archive, header + 26, 2) + number_at(archive, header + 28, 2);
+        if (number_at(archive, header, 4) != member_mark || start + member_.packed_size > archive.size())
+            return false;
+        const std::span<const uint8_t> packed = archive.subspan(start, member_.packed_size);
+        const bool read = member_.method == stored ? Write(packed) : member_.method == deflated && Inflate(packed);
+        return read && written_ == member_.size && checksum_ == member_.checksum && out_.flush();
+    }
+
+private:
+    bool Write(std::span<const uint8_t> bytes)
+    {
+        written_ += bytes.size();
+        if (written_ > member_.size)
+            return false;
+        checksum_ = uint32_t(crc32(checksum_, bytes.data(), uInt(bytes.size())));
+        return bool(out_.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size())));
+    }
+
+    bool Inflate(std::span<const uint8_t> packed)
+    {
+        constexpr size_t piece = 1 << 16;
+        z_stream stream = {};
+        if (inflateInit2(&stream, without_zlib_header) != Z_OK)
+            return false;
+        stream.next_in = const_cast<uint8_t*>(packed.data());
+        stream.avail_in = uInt(packed.size());
+        Bytes bytes(piece);
+        int result = Z_OK;
+        do {
+            stream.next_out = bytes.data();
+            stream.avail_out = uInt(piece);
+            result = inflate(&stream, Z_NO_FLUSH);
+        } while (Write(std::span(bytes).first(piece - stream.avail_out)) && result == Z_OK);
+        inflateEnd(&stream);
+        return result == Z_STREAM_END;
+    }
+
+    const Member& member_;
+    std::ostream& out_;
+    uint64_t written_ = 0;
+    uint32_t checksum_ = 0;
+};
 
 // Below the folder, and nowhere else.
 bool is_inner_path(const fs::path& path)
@@ -211,13 +231,20 @@ bool is_inner_path(const fs::path& path)
            std::ranges::all_of(path, [](const fs::path& part) { return is_plain_name(to_wide(part)); });
 }
 
-bool write_member(const fs::path& path, const Bytes& bytes)
+bool unpack_member(std::span<const uint8_t> archive, const Member& member, const fs::path& path)
 {
     std::error_code error;
     fs::create_directories(path.parent_path(), error);
     std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-    return bool(file.flush());
+    return file && MemberReader(member, file).Read(archive);
+}
+
+uint64_t unpacked_size(const std::vector<Member>& members)
+{
+    uint64_t size = 0;
+    for (const Member& member : members)
+        size += member.size;
+    return size;
 }
 
 } // namespace
@@ -245,9 +272,12 @@ bool zip_pack_folder(const fs::path& folder, const fs::path& archive)
 
 bool zip_unpack_archive(const fs::path& archive, const fs::path& folder)
 {
+    std::error_code no_size;
+    if (fs::file_size(archive, no_size) > most_unpacked || no_size)
+        return false;
     const std::optional<Bytes> bytes = read_file(archive);
     const std::optional<std::vector<Member>> members = bytes ? read_directory(*bytes) : std::nullopt;
-    if (!members)
+    if (!members || unpacked_size(*members) > most_unpacked)
         return false;
     for (const Member& member : *members) {
         const bool is_folder = member.name.ends_with('/');
@@ -259,8 +289,7 @@ bool zip_unpack_archive(const fs::path& archive, const fs::path& folder)
             fs::create_directories(folder / path, error);
             continue;
         }
-        const std::optional<Bytes> content = read_member(*bytes, member);
-        if (!content || !write_member(folder / path, *content))
+        if (!unpack_member(*bytes, member, folder / path))
             return false;
     }
     return true;

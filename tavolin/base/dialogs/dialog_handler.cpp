@@ -1,5 +1,6 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 
+#include "platform/toolbox/dialog_focus.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/toolbox/port_scope.h"
@@ -46,13 +47,16 @@ bool CDialogHandler::RunModal(bool keep_menus)
     const PortScope port(m_dialog);
     InitCursor();
     MacShowWindow(m_dialog);
+    const uint64_t change_at_opening = newest_document_change();
     for (;;) {
         constexpr uint32_t idle_wait = 6; // ticks; carets blink
         EventRecord event = {};
         MacSetPort(m_dialog);
         WaitNextEvent(everyEvent, &event, idle_wait, nullptr);
-        if (event.what == nullEvent)
+        if (event.what == nullEvent) {
             Idle(event);
+            idle_in_dialog(change_at_opening);
+        }
         switch (IsForDialog(event) ? HandleDialogEvent(event) : HandleOtherEvent(event)) {
         case Request::Accept:
             if (accept_enabled && Accept())
@@ -107,6 +111,11 @@ CDialogHandler::Request CDialogHandler::HandleKey(const EventRecord& event, bool
     taken = true;
     if (FilterKey(character, event))
         return Request::GoOn;
+    const int16_t button = button_with_keyboard(m_dialog);
+    if (button && (character == kReturnCharacter || character == kEnterCharacter))
+        return button == accept_item   ? Request::Accept
+               : button == cancel_item ? Request::Cancel
+                                       : ItemHit(button, event);
     switch (character) {
     case kReturnCharacter:
         taken = return_accepts;

@@ -18,9 +18,10 @@ DialogPtr get_new_dialog_placed(int16_t id, WindowPtr behind, int16_t percent)
         return nullptr;
     const Rect monitor = MonitorManager::Instance().MainMonitorRect();
     const int free_width = (monitor.right - monitor.left) - (dialog->portRect.right - dialog->portRect.left);
-    const int free_height = (monitor.bottom - monitor.top) - (dialog->portRect.bottom - dialog->portRect.top);
-    MacMoveWindow(dialog, int16_t(monitor.left + free_width / 2), int16_t(monitor.top + percent * free_height / 100),
-                  true);
+    const int title = GetSystemMetrics(SM_CYCAPTION);
+    const int free_height = (monitor.bottom - monitor.top) - title - (dialog->portRect.bottom - dialog->portRect.top);
+    const int above = std::max(0, percent * free_height / 100);
+    MacMoveWindow(dialog, int16_t(monitor.left + free_width / 2), int16_t(monitor.top + title + above), true);
     return dialog;
 }
 

@@ -161,11 +161,17 @@ void DialogSlider::DragKnob(Point place)
     const RECT track = Track();
     const double length = std::max(1, track.right - track.left - 2 * knob_margin());
     const double span = double(m_range.maximum) - m_range.minimum;
+    const double knob = track.left + knob_margin() + (span > 0 ? length * (m_value - m_range.minimum) / span : 0);
+    // Taken hold of beside its middle the knob stays there under the pointer; from farther away it jumps to it.
+    const bool is_on_knob = std::abs(place.h - knob) <= knob_margin();
+    const double grip = is_on_knob ? place.h - knob : 0;
     m_pressed = true;
-    do {
-        const double position = std::clamp((place.h - track.left - knob_margin()) / length, 0.0, 1.0);
+    if (is_on_knob)
+        Draw();
+    for (bool moves = !is_on_knob; moves || wait_click_or_drag(place) == MouseWait::Moved; moves = false) {
+        const double position = std::clamp((place.h - grip - track.left - knob_margin()) / length, 0.0, 1.0);
         Take(Fixed(m_range.minimum + span * position));
-    } while (wait_click_or_drag(place) == MouseWait::Moved);
+    }
     m_pressed = false;
     Draw();
 }
@@ -176,15 +182,24 @@ void DialogSlider::HoldArrow(Arrow arrow, Point place)
     constexpr uint32_t first_wait = 30, next_wait = 3; // ticks
     const RECT box = ArrowBox(arrow);
     const int64_t step = arrow == Arrow::Up ? m_range.step : -int64_t(m_range.step);
-    uint32_t wait = first_wait;
-    MouseWait what = MouseWait::Held;
-    do {
-        const bool inside = place.h >= box.left && place.h < box.right && place.v >= box.top && place.v < box.bottom;
-        if (what == MouseWait::Held && inside)
+    // A pen trembles: the time counts from the last step, not from the last movement.
+    uint32_t wait = first_wait, last_step = TickCount();
+    const auto take_step = [&] {
+        if (place.h >= box.left && place.h < box.right && place.v >= box.top && place.v < box.bottom)
             Take(Fixed(std::clamp<int64_t>(m_value + step, m_range.minimum, m_range.maximum)));
-        what = wait_click_drag_or_hold(place, wait);
-        wait = what == MouseWait::Held ? next_wait : wait;
-    } while (what != MouseWait::Released);
+        last_step = TickCount();
+    };
+    take_step();
+    for (;;) {
+        const uint32_t passed = TickCount() - last_step;
+        const MouseWait what = wait_click_drag_or_hold(place, passed < wait ? wait - passed : 0);
+        if (what == MouseWait::Released)
+            return;
+        if (what == MouseWait::Moved && TickCount() - last_step < wait)
+            continue;
+        take_step();
+        wait = next_wait;
+    }
 }
 
 void DialogSlider::Take(Fixed value)

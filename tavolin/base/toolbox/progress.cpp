@@ -5,6 +5,7 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/regions.h"
+#include "platform/windows/window.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -19,7 +20,7 @@ namespace
 {
 
 constexpr int16_t progress_dialog = 99;
-constexpr int16_t bar_item = 3;
+constexpr int16_t stop_text_item = 2, bar_item = 3;
 
 struct Level {
     std::string title;
@@ -28,6 +29,7 @@ struct Level {
     uint32_t start = 0;
     float fraction = 0;
     DialogPtr dialog = nullptr;
+    bool tells_stop = false;
 };
 
 std::vector<Level> levels;
@@ -123,11 +125,23 @@ void show_dialog(Level& level)
         return; // the work goes on without it
     const Rect bar = bar_of(level.dialog);
     SetDialogItem(level.dialog, bar_item, userItem + itemDisable, draw_bar, &bar);
+    HideDialogItem(level.dialog, stop_text_item);
     MacShowWindow(level.dialog);
+    UpdateWindow(level.dialog->native); // the event loop, which does that else, does not run
     const DialogPort port(level.dialog);
     BeginUpdate(level.dialog);
     DrawDialog(level.dialog);
     EndUpdate(level.dialog);
+}
+
+// Only work that asks can be stopped.
+void tell_stop(Level& level)
+{
+    if (level.tells_stop || !progress_may_be_cancelled())
+        return;
+    level.tells_stop = true;
+    const DialogPort port(level.dialog);
+    ShowDialogItem(level.dialog, stop_text_item);
 }
 
 bool is_time_to_show(const Level& level, float fraction)
@@ -182,6 +196,8 @@ bool progress_update(float fraction, bool check_cancel)
         show_dialog(level);
     if (!level.dialog)
         return false;
+    if (check_cancel)
+        tell_stop(level);
     show_progress_on_panel(fraction);
     redraw_when_uncovered(level.dialog);
     if (fraction > level.fraction)
@@ -205,6 +221,17 @@ void progress_end()
         set_cursor(cursor_arrow);
     if (!levels.empty())
         set_title_text(levels.back().title);
+}
+
+int open_progress_dialogs()
+{
+    return int(levels.size());
+}
+
+void end_progress_above(int dialogs)
+{
+    while (open_progress_dialogs() > dialogs)
+        progress_end();
 }
 
 bool progress_was_cancelled()

@@ -1,6 +1,7 @@
 #include "tavolin/base/windows/program_windows.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/screen/placement.h"
 #include "platform/screen/screen.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
@@ -9,16 +10,22 @@
 #include "platform/windows/dialogs.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/welcome/splash_screen.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cwchar>
 #include <filesystem>
+#include <optional>
 
 namespace
 {
+
+constexpr char place_preference[] = "main-window-place";
 
 constexpr wchar_t main_class[] = L"QmwMainWndClass";
 constexpr wchar_t sub_class[] = L"QmwSubWndClass";
@@ -52,18 +59,19 @@ bool register_classes()
     return RegisterClass(frame) && RegisterClass(sub) && RegisterClass(host) && RegisterClass(document);
 }
 
-// Takes the mode out of the command line, which then names no document; false refuses the start.
-bool choose_chromeless_mode(const std::wstring& command_line)
+// A command line that begins with the mode names no document; false refuses the start.
+bool choose_chromeless_mode(std::vector<std::wstring>& arguments)
 {
-    if (!command_line.starts_with(L"chromeless"))
+    if (arguments.empty() || !arguments.front().starts_with(L"chromeless"))
         return !feature_enabled("Only-Chromeless");
     if (feature_enabled("Allow-Chromeless-Mode"))
         for (const char* const feature : {"Chromeless-Mode", "NoMenuBar", "HideLegacyPalettes"})
             Feature::Instance().Add(feature);
+    arguments.clear();
     return true;
 }
 
-HWND create_main_window(const std::wstring& command_line)
+HWND create_main_window(bool framed)
 {
     ProgramWindows& windows = program_windows();
     RECT desktop;
@@ -73,7 +81,6 @@ HWND create_main_window(const std::wstring& command_line)
     if (feature_enabled("Chromeless-Mode")) {
         windows.host =
             CreateWindowExW(WS_EX_TOOLWINDOW, host_class, L"", WS_POPUP, 0, 0, 1, 1, nullptr, 0, nullptr, nullptr);
-        const bool framed = command_line.find(L"debug") != std::wstring::npos;
         if (!framed)
             keep_frame_off_screen();
         style = WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (framed ? WS_THICKFRAME : 0);
@@ -92,7 +99,7 @@ HWND create_client_window(HWND main)
                            inside.right - inside.left, inside.bottom - inside.top, main, 0, nullptr, &data);
 }
 
-void begin_toolbox_session(const std::wstring& command_line)
+void begin_toolbox_session(const std::vector<std::wstring>& arguments)
 {
     const ProgramWindows& windows = program_windows();
     SessionInit session;
@@ -101,7 +108,7 @@ void begin_toolbox_session(const std::wstring& command_line)
     session.menu_bar = !feature_enabled("NoMenuBar");
     session.window_mode = 1;
     session.resource_conversion = {resource_type_table, resource_swap_callback};
-    session.command_line = command_line;
+    session.arguments = arguments;
     session.start_folder = to_wide(std::filesystem::current_path());
     session.main_class = main_class;
     session.sub_class = sub_class;
@@ -147,25 +154,50 @@ bool InitApplication()
     return register_classes();
 }
 
-bool InitInstance(const std::wstring& command_line)
+bool InitInstance(std::vector<std::wstring> arguments)
 {
     ProgramWindows& windows = program_windows();
-    if (!choose_chromeless_mode(command_line))
+    const bool framed = std::ranges::any_of(
+        arguments, [](const std::wstring& word) { return word.find(L"debug") != std::wstring::npos; });
+    if (!choose_chromeless_mode(arguments))
         return false;
-    windows.main = create_main_window(command_line);
+    windows.main = create_main_window(framed);
     windows.client = windows.main ? create_client_window(windows.main) : nullptr;
     if (!windows.client)
         return false;
     ShowWindow(windows.client, feature_enabled("FullScreenMode") ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL);
-    begin_toolbox_session(command_line.starts_with(L"chromeless") ? std::wstring() : command_line);
+    begin_toolbox_session(arguments);
     return init_toolbox_globals();
+}
+
+void keep_main_window_place()
+{
+    const HWND main = program_windows().main;
+    const RECT place = place_on_monitors();
+    if (!main || !IsWindowVisible(main) || IsIconic(main) || place.right <= place.left)
+        return;
+    std::wstring text = L"maximized";
+    if (!IsZoomed(main))
+        text = std::to_wstring(place.left) + L' ' + std::to_wstring(place.top) + L' ' + std::to_wstring(place.right) +
+               L' ' + std::to_wstring(place.bottom);
+    DataBinding::write_preference_text(place_preference, text);
+}
+
+// False: it was never kept, or its monitor is gone.
+static bool restore_main_window_place()
+{
+    const std::optional<std::wstring> text = DataBinding::read_preference_text(place_preference);
+    RECT place = {};
+    return text &&
+           std::swscanf(text->c_str(), L"%d %d %d %d", &place.left, &place.top, &place.right, &place.bottom) == 4 &&
+           set_place_on_monitors(place);
 }
 
 void show_main_window()
 {
     const HWND main = program_windows().main;
     if (main && !IsWindowVisible(main))
-        ShowWindow(main, SW_SHOWMAXIMIZED);
+        ShowWindow(main, restore_main_window_place() ? SW_SHOWNORMAL : SW_SHOWMAXIMIZED);
     close_splash_screen();
 }
 

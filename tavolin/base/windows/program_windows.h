@@ -21,9 +21,10 @@ bool InitApplication();
 
 // The main and client windows and the toolbox session; false ends the start. The first ten characters
 // "chromeless" of the command line choose that mode, where the edition allows it.
-bool InitInstance(const std::wstring& command_line);
+bool InitInstance(std::vector<std::wstring> arguments);
 
-// Unless it is on the screen already. Questions need it: they stand on it.
+// Unless it is on the screen already. Questions need it: they stand on it. It comes back where it was left.
 void show_main_window();
+void keep_main_window_place(); // with the preferences
 
 void end_toolbox_session();

@@ -19,6 +19,7 @@ enum WindowKind : uint32_t {
     kOwnedWindow = 0x100,
     kColourSetPalette = 0x20000,
     kMoviePalette = 0x100000,
+    kRestsDuringDialogs = kMoviePalette, // and every other palette that changes documents
     kClassicPalette = 0x80000000,
 };
 

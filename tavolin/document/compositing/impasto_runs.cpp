@@ -59,10 +59,8 @@ public:
         if (!has_own_relief(object))
             return;
         read_under_run(object.depth_plane, object, run_, depth_.data());
-        if (&object == substitute_.target)
-            std::copy_n(substitute_.pixels, run_.count, pixels_.data());
-        else
-            read_under_run(object.pixels, object, run_, pixels_.data());
+        read_under_run(object.pixels, object, run_, pixels_.data());
+        substitute_.Cover(object, run_, pixels_.data());
         weaken_relief(object, run_, depth_.data(), pixels_.data());
         depth_combine_setup(object.depth_method);
         call_depth_combine_proc(out_, depth_.data(), pixels_.data(), layer_depth_offset, run_.count);
@@ -131,6 +129,18 @@ void light_column(canvas& document, const cruiser* stop, const document_run& run
 }
 
 } // namespace
+
+void run_substitute::Cover(const picture& owner, const document_run& run, uint32_t* out) const
+{
+    const document_run::Part part = run.Inside(area);
+    if (&owner != target || !pixels || part.count == 0)
+        return;
+    const document_run covered = run.From(part);
+    const uint32_t* const from = pixels + int64_t(covered.v - area.top) * row_pixels + (covered.h - area.left);
+    const int step = run.vertical ? row_pixels : 1;
+    for (int i = 0; i < part.count; ++i)
+        out[part.start + i] = from[int64_t(i) * step];
+}
 
 void reset_impasto_row_cache()
 {

@@ -11,7 +11,12 @@ struct layer;
 // Takes the pixels of one picture from somewhere else.
 struct run_substitute {
     const picture* target = nullptr;
-    const uint32_t* pixels = nullptr; // of the whole run
+    const uint32_t* pixels = nullptr; // rows of `row_pixels` words
+    int row_pixels = 0;
+    Rect area = {}; // of the document, which they cover
+
+    // Over what was read of `owner` under a run, as far as they reach: light also needs its neighbours.
+    void Cover(const picture& owner, const document_run& run, uint32_t* out) const;
 };
 
 void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,

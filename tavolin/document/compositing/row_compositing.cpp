@@ -67,10 +67,8 @@ public:
 private:
     void ReadDocument()
     {
-        if (substitute.target == &document_)
-            std::copy_n(substitute.pixels, run_.count, out_);
-        else
-            read_painted_run(document_, run_, out_);
+        read_painted_run(document_, run_, out_);
+        substitute.Cover(document_, run_, out_);
         if (options.opaque_base)
             set_transparency_bytes(out_, 0xFF, run_.count);
     }
@@ -139,10 +137,8 @@ private:
     uint32_t* ReadPixels(const picture& from, const document_run::Part& part)
     {
         row_.resize(run_.count);
-        if (substitute.target == &from && substitute.pixels)
-            std::copy_n(substitute.pixels + part.start, part.count, row_.data());
-        else
-            read_painted_run(from, run_.From(part), row_.data());
+        read_painted_run(from, run_.From(part), row_.data());
+        substitute.Cover(from, run_.From(part), row_.data());
         return row_.data();
     }
 
@@ -292,7 +288,7 @@ void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_p
         RunCompositor run(*document, {area.top + row, area.left + part.start, part.count}, out + start + part.start);
         run.relief = ReliefForm::Opaque;
         if (takes_part)
-            run.substitute = {substitute.target, substitute.pixels + start + part.start};
+            run.substitute = {substitute.target, substitute.pixels, row_pixels, area};
         run.Composite();
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/picture_database.h"
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 
@@ -36,9 +37,11 @@ void draw_pieces(const std::vector<tile_piece>& pieces, Draw&& draw)
 {
     constexpr int64_t pixels_worth_a_team = 100000;
     [[maybe_unused]] const bool on_threads = window_pixels(pieces) >= pixels_worth_a_team;
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic) if (on_threads)
     for (size_t i = 0; i < pieces.size(); ++i)
-        draw(pieces[i]);
+        errors.Try([&] { draw(pieces[i]); });
+    errors.Rethrow();
 }
 
 // The pixels of a tile for as long as this lives. A tile that has one value throughout is not brought into memory.

@@ -2,10 +2,10 @@
 
 #include "bristlon/shared/random.h"
 #include "platform/toolbox/events.h"
-#include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
@@ -208,28 +208,32 @@ void invert_points(const canvas& document, const SphereView& view, Point origin,
     }
 }
 
-void spread_points(const Settings& settings, const canvas& document, const SphereView& view, Point origin,
+// False: the painter presses Escape.
+bool spread_points(const Settings& settings, const canvas& document, const SphereView& view, Point origin,
                    std::vector<SpacePoint>& points)
 {
-    constexpr int ticks_a_second = 60;
+    clear_user_abort();
     for (int step = 0; step < settings.steps; ++step) {
         push_apart(points, settings.power);
         if (!settings.shows_steps)
             continue;
         invert_points(document, view, origin, points);
-        const uint32_t end = TickCount() + uint32_t(settings.delay);
-        for (int32_t left; (left = int32_t(end - TickCount())) > 0;)
-            WaitMessageFor(uint32_t(left) * 1000 / ticks_a_second);
+        for (int tick = 0; tick < settings.delay && !user_abort_pressed(); ++tick)
+            Delay(1, nullptr);
         invert_points(document, view, origin, points);
+        if (user_abort_pressed())
+            return false;
     }
+    return true;
 }
 
 std::vector<Element> find_elements(const Settings& settings, const EffectTarget& target)
 {
     std::vector<SpacePoint> points = random_directions(settings.points);
     const SphereView seen(target.Area(), float(settings.distance));
-    spread_points(settings, target.Document(), seen, target.Origin(), points);
     std::vector<Element> elements;
+    if (!spread_points(settings, target.Document(), seen, target.Origin(), points))
+        return elements;
     for_each_sphere_point(points, {settings.levels, float(settings.size), settings.outside != 0},
                           [&](SpacePoint place, SpacePoint direction) {
                               elements.push_back({seen.PlaceOf(place), seen.DepthOf(place), direction});
@@ -368,7 +372,9 @@ void place_elements_command()
     const Rect area = pixels.is_canvas ? pixels.bounds : moved_rect(pixels.bounds, -pixels.origin_h, -pixels.origin_v);
     const busy_cursor busy;
     try {
-        paint_elements(settings, find_elements(settings, EffectTarget(found->Document(), pixels, area)));
+        const auto elements = find_elements(settings, EffectTarget(found->Document(), pixels, area));
+        if (!elements.empty())
+            paint_elements(settings, elements);
     } catch (const std::bad_alloc&) {
         show_alert_message(out_of_memory);
     }

@@ -1,6 +1,7 @@
 #include "tavolin/effects/focus/depth_of_field.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -95,9 +96,12 @@ public:
     {
         const Fixed least = std::clamp(depth.minimum, 0, largest_radius);
         const Fixed most = std::clamp(depth.maximum, 0, largest_radius);
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
         for (int i = 0; i < int(m_kernels.size()); ++i)
-            m_kernels[size_t(i)].Build(float(least + (((most - least) * int64_t(i) + 128) >> 8)) / one);
+            errors.Try(
+                [&] { m_kernels[size_t(i)].Build(float(least + (((most - least) * int64_t(i) + 128) >> 8)) / one); });
+        errors.Rethrow();
     }
 
     const DiscKernel& Of(uint8_t nearness) const

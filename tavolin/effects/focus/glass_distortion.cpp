@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/glass_distortion.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/rects.h"
@@ -115,11 +116,15 @@ double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
 {
     const int width = rect_width(area);
     std::vector<double> sums(size_t(rect_height(area)));
+    ThreadErrors errors;
 #pragma omp parallel for schedule(static)
     for (int v = area.top; v < area.bottom; ++v)
-        for_each_slope(relief, v, width, [&](size_t, const Slope& slope) {
-            sums[size_t(v - area.top)] += strength_of(slope, way, relief.Unit());
+        errors.Try([&] {
+            for_each_slope(relief, v, width, [&](size_t, const Slope& slope) {
+                sums[size_t(v - area.top)] += strength_of(slope, way, relief.Unit());
+            });
         });
+    errors.Rethrow();
     double sum = 0;
     for (const double of_row : sums)
         sum += of_row;

@@ -1,6 +1,7 @@
 #include "tavolin/effects/focus/super_soften.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/rects.h"
@@ -104,14 +105,17 @@ public:
     void SoftenRows()
     {
         const size_t width = size_t(m_image.Width());
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
-        for (int v = m_image.Bounds().top; v < m_image.Bounds().bottom; ++v) {
-            thread_local std::vector<uint32_t> line;
-            line.resize(width + size_t(2 * m_half));
-            std::copy_n(m_image.Row(v), width, line.begin() + m_half);
-            RepeatEnds(line);
-            m_average(line, {m_image.Row(v), width}, m_half);
-        }
+        for (int v = m_image.Bounds().top; v < m_image.Bounds().bottom; ++v)
+            errors.Try([&] {
+                thread_local std::vector<uint32_t> line;
+                line.resize(width + size_t(2 * m_half));
+                std::copy_n(m_image.Row(v), width, line.begin() + m_half);
+                RepeatEnds(line);
+                m_average(line, {m_image.Row(v), width}, m_half);
+            });
+        errors.Rethrow();
     }
 
     // Some columns at a time, which lie side by side in memory.
@@ -120,24 +124,27 @@ public:
         constexpr int at_once = 16;
         const size_t height = size_t(rect_height(m_image.Bounds()));
         const int width = m_image.Width(), top = m_image.Bounds().top;
+        ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
-        for (int left = 0; left < width; left += at_once) {
-            const int count = std::min(at_once, width - left);
-            std::array<std::vector<uint32_t>, at_once> lines;
-            for (int i = 0; i < count; ++i)
-                lines[size_t(i)].resize(height + size_t(2 * m_half));
-            for (size_t v = 0; v < height; ++v)
+        for (int left = 0; left < width; left += at_once)
+            errors.Try([&] {
+                const int count = std::min(at_once, width - left);
+                std::array<std::vector<uint32_t>, at_once> lines;
                 for (int i = 0; i < count; ++i)
-                    lines[size_t(i)][v + size_t(m_half)] = m_image.Row(top + int(v))[left + i];
-            std::vector<uint32_t> made(height * at_once);
-            for (int i = 0; i < count; ++i) {
-                RepeatEnds(lines[size_t(i)]);
-                m_average(lines[size_t(i)], {&made[size_t(i) * height], height}, m_half);
-            }
-            for (size_t v = 0; v < height; ++v)
-                for (int i = 0; i < count; ++i)
-                    m_image.Row(top + int(v))[left + i] = made[size_t(i) * height + v];
-        }
+                    lines[size_t(i)].resize(height + size_t(2 * m_half));
+                for (size_t v = 0; v < height; ++v)
+                    for (int i = 0; i < count; ++i)
+                        lines[size_t(i)][v + size_t(m_half)] = m_image.Row(top + int(v))[left + i];
+                std::vector<uint32_t> made(height * at_once);
+                for (int i = 0; i < count; ++i) {
+                    RepeatEnds(lines[size_t(i)]);
+                    m_average(lines[size_t(i)], {&made[size_t(i) * height], height}, m_half);
+                }
+                for (size_t v = 0; v < height; ++v)
+                    for (int i = 0; i < count; ++i)
+                        m_image.Row(top + int(v))[left + i] = made[size_t(i) * height + v];
+            });
+        errors.Rethrow();
     }
 
 private:

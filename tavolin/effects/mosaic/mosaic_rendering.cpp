@@ -63,21 +63,19 @@ void use_tiles_in(const Mosaic& mosaic, const Rect& area, const Use& use)
             use(*tile);
 }
 
-class ProgressScope
+class TileProgress
 {
 public:
-    ProgressScope(int16_t title, const Mosaic& mosaic) : m_steps(mosaic.Tiles().size())
+    TileProgress(int16_t title, const Mosaic& mosaic)
+        : m_progress(indexed_text(messages, title)), m_steps(mosaic.Tiles().size())
     {
-        progress_begin(indexed_text(messages, title).c_str());
     }
-    ~ProgressScope() { progress_end(); }
-    ProgressScope(const ProgressScope&) = delete;
-    ProgressScope& operator=(const ProgressScope&) = delete;
 
     void Step() { progress_update(float(++m_done) / float(m_steps), false); }
 
 private:
     const busy_cursor m_busy;
+    const ProgressScope m_progress;
     const size_t m_steps;
     size_t m_done = 0;
 };
@@ -140,7 +138,7 @@ void render_whole_mosaic(canvas& document)
     constexpr int16_t title = 469;
     const Rect area = document.Whole();
     {
-        ProgressScope progress(title, mosaic_of(document));
+        TileProgress progress(title, mosaic_of(document));
         fill_with_grout(document, area);
         use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) {
             draw_tile(document, tile, area);
@@ -166,7 +164,7 @@ bool render_tiles_into_mask(canvas& document, int16_t opcode)
         return false;
     }
     {
-        ProgressScope progress(title, mosaic_of(document));
+        TileProgress progress(title, mosaic_of(document));
         const MaskValues mask(document, item);
         const Rect area = document.Whole();
         std::vector<uint8_t> row;

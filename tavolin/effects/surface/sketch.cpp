@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/sketch.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -44,15 +45,18 @@ void add_grain(FloatField& field, Point origin, float amount)
 {
     constexpr float lightest = 0.9f, middle = 100;
     const Rect& area = field.Area();
+    ThreadErrors errors;
 #pragma omp parallel for schedule(static)
-    for (int v = area.top; v < area.bottom; ++v) {
-        const std::span<float> row = field.Row(v);
-        std::vector<uint8_t> grain(row.size(), uint8_t(middle));
-        get_document_grain_run(v + origin.v, area.left + origin.h, int(grain.size()), grain.data());
-        for (size_t i = 0; i < row.size(); ++i)
-            if (row[i] < lightest)
-                row[i] = std::clamp(row[i] + amount / 255 * (grain[i] - middle), 0.0f, 1.0f);
-    }
+    for (int v = area.top; v < area.bottom; ++v)
+        errors.Try([&] {
+            const std::span<float> row = field.Row(v);
+            std::vector<uint8_t> grain(row.size(), uint8_t(middle));
+            get_document_grain_run(v + origin.v, area.left + origin.h, int(grain.size()), grain.data());
+            for (size_t i = 0; i < row.size(); ++i)
+                if (row[i] < lightest)
+                    row[i] = std::clamp(row[i] + amount / 255 * (grain[i] - middle), 0.0f, 1.0f);
+        });
+    errors.Rethrow();
 }
 
 Sketch& last_sketch()

@@ -1,6 +1,7 @@
 #include "tavolin/effects/surface/target_miniature.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/rects.h"
@@ -82,27 +83,30 @@ TargetMiniature TargetMiniature::Within(const EffectTarget& target, int width, i
 void TargetMiniature::TakePixels(const EffectTarget& target)
 {
     const Rect& area = target.Area();
+    ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 4)
-    for (int v = 0; v < m_height; ++v) {
-        const Samples rows = samples_below(v, m_height, area.top, rect_height(area));
-        std::vector<MeanPixel> means(static_cast<size_t>(m_width));
-        std::vector<uint32_t> pixels(size_t(rect_width(area)));
-        std::vector<uint8_t> unselected(pixels.size());
-        for (int i = 0; i < rows.count; ++i) {
-            target.Read(rows.places[size_t(i)], area.left, pixels);
-            for (int h = 0; h < m_width; ++h) {
-                const Samples columns = samples_below(h, m_width, 0, rect_width(area));
-                for (int k = 0; k < columns.count; ++k)
-                    means[size_t(h)].Add(pixels[size_t(columns.places[size_t(k)])]);
+    for (int v = 0; v < m_height; ++v)
+        errors.Try([&] {
+            const Samples rows = samples_below(v, m_height, area.top, rect_height(area));
+            std::vector<MeanPixel> means(static_cast<size_t>(m_width));
+            std::vector<uint32_t> pixels(size_t(rect_width(area)));
+            std::vector<uint8_t> unselected(pixels.size());
+            for (int i = 0; i < rows.count; ++i) {
+                target.Read(rows.places[size_t(i)], area.left, pixels);
+                for (int h = 0; h < m_width; ++h) {
+                    const Samples columns = samples_below(h, m_width, 0, rect_width(area));
+                    for (int k = 0; k < columns.count; ++k)
+                        means[size_t(h)].Add(pixels[size_t(columns.places[size_t(k)])]);
+                }
             }
-        }
-        target.ReadUnselected(rows.places[0], area.left, unselected);
-        for (int h = 0; h < m_width; ++h) {
-            const size_t at = size_t(v) * size_t(m_width) + size_t(h);
-            m_pixels[at] = means[size_t(h)].Value();
-            m_unselected[at] = unselected[size_t(samples_below(h, m_width, 0, rect_width(area)).places[0])];
-        }
-    }
+            target.ReadUnselected(rows.places[0], area.left, unselected);
+            for (int h = 0; h < m_width; ++h) {
+                const size_t at = size_t(v) * size_t(m_width) + size_t(h);
+                m_pixels[at] = means[size_t(h)].Value();
+                m_unselected[at] = unselected[size_t(samples_below(h, m_width, 0, rect_width(area)).places[0])];
+            }
+        });
+    errors.Rethrow();
 }
 
 void TargetMiniature::TakeBackdrop(const EffectTarget& target)

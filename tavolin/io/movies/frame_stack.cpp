@@ -13,6 +13,9 @@
 
 // The header holds 32 bits for the number of frames, 16 each for height, width, a mark and the kind, 32 each for the
 // place of the first frame and the bytes of one. The mark is 0 in files whose values have their high byte first.
+//
+// A frame that changes is written behind the last one first, and a note behind that, which tells its place. Whoever
+// opens the file finishes what a crash has left there.
 
 namespace
 {
@@ -20,6 +23,18 @@ namespace
 constexpr size_t header_size = 20;
 constexpr size_t mark_place = 8;
 constexpr uint16_t low_byte_first = 0xFFFF;
+
+struct PendingFrame {
+    char mark[8] = {'P', 'E', 'N', 'D', 'I', 'N', 'G', ' '};
+    int32_t index = 0;
+    int32_t count = 0; // of frames before it
+};
+
+template <class Record>
+std::span<uint8_t> bytes_of(Record& record)
+{
+    return {reinterpret_cast<uint8_t*>(&record), sizeof record};
+}
 
 int bytes_per_pixel(FrameKind kind)
 {
@@ -140,6 +155,7 @@ std::unique_ptr<FrameStack> FrameStack::Open(const TNxStringUTF8& path)
     } catch (const std::bad_alloc&) {
         return nullptr;
     }
+    opened->FinishPendingFrame();
     return opened;
 }
 
@@ -214,15 +230,43 @@ bool FrameStack::LoadFrame(int index)
     return index >= 0 && index < frame_count && read_bytes(file, OffsetOf(index), frame);
 }
 
+void FrameStack::FinishPendingFrame()
+{
+    const PendingFrame expected;
+    PendingFrame pending;
+    const int64_t place = OffsetOf(frame_count), end = place + format.FrameBytes();
+    if (!read_bytes(file, end, bytes_of(pending)) || !std::ranges::equal(pending.mark, expected.mark) ||
+        pending.count != frame_count || pending.index < 0 || pending.index >= frame_count)
+        return;
+    if (read_bytes(file, place, frame) && write_bytes(file, OffsetOf(pending.index), frame))
+        (void)!ftruncate(file, place);
+}
+
+// Without room for a second copy the frame is written over the old one at once.
+bool FrameStack::ReplaceFrame(int index)
+{
+    const int64_t place = OffsetOf(frame_count);
+    PendingFrame pending;
+    pending.index = index;
+    pending.count = frame_count;
+    const bool is_kept = write_bytes(file, place, frame) &&
+                         write_bytes(file, place + format.FrameBytes(), bytes_of(pending)) && fdatasync(file) == 0;
+    const bool written = write_bytes(file, OffsetOf(index), frame);
+    if (written || !is_kept)
+        (void)!ftruncate(file, place);
+    return written;
+}
+
 // The header counts a new frame once all of it is there.
 bool FrameStack::StoreFrame(int index)
 {
     if (index < 0 || index > frame_count || index == most_frames)
         return false;
+    if (index < frame_count)
+        return ReplaceFrame(index);
     if (write_bytes(file, OffsetOf(index), frame))
-        return index < frame_count || WriteFrameCount(frame_count + 1);
-    if (index == frame_count)
-        (void)!ftruncate(file, OffsetOf(index)); // what was written of it only takes room
+        return WriteFrameCount(frame_count + 1);
+    (void)!ftruncate(file, OffsetOf(index)); // what was written of it only takes room
     return false;
 }
 

@@ -66,6 +66,8 @@ private:
     explicit FrameStack(const TNxStringUTF8& place) : path(place) {}
     bool ReadHeader();
     bool WriteFrameCount(int count);
+    bool ReplaceFrame(int index);
+    void FinishPendingFrame();
     bool AddBehind(std::span<const Frame> frames, uint32_t blank_colour);
     bool Fetch(const Frame& frame, uint32_t blank_colour); // into memory
     int64_t OffsetOf(int index) const { return data_offset + index * frame_bytes; }

@@ -14,8 +14,10 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
@@ -244,11 +246,17 @@ bool movie_write_frame(movie* target, int frame)
     if (frame < 0 || frame > target->FrameCount() || document->height != format.height ||
         document->width != format.width)
         return false;
+    const uint32_t failures = ITileManager::instance().GetFailures();
     std::vector<uint32_t> row(size_t(format.width));
     reset_impasto_row_cache();
     for (int v = 0; v < format.height; ++v) {
         composite_row(document, v, 0, format.width, row.data());
         target->frames->PutRow(v, row.data());
+    }
+    if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
+        if (!ask_about_file(L"Replace by incomplete picture", target->frames->Path()))
+            return false;
+        forget_lost_pixels(*document);
     }
     if (!target->frames->StoreFrame(frame)) {
         show_alert_message(message_no_room);

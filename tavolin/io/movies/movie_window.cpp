@@ -233,6 +233,7 @@ MovieWindow::MovieWindow()
           return made;
       }())
 {
+    RestDuringDialogs();
 }
 
 int MovieWindow::Height()

@@ -56,13 +56,10 @@ std::string title_text(int16_t item)
     return title.GetUTF8();
 }
 
-class ProgressScope
+class PrintingProgress
 {
 public:
-    explicit ProgressScope(int16_t title) { progress_begin(title_text(title).c_str()); }
-    ~ProgressScope() { progress_end(); }
-    ProgressScope(const ProgressScope&) = delete;
-    ProgressScope& operator=(const ProgressScope&) = delete;
+    explicit PrintingProgress(int16_t title) : m_progress(title_text(title)) {}
 
     // False: the user has stopped the job, or the printer.
     bool GoesOn(int done, int total) const
@@ -71,6 +68,9 @@ public:
             PrSetError(kPrintingStopped);
         return PrError() == 0;
     }
+
+private:
+    const ProgressScope m_progress;
 };
 
 class PrintJob
@@ -109,7 +109,7 @@ private:
         const busy_cursor busy;
         PrOpenPage(port_, nullptr);
         {
-            const ProgressScope progress(title);
+            const PrintingProgress progress(title);
             if (options_.mode == PrintMode::Picture)
                 DrawPicture(progress);
             else
@@ -129,7 +129,7 @@ private:
 
     // --- Pixels. A pixel of the picture that covers several of the page is not made finer than it is.
 
-    void DrawPicture(const ProgressScope& progress)
+    void DrawPicture(const PrintingProgress& progress)
     {
         constexpr int most_rows = 8;
         const int step = std::max(int(std::min(place_.across, place_.down)), 1);
@@ -166,7 +166,7 @@ private:
 
     // --- PostScript. The page counts from the top down; pictures and shapes want it the other way round.
 
-    void WritePostScript(const ProgressScope& progress, int plate)
+    void WritePostScript(const PrintingProgress& progress, int plate)
     {
         PostScriptPage page;
         const int vectors = plan_vector_output(document_);
@@ -199,7 +199,7 @@ private:
 
     int FromBottom() const { return record_.page.bottom - place_.bottom(); }
 
-    bool WriteRows(PostScriptPage& page, const ProgressScope& progress, int plate)
+    bool WriteRows(PostScriptPage& page, const PrintingProgress& progress, int plate)
     {
         const auto width = size_t(document_.width);
         std::vector<uint8_t> bytes;

@@ -5,6 +5,7 @@
 #include "bristlon/store/well.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -39,7 +40,7 @@ namespace Tools
 namespace
 {
 
-constexpr int16_t no_brush_buffers = 11; // message
+constexpr int16_t no_brush_buffers = 11, no_room = 74; // messages
 
 enum BrushCursor : int16_t {
     kResizeCursor = 2,
@@ -141,10 +142,17 @@ bool CBrushTool::BeginStroke(const DocMouseEvent& event)
 {
     begin_ink_eraser();
     get_variant_swap().SwapIn();
-    if (!PrepareBrush(event) || (is_brush_line_mode() && !BeginLine(event))) {
-        GiveBrushBack();
+    struct GiveBack {
+        CBrushTool* tool;
+        ~GiveBack()
+        {
+            if (tool)
+                tool->GiveBrushBack();
+        }
+    } give_back{this};
+    if (!PrepareBrush(event) || (is_brush_line_mode() && !BeginLine(event)))
         return false;
-    }
+    give_back.tool = nullptr; // but when the stroke ends
     if (!m_draws_line)
         StartTracking(event);
     return true;
@@ -195,6 +203,10 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
         event.picture->BuildCloneDocument();
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return false;
+    if (!ITileManager::instance().HasRoomForChanges()) {
+        show_alert_message(no_room);
+        return false;
+    }
     set_pen_type();
     if (!test_brush_buffers_allocated()) {
         show_alert_message(no_brush_buffers);

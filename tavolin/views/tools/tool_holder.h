@@ -26,7 +26,7 @@ public:
     bool CommitCurrent() { return current->Commit(); }
     void DrawFeedback(DbryEditArea& area);
 
-    // A tool may be replaced from within its own operations; it lives until the event is over.
+    // A tool may be replaced from within its own operations; it lives until the event loop waits for the next event.
     void FreeRetiredTools() { retired.clear(); }
 
 private:

@@ -55,6 +55,16 @@ TEST_F(Dialogs, EndWithTheDefaultButtonOnReturnAndTheCancelButtonOnEscape)
     EXPECT_EQ(Run(), kCancel);
 }
 
+TEST_F(Dialogs, EndWithTheButtonThatHasTheKeyboardOnReturn)
+{
+    focus_dialog_item(dialog, kCancel, 0, 0);
+    screen.TypeKey(VK_RETURN, L"\r");
+    EXPECT_EQ(Run(), kCancel);
+    focus_dialog_item(dialog, kKeep, 0, 0); // no button that could end it
+    screen.TypeKey(VK_RETURN, L"\r");
+    EXPECT_EQ(Run(), kOk);
+}
+
 TEST_F(Dialogs, LetTheProgramDrawWhatStandsBehindThem)
 {
     const DialogPtr behind = dialog;

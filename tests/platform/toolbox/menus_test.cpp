@@ -81,6 +81,16 @@ TEST_F(Menus, LeaveWithoutAnAnswer)
     EXPECT_EQ(PopUpMenuSelect(m_recent, 200, 200, 1) & 0xFFFF, 0);
 }
 
+TEST_F(Menus, OpenWithoutItems)
+{
+    const MenuHandle empty = NewMenuUnicode(300, L"Empty");
+    MacInsertMenu(empty, -1);
+    for (const int key : {VK_DOWN, VK_RETURN, VK_ESCAPE})
+        screen.TypeKey(key);
+    EXPECT_EQ(PopUpMenuSelect(empty, 200, 200, 1) & 0xFFFF, 0);
+    DisposeMenu(empty);
+}
+
 TEST_F(Menus, AskTheProgramBeforeTheyOpen)
 {
     static constexpr EventType kOpening = {'menu', kMenuOpening};

@@ -189,12 +189,12 @@ TEST_F(ToolboxWindows, MoveAndTakeTheirSizeByTheirContent)
 
 TEST_F(ToolboxWindows, TheCommandLineNamesFiles)
 {
-    session.command_line = L"\"/home/a b.rif\"  c.png";
+    session.arguments = {L"/home/a\"\nb.rif", L"", L"c d.png"};
     session.start_folder = L"/tmp";
     Qmw_InitSession(session);
     int16_t kind = 1;
     int16_t count = 0;
     std::vector<std::wstring> files;
     GetAppParms(&kind, &count, &files);
-    EXPECT_EQ(files, (std::vector<std::wstring>{L"/home/a b.rif", L"/tmp/c.png"}));
+    EXPECT_EQ(files, (std::vector<std::wstring>{L"/home/a\"\nb.rif", L"/tmp/c d.png"}));
 }

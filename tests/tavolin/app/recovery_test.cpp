@@ -52,6 +52,12 @@ TEST_F(Recovery, LeavesTheCopiesOfARunningProgram)
     EXPECT_TRUE(fs::is_empty(copies));
 }
 
+TEST(RecoveryCopies, AreNamedLikeTheDocumentHoweverOftenItWasRescued)
+{
+    EXPECT_EQ(copy_name(1, "2026-03-03 14-05 2026-03-02 10-00 tree.rif"), "1 tree.rif");
+    EXPECT_EQ(copy_name(1, "2026-03-03 14-05 "), "1 2026-03-03 14-05 .rif");
+}
+
 TEST(RecoveryCopies, CutLongNamesAtACharacter)
 {
     std::string name = "x";

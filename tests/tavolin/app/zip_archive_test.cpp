@@ -42,6 +42,18 @@ TEST_F(ZipArchive, WritesNowhereElse)
     EXPECT_FALSE(UnpackChanged("empty", "/tmp/"));
 }
 
+TEST_F(ZipArchive, RefusesWhatWouldFillTheDisk)
+{
+    ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
+    std::string bytes = folder.Read("archive");
+    const std::string size("\xA0\x86\x01\0", 4); // 100,000
+    for (size_t place = 0; (place = bytes.find(size, place)) != std::string::npos;)
+        bytes.replace(place, size.size(), "\xFF\xFF\xFF\x7F");
+    folder.Write("archive", bytes);
+    EXPECT_FALSE(zip_unpack_archive(archive, unpacked));
+    EXPECT_TRUE(std::filesystem::is_empty(unpacked));
+}
+
 TEST_F(ZipArchive, RefusesDamagedFiles)
 {
     ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));

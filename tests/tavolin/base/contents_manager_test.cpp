@@ -1,4 +1,5 @@
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 
 #include "tests/tavolin/materials/contents.h"
 
@@ -37,4 +38,17 @@ TEST_F(Contents, MakesTheSettingsOnTheFirstStart)
     for (const auto& entry : fs::recursive_directory_iterator(top / "data"))
         settings += entry.path().filename() == "Settings.rsr";
     EXPECT_EQ(settings, 1);
+}
+
+TEST_F(Contents, SetsDamagedSettingsAsideAndBeginsNewOnes)
+{
+    DauberyContents settings(ContentName::MainResourceFile);
+    ASSERT_EQ(settings.Open(), 0);
+    const std::wstring path = settings.GetPath();
+    settings.Close();
+    Write(path, std::string(300, 'x'));
+    ASSERT_EQ(settings.Open(), 0);
+    EXPECT_NE(settings.GetRefNum(), -1);
+    EXPECT_EQ(Read(path + L".damaged"), std::string(300, 'x'));
+    EXPECT_EQ(std::exchange(damaged_contents(), {}).size(), 1u);
 }

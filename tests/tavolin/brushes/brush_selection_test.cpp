@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_selection.h"
 
+#include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
@@ -84,6 +85,22 @@ TEST_F(BrushLibrary, BringsBackWhatThePainterChanged)
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
     ASSERT_TRUE(restore_default_variant());
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
+}
+
+TEST_F(BrushLibrary, ReadsThePaintersBrushesWithoutTheSettings)
+{
+    BrushVariant brush = PlainBrush();
+    brush.opacity = 0.125f;
+    const BrushName own = {"Daubery Brushes", "Pencils", "Own"};
+    fs::create_directories(category_folder(own.library, own.category, BrushRoot::User));
+    ASSERT_TRUE(write_variant_definition(brush, variant_file(own, VariantFile::Definition, BrushRoot::User)));
+    DauberyContents& settings = GetContentsManager().Record(ContentName::MainResourceFile);
+    const fs::path file = to_path(settings.GetPath());
+    settings.Close();
+    fs::remove(file);
+    BrushVariant read;
+    ASSERT_TRUE(read_variant_definition(own, read));
+    EXPECT_FLOAT_EQ(read.opacity, 0.125f);
 }
 
 TEST_F(BrushLibrary, LeavesThePaintersHandAlone)

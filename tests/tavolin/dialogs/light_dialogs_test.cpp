@@ -20,7 +20,7 @@ struct LightDialogs : DocumentTest {
 
 TEST_F(LightDialogs, PlaceLightsOnThePicture)
 {
-    corner = {(1024 - 720) / 2, 120};
+    corner = {(1024 - 720) / 2, 130};
     Click(200, 180);
     Click(250, 220);
     Type(VK_BACK);
@@ -37,7 +37,7 @@ TEST_F(LightDialogs, PlaceLightsOnThePicture)
 
 TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
 {
-    corner = {192, 114};
+    corner = {192, 124};
     const LitTexture last;
     Click(138, 426); // on the ball
     Click(181, 399); // the button to its right

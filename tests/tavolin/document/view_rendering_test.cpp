@@ -4,6 +4,7 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/picture_databases.h"
 #include "tavolin/painting/impasto.h"
 
 #include "riplib/picture_database.h"
@@ -243,6 +244,27 @@ TEST_F(ViewRendering, ReliefInFilesIsThatOfTheWindow)
     expect_equal();
     EXPECT_EQ(view.At(470, 250), view.At(470, 253));
     EXPECT_EQ(view.At(470, 250), view.At(470, 251));
+}
+
+TEST_F(ViewRendering, LightsAPreviewLikeThePictureFromWhichItIsCut)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    layer* const relief = add_layer({0, 0, 100, 200}, 0x00808080);
+    relief->depth_method = 1;
+    ASSERT_TRUE(new_database_ref(relief->depth_plane, relief, relief->width, relief->height, 0x8000));
+    const Rect all = {0, 0, 100, 200}, part = {40, 50, 60, 90};
+    for (int v = all.top; v < all.bottom; ++v)
+        for (int h = all.left; h < all.right; ++h) {
+            const auto depth = uint32_t(0x4000 + (h * 37 + v * 91) % 0x4000);
+            relief->depth_plane->pb_put(v - relief->origin_v, h - relief->origin_h, 1, &depth);
+        }
+    std::vector<uint32_t> whole(200 * 100), shown(40 * 20), own(40 * 20, 0x00808080);
+    composite_rect(document.get(), whole.data(), 100, 200, all);
+    composite_preview_rect(document.get(), shown.data(), 20, 40, part, {relief, own.data()});
+    for (int v = 0; v < 20; ++v)
+        for (int h = 0; h < 40; ++h)
+            ASSERT_EQ(shown[size_t(v * 40 + h)], whole[size_t((v + 40) * 200 + h + 50)]) << h << ' ' << v;
 }
 
 } // namespace

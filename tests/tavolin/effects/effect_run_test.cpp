@@ -95,6 +95,14 @@ TEST_F(Effects, LeaveNothingBehindWhenTheyAreStopped)
     EXPECT_EQ(newest_undo_entry(document.get()), before);
 }
 
+TEST_F(Effects, FadeNothingWhereAStrokeMissedThePicture)
+{
+    ASSERT_TRUE(prepare_undo_rect(document.get(), {500, 700, 600, 800}, 1)); // beside it
+    finish_undo_step();
+    EXPECT_FALSE(can_fade());
+    fade_last_change(50);
+}
+
 TEST_F(Effects, FadeTowardsWhatWasThereBefore)
 {
     fill(*document, {0, 0, 400, 600}, colour);

@@ -88,6 +88,21 @@ TEST_F(FileScripts, SaveUnderTheRecordedNameAndType)
     EXPECT_TRUE(document->uncompressed);
 }
 
+TEST_F(FileScripts, SpareFilesThatTheyHaveNotMade)
+{
+    const auto save_as = [&](const std::string& name, int type) {
+        return "save_as \"" + (folder.path / name).string() + "\" type " + std::to_string(type) + " flags 1";
+    };
+    folder.Write("letter.txt", "Dear reader");
+    folder.Write("photo.png", "a photo");
+    document->SetFilePath((folder.path / "mine.rif").wstring());
+    play_script_now(Parse(save_as("letter.txt", 3)), PlaybackMode::Script);
+    play_script_now(Parse(save_as("photo.png", 3)), PlaybackMode::Script);
+    EXPECT_EQ(folder.Read("letter.txt"), "Dear reader");
+    EXPECT_EQ(folder.Read("photo.png"), "a photo");
+    EXPECT_EQ(document->file_name, "mine.rif") << "the next Save must not go there either";
+}
+
 TEST_F(FileScripts, TellWhatWasSaved)
 {
     document->SetFilePath((folder.path / "Bild.rif").wstring());

@@ -112,6 +112,24 @@ TEST_F(FrameStacks, TakeFramesInAnyOrder)
     EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), (std::vector<uint32_t>{1, 9, 9, 4, 5, 7}));
 }
 
+TEST_F(FrameStacks, FinishAFrameThatACrashHasLeftHalfWritten)
+{
+    Make("movie.frm", small, {1, 2, 3});
+    const std::string half = Bytes("movie.frm");
+    std::string changed(60, '\x07'), pending = "PENDING ";
+    pending += std::string("\1\0\0\0\3\0\0\0", 8);
+    std::ofstream(folder.path / "movie.frm", std::ios::binary)
+        << half.substr(0, 20 + 60 + 30) << std::string(30, '\x07') << half.substr(20 + 120) << changed << pending;
+    EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), (std::vector<uint32_t>{1, 0x07070707, 3}));
+    EXPECT_EQ(Bytes("movie.frm").size(), half.size());
+
+    const auto stack = FrameStack::Open(Path("movie.frm"));
+    stack->FillFrame(9);
+    EXPECT_TRUE(stack->StoreFrame(0));
+    EXPECT_EQ(Colours(*stack), (std::vector<uint32_t>{9, 0x07070707, 3}));
+    EXPECT_EQ(Bytes("movie.frm").size(), half.size());
+}
+
 TEST_F(FrameStacks, CountOnlyWhatIsThere)
 {
     Make("cut.frm", small, {1, 2, 3});

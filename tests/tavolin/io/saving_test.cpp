@@ -74,6 +74,33 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails)
     EXPECT_EQ(CountFiles(), 1u);
 }
 
+TEST_F(Saving, SparesWhatOthersHaveWrittenMeanwhile)
+{
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), 0) << "its own file is no surprise";
+    const std::string path = (folder.path / "one.rif").string();
+    const Owned<canvas> read(open_document_by_type({.path = path}));
+    folder.Write("one.rif", "another painter's work");
+    for (canvas* const opened : {document.get(), read.get()})
+        EXPECT_EQ(save_document_by_type(opened, {}), -2);
+    EXPECT_EQ(folder.Read("one.rif"), "another painter's work");
+    EXPECT_EQ(save_document_by_type(document.get(), {.replace = true}), 0);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), 0);
+    fs::remove(path);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), 0) << "nothing is lost";
+}
+
+TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
+{
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    const std::string good = folder.Read("one.rif");
+    layer* const damaged = add_layer({0, 0, 50, 50});
+    damaged->pixels->GetTileControl(0)->SetFlag(ITileControl::lost); // as after a change that found no room
+    EXPECT_EQ(save_document_by_type(document.get(), {}), -1);
+    EXPECT_EQ(folder.Read("one.rif"), good);
+    EXPECT_EQ(SaveAs("two.rif", file_type_id::riff), 0) << "a new file harms nobody";
+}
+
 TEST_F(Saving, KeepsTheOldFileAsBackupWhenAsked)
 {
     folder.Write("picture.png", "old");

@@ -4,10 +4,14 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
+
+#include <new>
+#include <utility>
 
 using UndoSteps = Painter;
 
@@ -51,6 +55,25 @@ TEST_F(UndoSteps, RollBackToAMarker)
 
     undo_last(false);
     EXPECT_FALSE(undo_rollback_to(marker)); // the step has gone
+}
+
+TEST_F(UndoSteps, TakeBackWhatRanOutOfMemory)
+{
+    Stroke({At(50, 150), At(550, 150)});
+    const std::vector<uint32_t> before = Pixels(*document);
+    const size_t steps = document->history.undo.size();
+    EXPECT_FALSE(run_within_memory([&] {
+        begin_undo_group(document, 72);
+        Stroke({At(300, 20), At(300, 280)});
+        run_within_memory([] { throw std::bad_alloc(); }); // a part of the same command
+        ADD_FAILURE() << "it went on without memory";
+    }));
+    EXPECT_EQ(Pixels(*document), before);
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_FALSE(document->history.InGroup());
+    EXPECT_TRUE(std::exchange(memory_ran_out(), false));
+    EXPECT_TRUE(run_within_memory([&] { Stroke({At(300, 20), At(300, 280)}); }));
+    EXPECT_FALSE(memory_ran_out());
 }
 
 TEST_F(UndoSteps, AreKeptUpToALimit)

@@ -1,0 +1,66 @@
+#include "platform/toolbox/replace_file.h"
+
+#include "temporary_folder.h"
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <string_view>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+
+std::span<const uint8_t> bytes_of(std::string_view text)
+{
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+int files_in(const TemporaryFolder& folder)
+{
+    return int(std::distance(std::filesystem::directory_iterator(folder.Path()), {}));
+}
+
+std::string content_of(const std::string& path)
+{
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+} // namespace
+
+TEST(FileReplacement, LeavesNothingBehindWhenTheProgramIsKilled)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "picture.rif") << "old";
+    const pid_t other = fork();
+    if (other == 0) {
+        FileReplacement file(folder / "picture.rif");
+        file.Write(bytes_of(std::string(3 << 20, 'x')));
+        raise(SIGKILL);
+    }
+    int status = 0;
+    waitpid(other, &status, 0);
+    // Where files need names the next writer removes the other's, but no file that is somebody's.
+    std::ofstream(folder / ".picture.rif.unfinished-123456") << "half";
+    std::ofstream(folder / "picture.rif.backup") << "mine";
+    FileReplacement file(folder / "picture.rif");
+    file.Write(bytes_of("new"));
+    EXPECT_EQ(content_of(folder / "picture.rif"), "old");
+    EXPECT_TRUE(file.Finish());
+    EXPECT_EQ(content_of(folder / "picture.rif"), "new");
+    EXPECT_EQ(files_in(folder), 2);
+}
+
+TEST(FileReplacement, TakesTheLongestNames)
+{
+    const TemporaryFolder folder;
+    std::string name(255, 'n');
+    name.replace(251, 4, ".rif");
+    const std::string path = folder / name;
+    FileReplacement file(path);
+    file.Write(bytes_of("new"));
+    EXPECT_TRUE(file.Finish());
+    EXPECT_EQ(content_of(path), "new");
+}
