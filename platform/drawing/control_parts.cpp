@@ -224,6 +224,15 @@ void draw_arrow(Graphics& graphics, const RECT& box, Direction direction, uint32
     graphics.StrokePath(path, {colour, 1.5f * float(theme::scale()), true, {}});
 }
 
+void draw_close_glyph(Graphics& graphics, const RECT& box, uint32_t colour)
+{
+    const float reach = float(theme::scaled(4));
+    const float x = float(box.left + box.right) / 2, y = float(box.top + box.bottom) / 2;
+    const Stroke stroke{colour, 1.5f * float(theme::scale()), true, {}};
+    graphics.Line(x - reach, y - reach, x + reach, y + reach, stroke);
+    graphics.Line(x - reach, y + reach, x + reach, y - reach, stroke);
+}
+
 void draw_tick(Graphics& graphics, const RECT& box, uint32_t colour)
 {
     const FRect place = frect(box);

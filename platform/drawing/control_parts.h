@@ -31,6 +31,7 @@ void draw_size_grip(Graphics& graphics, const RECT& rect);
 enum class Direction : uint8_t { Up, Down, Left, Right };
 void draw_arrow(Graphics& graphics, const RECT& box, Direction direction, uint32_t colour);
 void draw_tick(Graphics& graphics, const RECT& box, uint32_t colour);
+void draw_close_glyph(Graphics& graphics, const RECT& box, uint32_t colour);
 
 // A scroll bar along the longer side of its rectangle: an arrow at each end, the thumb between them. Positions run from
 // `minimum` to `maximum`; `page` is how much is seen at once, 0 when unknown.

@@ -109,15 +109,6 @@ int frame_hit(const NativeWindow& window, POINT screen_point)
     return HTBORDER;
 }
 
-void draw_close_glyph(Graphics& graphics, const RECT& box, uint32_t colour)
-{
-    const float reach = float(theme::scaled(4));
-    const float x = float(box.left + box.right) / 2, y = float(box.top + box.bottom) / 2;
-    const Stroke stroke{colour, 1.5f * float(theme::scale()), true, {}};
-    graphics.Line(x - reach, y - reach, x + reach, y + reach, stroke);
-    graphics.Line(x - reach, y + reach, x + reach, y - reach, stroke);
-}
-
 void draw_maximize_glyph(Graphics& graphics, const RECT& box, uint32_t colour)
 {
     const int reach = theme::scaled(4);

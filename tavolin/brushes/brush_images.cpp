@@ -111,6 +111,20 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
     return {width, height, painting.Pixels()};
 }
 
+// One touch in the middle of a square.
+BrushImage render_dab(const BrushVariant& variant, float radius, int side)
+{
+    // Hairs with ink leave nothing before they move.
+    const int length = is_liquid_ink_variant(variant) ? 8 : 1;
+    std::vector<BrushSavePnt> touch = sample_stroke((side - length) / 2, side / 2, length, 0, 2 + length);
+    for (BrushSavePnt& point : touch)
+        point.pressure = 0x10000;
+    BrushVariant one_dab = variant;
+    one_dab.stroke_type = StrokeType::Single;
+    one_dab.jitter = 0;
+    return render(one_dab, radius, side, side, touch);
+}
+
 } // namespace
 
 bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image, PictureQuality quality)
@@ -139,18 +153,15 @@ BrushImage captured_dab_image()
 
 BrushImage render_dab_preview(const BrushVariant& variant)
 {
-    constexpr int side = 30;
     constexpr float least_opacity = 0.7f; // many brushes only tell after a few dabs
-    // Hairs with ink leave nothing before they move.
-    const int length = is_liquid_ink_variant(variant) ? 8 : 1;
-    std::vector<BrushSavePnt> touch = sample_stroke((side - length) / 2, side / 2, length, 0, 2 + length);
-    for (BrushSavePnt& point : touch)
-        point.pressure = 0x10000;
-    BrushVariant one_dab = variant; // in the middle
-    one_dab.stroke_type = StrokeType::Single;
-    one_dab.jitter = 0;
-    one_dab.opacity = std::max(one_dab.opacity, least_opacity);
-    return render(one_dab, 10, side, side, touch); // its grain and hairs, whatever its size
+    BrushVariant clear = variant;
+    clear.opacity = std::max(variant.opacity, least_opacity);
+    return render_dab(clear, 10, 30); // its grain and hairs, whatever its size
+}
+
+BrushImage render_dab_sample(const BrushVariant& variant, int side)
+{
+    return render_dab(variant, std::min(variant.radius, float(side) / 2 - 1), side);
 }
 
 BrushImage render_category_icon(const BrushVariant& variant)
@@ -159,6 +170,14 @@ BrushImage render_category_icon(const BrushVariant& variant)
     constexpr int margin = 6;
     return render(variant, std::min(variant.radius, 4.0f), side, side,
                   sample_stroke(margin, margin, side - 2 * margin, side - 2 * margin));
+}
+
+BrushImage render_sample(const BrushVariant& variant, int width, int height)
+{
+    const float radius = std::min(variant.radius, float(height) / 4);
+    const int edge = int(radius) + 3;
+    return render(variant, radius, width, height,
+                  sample_stroke(edge, edge, std::max(1, width - 2 * edge), std::max(1, height - 2 * edge)));
 }
 
 BrushImage render_stroke_preview(const BrushVariant& variant)

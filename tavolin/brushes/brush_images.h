@@ -28,8 +28,10 @@ BrushImage captured_dab_image(); // that the current brush paints with
 
 // What lists of brushes show: one dab, and a stroke.
 BrushImage render_dab_preview(const BrushVariant& variant);
+BrushImage render_dab_sample(const BrushVariant& variant, int side); // in its own size and opacity, where it fits
 BrushImage render_stroke_preview(const BrushVariant& variant);
-BrushImage render_category_icon(const BrushVariant& variant); // a short stroke
+BrushImage render_sample(const BrushVariant& variant, int width, int height); // a stroke, as large as it fits there
+BrushImage render_category_icon(const BrushVariant& variant);                 // a short stroke
 
 // Categories are listed by their icons: one without gets a stroke of this brush.
 void add_missing_category_icon(const std::string& library, const std::string& category, const BrushVariant& variant);

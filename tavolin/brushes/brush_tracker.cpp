@@ -8,6 +8,8 @@
 #include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/library_changes.h"
+#include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/painting/engine_state.h"
 
@@ -113,10 +115,10 @@ Trackers& trackers()
 
 } // namespace
 
-const BrushImage& BLTrackerItem::Picture()
+const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
-    if (picture.pixels.empty())
-        picture = render_stroke_preview(variant);
+    if (picture.width != width || picture.height != height)
+        picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
     return picture;
 }
 
@@ -219,10 +221,16 @@ void BLTrackerBuddy::AddCurrent()
 
 bool BLTrackerBuddy::Select(int index)
 {
-    const BLTrackerItem* const item = Item(index);
+    BLTrackerItem* const item = Item(index);
     if (!item)
         return false;
     const BrushVariant variant = item->variant; // selecting may change the list
+    if (!variant_definition_exists(item->brush)) {
+        const std::optional<BrushName> saved = save_lost_variant(item->brush, variant);
+        if (!saved)
+            return false;
+        item->brush = *saved;
+    }
     if (!select_library_category_variant(item->brush, true))
         return false;
     current_variant() = variant;

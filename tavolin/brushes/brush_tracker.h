@@ -18,7 +18,9 @@ struct BLTrackerItem {
     BrushVariant variant;
     bool locked = false;
 
-    const BrushImage& Picture(); // made when it is first asked for
+    // What it paints, in its own size where that fits: a dab in a square, else a stroke. Made when it is first asked
+    // for.
+    const BrushImage& Picture(int width, int height);
 
 private:
     BrushImage picture;

@@ -11,57 +11,14 @@
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/variant_swap.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
 
 constexpr int16_t choices_menu = 5300;
 constexpr float endless_way = 10;
-
-std::wstring number_text(float value, NumberForm form)
-{
-    wchar_t text[32];
-    switch (form) {
-    case NumberForm::Percent:
-        std::swprintf(text, std::size(text), L"%.0f%%", double(value) * 100);
-        break;
-    case NumberForm::Degrees:
-        std::swprintf(text, std::size(text), L"%.0f\u00B0", double(value) * 180 / std::numbers::pi);
-        break;
-    case NumberForm::Whole:
-        std::swprintf(text, std::size(text), L"%.0f", double(value));
-        break;
-    case NumberForm::Number:
-        std::swprintf(text, std::size(text), value < 0.1f ? L"%.3f" : L"%.1f", double(value));
-        break;
-    case NumberForm::Way:
-        if (value >= endless_way)
-            return control_text(L"Never");
-        std::swprintf(text, std::size(text), L"%.0f", std::exp(double(value)));
-        break;
-    }
-    return text;
-}
-
-// As fine as its text.
-float rounded(float value, NumberForm form)
-{
-    const auto to = [value](double unit) { return float(std::round(value / unit) * unit); };
-    switch (form) {
-    case NumberForm::Percent:
-        return to(0.01);
-    case NumberForm::Degrees:
-        return to(std::numbers::pi / 180);
-    case NumberForm::Whole:
-        return to(1);
-    case NumberForm::Number:
-    case NumberForm::Way:
-        break;
-    }
-    return to(value < 0.1f ? 0.001 : 0.1);
-}
 
 class ControlSlider : public SliderItem
 {
@@ -74,21 +31,12 @@ protected:
         const bool in_rgb = brush_in_hand().color_variability_type == ColorVariabilityType::RGB;
         return row.title_in_rgb && in_rgb ? control_text(row.title_in_rgb) : SliderItem::Title();
     }
-    float Position() const override
-    {
-        return std::clamp((Value() - row.least) / (row.greatest - row.least), 0.0f, 1.0f);
-    }
-    std::wstring ValueText() const override { return number_text(Value(), row.form); }
-    void MoveTo(float position) override
-    {
-        const float value = rounded(row.least + position * (row.greatest - row.least), row.form);
-        set_brush_control(row.control, Fixed(std::lround(std::clamp(value, row.least, row.greatest) * 65536)));
-    }
+    NumberScale Scale() const override { return {row.least, row.greatest, row.form}; }
+    float Number() const override { return float(brush_control_value(row.control) / 65536.0); }
+    void Change(float number) override { set_brush_control(row.control, Fixed(std::lround(number * 65536.0))); }
     void Finish() override { commit_brush_control(row.control); }
 
 private:
-    float Value() const { return float(brush_control_value(row.control) / 65536.0); }
-
     const SliderRow row;
 };
 
@@ -98,24 +46,16 @@ public:
     explicit ValueSlider(const BrushValue& value) : SliderItem(control_text(value.title), value.object), value(value) {}
 
 protected:
-    float Position() const override
+    NumberScale Scale() const override
     {
-        const float now = std::clamp(value.get(), value.least, value.greatest);
-        return value.by_factors ? std::log(now / value.least) / Range()
-                                : (now - value.least) / (value.greatest - value.least);
+        return {value.least, value.greatest, value.form,
+                value.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even};
     }
-    std::wstring ValueText() const override { return number_text(value.get(), value.form); }
-    void MoveTo(float position) override
-    {
-        value.set(rounded(value.by_factors ? value.least * std::exp(position * Range())
-                                           : value.least + position * (value.greatest - value.least),
-                          value.form));
-    }
+    float Number() const override { return value.get(); }
+    void Change(float number) override { value.set(number); }
     void Finish() override { value.commit(); }
 
 private:
-    float Range() const { return std::log(value.greatest / value.least); }
-
     const BrushValue value;
 };
 
@@ -149,6 +89,18 @@ public:
         if (std::exchange(pressed, false))
             row.turn(!row.is_on());
         Redraw(true);
+    }
+
+    bool HasStateValue() const override { return true; }
+    bool GetState() const override { return row.is_on(); }
+    bool AsksForValue() const override { return true; }
+    bool Take(const palette_obj& sender) override
+    {
+        if (!IsEnabled() || !sender.HasStateValue())
+            return false;
+        row.turn(sender.GetState());
+        Redraw(false);
+        return true;
     }
 
 private:
@@ -203,6 +155,19 @@ public:
         if (item > 0)
             row.choose(choices[size_t(item - 1)].value);
         Redraw(true);
+    }
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return int16_t(row.current()); }
+    bool AsksForValue() const override { return true; }
+    bool Take(const palette_obj& sender) override
+    {
+        const auto holds = [&](const Choice& choice) { return choice.value == sender.GetShortValue(); };
+        if (!IsEnabled() || !sender.HasShortValue() || std::ranges::none_of(row.choices(), holds))
+            return false;
+        row.choose(sender.GetShortValue());
+        Redraw(false);
+        return true;
     }
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/brushes/variant_texts.h"
+#include "tavolin/interface/number_scale.h"
 #include "tavolin/interface/palette_item.h"
 
 #include <functional>
@@ -10,14 +11,6 @@
 
 // What a palette shows of the brush's controls (see painting/brush_controls.h). Items ask for their values when they
 // draw, and grey with the object of their control.
-
-enum class NumberForm {
-    Percent,
-    Degrees,
-    Number,
-    Whole,
-    Way
-}; // a way is a logarithm of pixels; from 10 on it is endless
 
 struct SliderRow {
     uint16_t control;

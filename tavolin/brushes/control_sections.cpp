@@ -15,6 +15,7 @@
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace
@@ -31,22 +32,22 @@ class Rows
 public:
     explicit Rows(const char* command)
     {
-        rows.push_back({make_section_title(lookup_menu_label(command)), title_height, 0});
+        rows.push_back({make_section_title(lookup_menu_label(command)), title_height});
     }
 
     Rows& Slider(const SliderRow& row)
     {
-        rows.push_back({make_control_slider(row), slider_height, 0});
+        rows.push_back({make_control_slider(row), slider_height, 0, row});
         return *this;
     }
     Rows& Value(const BrushValue& value)
     {
-        rows.push_back({make_value_slider(value), slider_height, 0});
+        rows.push_back({make_value_slider(value), slider_height});
         return *this;
     }
     Rows& Check(uint16_t control, const wchar_t* title, int16_t object)
     {
-        rows.push_back({make_control_check_box(control, title, object), check_height, 0});
+        rows.push_back({make_control_check_box(control, title, object), check_height});
         return *this;
     }
     Rows& Check(SwitchRow row)
@@ -57,18 +58,18 @@ public:
     Rows& Choose(uint16_t control, const wchar_t* title, VariantNames names, int16_t object, int offset = 0,
                  bool (*suits)(int value) = nullptr)
     {
-        rows.push_back({make_control_choice(control, title, names, object, offset, suits), choice_height, 0});
+        rows.push_back({make_control_choice(control, title, names, object, offset, suits), choice_height});
         return *this;
     }
     Rows& Choose(ChoiceRow row)
     {
-        rows.push_back({make_choice(std::move(row)), choice_height, 0});
+        rows.push_back({make_choice(std::move(row)), choice_height});
         return *this;
     }
 
     Rows& Add(std::unique_ptr<PaletteItem> item, int height)
     {
-        rows.push_back({std::move(item), height, 0});
+        rows.push_back({std::move(item), height});
         return *this;
     }
 
@@ -519,4 +520,16 @@ constexpr ControlSection sections[] = {
 std::span<const ControlSection> brush_control_sections()
 {
     return sections;
+}
+
+std::vector<std::unique_ptr<PaletteItem>> copy_brush_controls(std::span<const int16_t> objects)
+{
+    std::vector<std::unique_ptr<PaletteItem>> copies(objects.size());
+    for (const ControlSection& section : sections)
+        for (ControlRow& row : section.make_rows()) {
+            const auto wanted = std::ranges::find(objects, row.item->ObjectId());
+            if (wanted != objects.end())
+                copies[size_t(wanted - objects.begin())] = std::move(row.item);
+        }
+    return copies;
 }

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "tavolin/interface/palette_item.h"
+#include "tavolin/brushes/control_items.h"
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -13,6 +14,7 @@ struct ControlRow {
     std::unique_ptr<PaletteItem> item;
     int height;
     uint16_t expression = 0; // shown only while this one is the stroke's direction
+    std::optional<SliderRow> slider = {};
 };
 
 struct ControlSection {
@@ -20,3 +22,6 @@ struct ControlSection {
     std::vector<ControlRow> (*make_rows)();
 };
 std::span<const ControlSection> brush_control_sections();
+
+// Further copies of single controls, by their objects; null where there is none.
+std::vector<std::unique_ptr<PaletteItem>> copy_brush_controls(std::span<const int16_t> objects);

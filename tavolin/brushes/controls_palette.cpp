@@ -5,16 +5,19 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/control_sections.h"
+#include "tavolin/brushes/creator/brush_creator.h"
+#include "tavolin/brushes/creator/wanted_controls.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/painting/brush_controls.h"
-#include "tavolin/palettes/palettes.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 
 namespace
 {
 
-constexpr int margin = 8, step_height = 16;
+constexpr int margin = 8, step_height = 16, usual_height = 420, least_height = 120;
 
 // A bit for each section.
 DataBinding::DataSource<int32_t>& shown_sections()
@@ -52,14 +55,14 @@ private:
 
 bool is_brush_section_shown(int16_t section)
 {
-    return is_palette_shown(ClassicPalette::BrushControls) && shown_sections().GetValue() & bit_of(section);
+    return is_palette_shown(PaletteId::BrushControls) && shown_sections().GetValue() & bit_of(section);
 }
 
 void switch_brush_section(int16_t section)
 {
-    const int32_t before = is_palette_shown(ClassicPalette::BrushControls) ? shown_sections().GetValue() : 0;
+    const int32_t before = is_palette_shown(PaletteId::BrushControls) ? shown_sections().GetValue() : 0;
     shown_sections().SetValue(before ^ bit_of(section));
-    show_palette(ClassicPalette::BrushControls, shown_sections().GetValue() != 0);
+    show_palette(PaletteId::BrushControls, shown_sections().GetValue() != 0);
     arrange_palette_windows();
 }
 
@@ -76,9 +79,12 @@ void show_brush_sections(int32_t sections)
 
 BrushControlsPalette::BrushControlsPalette()
 {
-    for (const ControlSection& section : brush_control_sections())
+    for (const ControlSection& section : brush_control_sections()) {
+        bool is_title = true;
         for (ControlRow& row : section.make_rows())
-            rows.push_back({Add(std::move(row.item)), row.height, section.number, row.expression});
+            rows.push_back(
+                {Add(std::move(row.item)), row.height, section.number, row.expression, std::exchange(is_title, false)});
+    }
     scroll_bar = Add(std::make_unique<ControlsScrollBar>(*this));
     listener = listen_to_brush_selection([this] { Rearrange(); });
 }
@@ -88,18 +94,48 @@ BrushControlsPalette::~BrushControlsPalette()
     stop_listening_to_brush_selection(listener);
 }
 
+int BrushControlsPalette::HeightFor(int) const
+{
+    return theme::scaled(usual_height);
+}
+
+int BrushControlsPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
+}
+
 bool BrushControlsPalette::IsWanted(const Row& row) const
 {
     constexpr auto direction = Fixed(ExpressionSource::Angle);
-    return shown_sections().GetValue() & bit_of(row.section) &&
-           (!row.expression || brush_control_value(row.expression) == direction);
+    if (row.expression && brush_control_value(row.expression) != direction)
+        return false;
+    if (!brush_creator_is_active())
+        return shown_sections().GetValue() & bit_of(row.section);
+    return row.item->IsEnabled() && brush_wants_control(current_variant(), row.item->ObjectId());
+}
+
+// A section has its title when there is something below it.
+std::vector<const BrushControlsPalette::Row*> BrushControlsPalette::WantedRows() const
+{
+    std::vector<const Row*> wanted;
+    const Row* title = nullptr;
+    for (const Row& row : rows) {
+        if (row.is_title) {
+            title = &row;
+        } else if (IsWanted(row)) {
+            if (title)
+                wanted.push_back(std::exchange(title, nullptr));
+            wanted.push_back(&row);
+        }
+    }
+    return wanted;
 }
 
 BrushControlsPalette::Steps BrushControlsPalette::GetSteps() const
 {
     int height = 0;
-    for (const Row& row : rows)
-        height += IsWanted(row) ? row.height : 0;
+    for (const Row* const row : WantedRows())
+        height += row->height;
     const int seen = (Window()->portRect.bottom - Window()->portRect.top) / theme::scaled(step_height);
     const int all = (height + 2 * margin + step_height - 1) / step_height;
     return {all, seen, std::clamp(first_step, 0, std::max(0, all - seen))};
@@ -123,12 +159,12 @@ void BrushControlsPalette::Layout(int width, int height)
     const int edge = theme::scaled(margin), right = width - theme::scaled(theme::scroll_bar_width);
     scroll_bar->SetPlace({right, 0, width, height});
     int top = edge - GetSteps().first * theme::scaled(step_height);
-    for (const Row& row : rows) {
-        row.item->SetShown(IsWanted(row));
-        if (!IsWanted(row))
-            continue;
-        const int bottom = top + theme::scaled(row.height);
-        row.item->SetPlace({edge, top + theme::scaled(2), right - edge, bottom - theme::scaled(2)});
+    for (const Row& row : rows)
+        row.item->SetShown(false);
+    for (const Row* const row : WantedRows()) {
+        const int bottom = top + theme::scaled(row->height);
+        row->item->SetShown(true);
+        row->item->SetPlace({edge, top + theme::scaled(2), right - edge, bottom - theme::scaled(2)});
         top = bottom;
     }
 }

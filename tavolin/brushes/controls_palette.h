@@ -21,6 +21,9 @@ public:
     BrushControlsPalette();
     ~BrushControlsPalette() override;
 
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
+
     void ScrollTo(int step);
     struct Steps {
         int all, seen, first;
@@ -37,9 +40,11 @@ private:
         int height;
         int16_t section;
         uint16_t expression; // a row that only has a meaning while this one is the stroke's direction; 0: always
+        bool is_title;       // of its section
     };
 
     bool IsWanted(const Row& row) const;
+    std::vector<const Row*> WantedRows() const;
 
     std::vector<Row> rows;
     PaletteItem* scroll_bar;

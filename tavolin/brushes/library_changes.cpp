@@ -26,6 +26,7 @@ enum Question : int16_t {
     kReplaceBrush = 28,
     kDeleteBrush = 31,
     kRestoreAll = 85,
+    kBringBack = 545,
     kKeepAsDefault = 529,
 };
 enum Message : int16_t {
@@ -139,6 +140,24 @@ bool save_variant_as(const std::string& name, bool with_colours)
     if (is_there(own_file(brush, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, brush.variant))
         return false;
     return write_brush(brush, named_variant(brush.variant, with_colours));
+}
+
+std::optional<BrushName> save_lost_variant(const BrushName& brush, const BrushVariant& variant)
+{
+    const std::vector<std::string> categories = list_brush_categories(brush.library);
+    const bool has_category = std::ranges::find(categories, brush.category) != categories.end();
+    const BrushName place = {has_category ? brush.library : current_brush().library,
+                             has_category ? brush.category : current_brush().category, brush.variant};
+    if (place.variant.empty() || !painter_agrees(kBringBack, brush.variant, place.category))
+        return {};
+    std::error_code error;
+    fs::create_directories(category_folder(place.library, place.category, BrushRoot::User), error);
+    if (!write_variant_definition(variant, own_file(place, VariantFile::Definition)))
+        return {};
+    forget_variant_changes(place);
+    write_variant_previews(place, variant);
+    tell_brush_listeners();
+    return place;
 }
 
 bool current_variant_can_go()

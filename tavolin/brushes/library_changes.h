@@ -1,5 +1,9 @@
 #pragma once
 
+#include "bristlon/host/brush_variant.h"
+#include "tavolin/brushes/brush_folders.h"
+
+#include <optional>
 #include <string>
 
 // What a painter changes in the libraries on disk. All of it goes into the user's folder: shipped definitions stay.
@@ -7,6 +11,10 @@
 
 // The current brush, as it is now, under a name of its current category; it is the current one afterwards.
 bool save_variant_as(const std::string& name, bool with_colours);
+
+// A brush that is in no library any more, under the name that it had: in its old category, else in the one in use. Asks
+// first. Nothing: the painter refused, or it could not be written.
+std::optional<BrushName> save_lost_variant(const BrushName& brush, const BrushVariant& variant);
 
 // A shipped brush of the same name comes back. Shipped brushes themselves stay.
 bool current_variant_can_go();

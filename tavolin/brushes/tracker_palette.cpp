@@ -8,8 +8,8 @@
 #include "tavolin/brushes/variant_commands.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/list_menu.h"
+#include "tavolin/interface/number_scale.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -22,7 +22,7 @@ namespace
 
 constexpr int16_t tracker_object = 489;
 constexpr char list_name[] = "main", source_name[] = "brush-tracker-source";
-constexpr int margin = 8, height = 132, menu_size = 22, lock_size = 14, inset = 3;
+constexpr int margin = 8, height = 132, least_height = 70, lock_size = 14, inset = 3;
 
 std::wstring tracker_text(const wchar_t* key)
 {
@@ -95,36 +95,38 @@ RECT shrunk(const RECT& place, int by)
     return {place.left + by, place.top + by, place.right - by, place.bottom - by};
 }
 
-void draw_picture(Graphics& graphics, const NativeBitmap* picture, const RECT& place)
+void draw_picture(Graphics& graphics, BLTrackerItem& item, const RECT& place)
 {
-    if (picture)
-        graphics.DrawBitmap(
-            *picture,
-            {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
-            {0, 0, float(picture->Width()), float(picture->Height())});
+    const BrushImage& image = item.Picture(place.right - place.left, place.bottom - place.top);
+    std::vector<uint32_t> pixels = image.pixels;
+    for (uint32_t& pixel : pixels)
+        pixel |= 0xFF000000;
+    if (!pixels.empty())
+        graphics.CopyPixels(place.left, place.top, image.width, image.height, pixels.data(), image.width);
+}
+
+// Pictures alone do not tell sizes that are too large for them.
+std::wstring label_of(const BLTrackerItem& item)
+{
+    return utf8_to_w(item.label) + L"  " + number_text(2 * item.variant.radius, NumberForm::Number) + L"  " +
+           number_text(item.variant.opacity, NumberForm::Percent);
 }
 
 void draw_item(Graphics& graphics, BLTrackerItem& item, const RECT& cell, bool is_selected)
 {
     if (is_selected)
         graphics.FillRect(cell, theme::accent);
-    RECT inside = shrunk(cell, theme::scaled(inset));
+    const RECT inside = shrunk(cell, theme::scaled(inset));
     if (tracker_view_mode() == TrackerView::Strokes) {
-        const BrushImage& stroke = item.Picture();
-        NativeBitmap picture(stroke.width, stroke.height);
-        std::ranges::transform(stroke.pixels, picture.Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
-        const int width = (inside.bottom - inside.top) * stroke.width / std::max(stroke.height, 1);
-        inside.right = std::min(inside.right, inside.left + width);
-        draw_picture(graphics, &picture, inside);
+        draw_picture(graphics, item, inside);
     } else {
         const int side = inside.bottom - inside.top;
-        const auto picture = brush_picture(variant_preview(item.brush, VariantFile::DabPreview));
-        draw_picture(graphics, picture.get(), {inside.left, inside.top, inside.left + side, inside.bottom});
+        draw_picture(graphics, item, {inside.left, inside.top, inside.left + side, inside.bottom});
         if (tracker_view_mode() == TrackerView::List) {
             const int left = inside.left + side + theme::scaled(margin);
             graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
             graphics.DrawString(
-                utf8_to_w(item.label),
+                label_of(item),
                 {float(left), float(cell.top), float(inside.right - left), float(cell.bottom - cell.top)},
                 is_selected ? theme::accent_text : theme::text, {Align::Near, Align::Centre, false, true, false});
         }
@@ -179,6 +181,11 @@ public:
     }
 
     std::wstring HelpText() const override { return tracker_text(L"List"); }
+    std::wstring HelpTextAt(Point point, const RECT& place) const override
+    {
+        const BLTrackerItem* const item = tracker().Item(Grid(place).ItemAt(point));
+        return item ? label_of(*item) : HelpText();
+    }
 };
 
 class TrackerScrollBar : public ScrollBarItem
@@ -206,8 +213,7 @@ private:
 
 TrackerPalette::TrackerPalette()
     : list(Add(std::make_unique<PanelItem>(tracker_object, std::make_unique<TrackerList>()))),
-      scroll_bar(Add(std::make_unique<TrackerScrollBar>(*list))),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(tracker_text(L"Menu"))))
+      scroll_bar(Add(std::make_unique<TrackerScrollBar>(*list)))
 {
     tracker(); // made when it is first asked for
     if (DataBinding::IDataSource* const changes = DataBinding::find_source<int32_t>(source_name))
@@ -216,9 +222,14 @@ TrackerPalette::TrackerPalette()
 
 TrackerPalette::~TrackerPalette() = default;
 
-int TrackerPalette::Height()
+int TrackerPalette::HeightFor(int) const
 {
     return theme::scaled(height);
+}
+
+int TrackerPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle TrackerPalette::Menu() const
@@ -229,11 +240,10 @@ MenuHandle TrackerPalette::Menu() const
 
 void TrackerPalette::Layout(int width, int all)
 {
-    const int edge = theme::scaled(margin), menu = theme::scaled(menu_size);
-    const int bar = theme::scaled(theme::scroll_bar_width), right = width - edge - menu;
+    const int edge = theme::scaled(margin), right = width - edge;
+    const int bar = theme::scaled(theme::scroll_bar_width);
     list->SetPlace({edge, edge, right - bar, all - edge});
     scroll_bar->SetPlace({right - bar, edge, right, all - edge});
-    menu_button->SetPlace({right, edge, right + menu, edge + menu});
 }
 
 void TrackerPalette::OnDataChanged(DataBinding::IDataSource*)

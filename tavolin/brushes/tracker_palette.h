@@ -10,7 +10,8 @@ public:
     TrackerPalette();
     ~TrackerPalette() override;
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -21,7 +22,6 @@ private:
 
     PaletteItem* list;
     PaletteItem* scroll_bar;
-    PaletteItem* menu_button;
 };
 
 // --- The palette's menu

@@ -249,7 +249,7 @@ AutoPaintingPalette::AutoPaintingPalette()
     refresh_auto_painting_controls();
 }
 
-int AutoPaintingPalette::Height() const
+int AutoPaintingPalette::HeightFor(int) const
 {
     return height_of_rows(rows);
 }

@@ -9,7 +9,7 @@ class AutoPaintingPalette : public PaletteWindow
 public:
     AutoPaintingPalette();
 
-    int Height() const;
+    int HeightFor(int width) const override;
 
 protected:
     void Layout(int width, int height) override;

@@ -201,7 +201,7 @@ UnderpaintingPalette::UnderpaintingPalette()
     refresh_underpainting_controls();
 }
 
-int UnderpaintingPalette::Height() const
+int UnderpaintingPalette::HeightFor(int) const
 {
     return height_of_rows(rows);
 }

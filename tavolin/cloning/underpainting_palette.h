@@ -11,7 +11,7 @@ class UnderpaintingPalette : public PaletteWindow
 public:
     UnderpaintingPalette();
 
-    int Height() const;
+    int HeightFor(int width) const override;
 
 protected:
     void Layout(int width, int height) override;

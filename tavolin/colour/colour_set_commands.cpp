@@ -16,6 +16,7 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
@@ -403,3 +404,37 @@ void toggle_color_set_lock()
     color_set().locked = !color_set().locked;
     SetObjectsState(color_set_lock, color_set().locked, true);
 }
+
+// --- What layouts set
+
+namespace
+{
+
+template <bool (*is_on)(), void (*toggle)()>
+void set_switch(const palette_obj& sender)
+{
+    if (sender.GetState() != is_on())
+        toggle();
+}
+
+bool set_is_locked()
+{
+    return color_set().locked;
+}
+bool grid_is_on()
+{
+    return color_set().GridShown();
+}
+bool names_are_on()
+{
+    return color_set().NamesShown();
+}
+
+const ValueCommands values = {
+    {359, holds_short, [](const palette_obj& sender) { sort_color_set(ColourOrder(sender.GetShortValue())); }},
+    {529, holds_state, set_switch<set_is_locked, toggle_color_set_lock>},
+    {537, holds_state, set_switch<grid_is_on, toggle_color_set_grid>},
+    {538, holds_state, set_switch<names_are_on, toggle_color_set_names>},
+};
+
+} // namespace

@@ -8,7 +8,6 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -19,7 +18,7 @@ namespace
 {
 
 constexpr int16_t color_set_list = 112, color_set_lock = 118;
-constexpr int button_size = 28, usual_height = 210, name_row = 20, name_square = 32;
+constexpr int button_size = 28, usual_height = 210, least_height = 120, name_row = 20, name_square = 32;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -200,12 +199,16 @@ ColourSetPalette::ColourSetPalette()
     buttons.push_back(Add(
         std::make_unique<ButtonItem>("Magnifier", palette_text(L"Find"), [](const EventRecord&) { find_color(); })));
     buttons.push_back(Add(std::make_unique<LockButton>()));
-    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
 }
 
-int ColourSetPalette::Height()
+int ColourSetPalette::HeightFor(int) const
 {
     return theme::scaled(usual_height);
+}
+
+int ColourSetPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle ColourSetPalette::Menu() const
@@ -216,5 +219,5 @@ MenuHandle ColourSetPalette::Menu() const
 
 void ColourSetPalette::Layout(int width, int height)
 {
-    arrange_list_palette({list, scroll_bar, buttons, menu_button}, button_size, width, height);
+    arrange_list_palette({list, scroll_bar, buttons}, button_size, width, height);
 }

@@ -10,7 +10,8 @@ class ColourSetPalette : public PaletteWindow
 public:
     ColourSetPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -20,5 +21,4 @@ private:
     PaletteItem* list;
     PaletteItem* scroll_bar;
     std::vector<PaletteItem*> buttons;
-    PaletteItem* menu_button;
 };

@@ -59,6 +59,26 @@ void ColourSlider::Draw(Graphics& graphics)
     draw_slider(graphics, Track(), state);
 }
 
+void ColourSlider::SetLevel(int level) const
+{
+    const uint32_t word = (Word() & ~(0xFFu << Shift())) | uint32_t(level) << Shift();
+    shows_hue() ? set_selected_color_hls(word) : set_selected_color_rgb(word);
+}
+
+Fixed ColourSlider::GetFixedValue() const
+{
+    return Fixed(Word() >> Shift() & 0xFF) << 16;
+}
+
+bool ColourSlider::Take(const palette_obj& sender)
+{
+    if (!sender.HasFixedValue())
+        return false;
+    const ColourTracking tracking;
+    SetLevel(std::clamp((sender.GetFixedValue() + 0x8000) >> 16, 0, 255));
+    return true;
+}
+
 void ColourSlider::Click(const EventRecord& event)
 {
     const RECT track = Track();
@@ -73,9 +93,7 @@ void ColourSlider::Click(const EventRecord& event)
     pressed = true;
     do {
         const float position = std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f);
-        const uint32_t level = uint32_t(std::lround(position * 255));
-        const uint32_t word = (Word() & ~(0xFFu << Shift())) | level << Shift();
-        shows_hue() ? set_selected_color_hls(word) : set_selected_color_rgb(word);
+        SetLevel(int(std::lround(position * 255)));
     } while (follow_mouse(mouse));
     pressed = false;
     Redraw(true);

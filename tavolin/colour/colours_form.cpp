@@ -1,7 +1,9 @@
 #include "tavolin/colour/colours_form.h"
 
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/palettes/palettes.h"
+#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/palettes.h"
 
 namespace
 {
@@ -22,6 +24,7 @@ void set_colours_form(ColoursForm form)
 {
     settings().form.SetValue(int16_t(form));
     arrange_palette_windows();
+    set_ui_state(kColourInfoShown, color_info_is_shown());
 }
 
 } // namespace
@@ -45,6 +48,18 @@ void toggle_color_wheel()
 void toggle_color_info()
 {
     set_colours_form(colours_form() == ColoursForm::Whole ? ColoursForm::WithoutNumbers : ColoursForm::Whole);
+}
+
+bool color_info_is_shown()
+{
+    return is_palette_shown(PaletteId::Colors) && colours_form() != ColoursForm::WithoutNumbers;
+}
+
+void switch_color_info()
+{
+    const bool show = !color_info_is_shown();
+    show_palette(PaletteId::Colors, true);
+    set_colours_form(show ? ColoursForm::Whole : ColoursForm::WithoutNumbers);
 }
 
 void toggle_wheel_tooltips()

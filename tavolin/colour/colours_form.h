@@ -14,3 +14,7 @@ void toggle_color_info();
 void toggle_wheel_tooltips();
 void standard_colors_command();
 void small_colors_command();
+
+// The numbers as a palette of their own, which they are not: their half comes with the whole palette.
+bool color_info_is_shown();
+void switch_color_info();

@@ -14,7 +14,6 @@
 #include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -34,7 +33,7 @@ enum ColourObject : int16_t {
 };
 
 constexpr int margin = 10, gap = 6, swatch_width = 46, row_height = 36, swap_size = 28;
-constexpr int corner_size = 28, menu_size = 22, slider_height = 18;
+constexpr int corner_size = 28, slider_height = 18;
 
 std::wstring colour_text(const wchar_t* key)
 {
@@ -94,6 +93,12 @@ public:
     }
 
     std::wstring HelpText() const override { return colour_text(is_main ? L"Main Color" : L"Additional Color"); }
+
+    bool Take(const palette_obj&) override
+    {
+        select_main_color(is_main);
+        return true;
+    }
 
 private:
     // Without disturbing the numbers that painting uses.
@@ -163,10 +168,9 @@ ColoursPalette::ColoursPalette()
     readout = Add(std::make_unique<Readout>());
     for (int i = 0; i < 3; ++i)
         sliders[i] = Add(std::make_unique<ColourSlider>(i));
-    menu_button = Add(std::make_unique<PaletteMenuButton>(colour_text(L"Menu")));
 }
 
-int ColoursPalette::HeightFor(int width)
+int ColoursPalette::HeightFor(int width) const
 {
     switch (colours_form()) {
     case ColoursForm::WithoutNumbers:
@@ -205,16 +209,15 @@ void ColoursPalette::Layout(int width, int)
 void ColoursPalette::LayoutCorners(const RECT& wheel_place)
 {
     const auto& [left, top, right, bottom] = wheel_place;
-    const int size = theme::scaled(corner_size), menu = theme::scaled(menu_size);
+    const int size = theme::scaled(corner_size);
     main_swatch->SetPlace({left, bottom - size, left + size, bottom});
     additional_swatch->SetPlace({right - size, bottom - size, right, bottom});
     swap_button->SetPlace({left, top, left + size, top + size});
-    menu_button->SetPlace({right - menu, top, right, top + menu});
 }
 
 void ColoursPalette::LayoutRow(int top, int width)
 {
-    const int edge = theme::scaled(margin), between = theme::scaled(gap), menu = theme::scaled(menu_size);
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int bottom = top + theme::scaled(row_height);
     const int swatch = theme::scaled(swatch_width), button = theme::scaled(swap_size);
     int left = edge;
@@ -224,14 +227,7 @@ void ColoursPalette::LayoutRow(int top, int width)
     left += swatch + between;
     swap_button->SetPlace({left, top + (bottom - top - button) / 2, left + button, top + (bottom - top + button) / 2});
     left += button + 2 * between;
-    int right = width - edge;
-    if (wheel->IsShown()) {
-        menu_button->SetPlace({right - menu, edge, right, edge + menu}); // beside the ring
-    } else {
-        menu_button->SetPlace({right - menu, top, right, top + menu});
-        right -= menu + between;
-    }
-    readout->SetPlace({left, top, right, bottom});
+    readout->SetPlace({left, top, width - edge, bottom});
 }
 
 void ColoursPalette::LayoutSliders(int top, int width)

@@ -8,7 +8,7 @@ class ColoursPalette : public PaletteWindow
 public:
     ColoursPalette();
 
-    static int HeightFor(int width);
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -25,5 +25,4 @@ private:
     PaletteItem* swap_button;
     PaletteItem* readout;
     PaletteItem* sliders[3];
-    PaletteItem* menu_button;
 };

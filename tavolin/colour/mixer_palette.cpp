@@ -11,7 +11,6 @@
 #include "tavolin/colour/mixer_panel.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/interface/button_item.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -29,7 +28,7 @@ enum MixerObject : int16_t {
     kColours = 480,
 };
 
-constexpr int margin = 10, gap = 6, button_size = 26, menu_size = 22, slider_height = 34, usual_height = 290;
+constexpr int margin = 10, gap = 6, button_size = 26, slider_height = 34, usual_height = 290, least_height = 180;
 
 std::wstring mixer_text(const wchar_t* key)
 {
@@ -111,20 +110,9 @@ public:
     BrushSizeSlider() : SliderItem(mixer_text(L"Size"), kBrushSize) {}
 
 protected:
-    float Position() const override
-    {
-        return (CColorMixerPad::Instance().BrushSize() - least_mixer_brush) /
-               (greatest_mixer_brush - least_mixer_brush);
-    }
-    std::wstring ValueText() const override
-    {
-        return std::to_wstring(std::lround(CColorMixerPad::Instance().BrushSize()));
-    }
-    void MoveTo(float position) override
-    {
-        CColorMixerPad::Instance().SetBrushSize(
-            std::round(least_mixer_brush + position * (greatest_mixer_brush - least_mixer_brush)));
-    }
+    NumberScale Scale() const override { return {least_mixer_brush, greatest_mixer_brush, NumberForm::Whole}; }
+    float Number() const override { return CColorMixerPad::Instance().BrushSize(); }
+    void Change(float number) override { CColorMixerPad::Instance().SetBrushSize(number); }
     void Finish() override { record_mixer_brush_size(); }
 };
 
@@ -144,7 +132,6 @@ public:
 MixerPalette::MixerPalette()
 {
     colours = Add(std::make_unique<ColourRow>());
-    menu_button = Add(std::make_unique<PaletteMenuButton>(mixer_text(L"Menu")));
     pad = Add(std::make_unique<PanelItem>(kPad, std::make_unique<CColorMixerBuddy>()));
     const auto add_tool = [this](const char* icon, const wchar_t* help, MixerTool tool) {
         tools.push_back(Add(std::make_unique<ToolButton>(icon, help, tool)));
@@ -161,9 +148,14 @@ MixerPalette::MixerPalette()
     brush_size = Add(std::make_unique<BrushSizeSlider>());
 }
 
-int MixerPalette::Height()
+int MixerPalette::HeightFor(int) const
 {
     return theme::scaled(usual_height);
+}
+
+int MixerPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle MixerPalette::Menu() const
@@ -175,13 +167,11 @@ MenuHandle MixerPalette::Menu() const
 void MixerPalette::Layout(int width, int height)
 {
     const int edge = theme::scaled(margin), between = theme::scaled(gap), right = width - edge;
-    const int menu = theme::scaled(menu_size), button = theme::scaled(button_size);
-    const int square = theme::scaled(MixerRow::square), row = edge + (menu - square) / 2;
-    colours->SetPlace({edge, row, right - menu - between, row + square});
-    menu_button->SetPlace({right - menu, edge, right, edge + menu});
+    const int square = theme::scaled(MixerRow::square), button = theme::scaled(button_size);
+    colours->SetPlace({edge, edge, right, edge + square});
 
     const int slider_top = height - edge - theme::scaled(slider_height), tools_top = slider_top - between - button;
-    const int pad_top = edge + menu + between;
+    const int pad_top = edge + square + between;
     pad->SetPlace({edge, pad_top, right, std::max(pad_top, tools_top - between)});
     int left = edge;
     for (PaletteItem* const tool : tools) {

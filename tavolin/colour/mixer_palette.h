@@ -10,7 +10,8 @@ class MixerPalette : public PaletteWindow
 public:
     MixerPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -18,7 +19,6 @@ protected:
 
 private:
     PaletteItem* colours;
-    PaletteItem* menu_button;
     PaletteItem* pad;
     std::vector<PaletteItem*> tools;
     PaletteItem* dirty_brush;

@@ -1,11 +1,14 @@
 #include "tavolin/commands/document_menus.h"
 
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/materials/current_pattern.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -67,6 +70,30 @@ DocumentLists& document_lists()
     return lists;
 }
 
+// In front of the documents that can be cloned from.
+void offer_current_pattern()
+{
+    constexpr int16_t pattern_item = 1;
+    DocumentList& sources = document_lists().clone_sources;
+    const MenuHandle menu = find_menu_item(sources.menu_key).menu;
+    if (!menu)
+        return;
+    if (sources.own_items < 0)
+        append_menu_text(menu, StringTable::Instance().Lookup(L"Clone Source", L"Current Pattern"));
+    const picture* const pattern = get_current_pattern();
+    (pattern ? EnableItem : DisableItem)(menu, pattern_item);
+    CheckItem(menu, pattern_item, pattern && clone_points().clone_source == pattern);
+}
+
+bool choose_pattern_item(int16_t menu_id, int16_t item)
+{
+    picture* const pattern = get_current_pattern();
+    if (menu_id != find_menu_item(document_lists().clone_sources.menu_key).id || item != 1 || !pattern)
+        return false;
+    make_clone_source(*pattern);
+    return true;
+}
+
 } // namespace
 
 const recent_document* recent_document_of_menu_item(int item)
@@ -90,6 +117,7 @@ void build_recent_documents_menu()
 void rebuild_window_menu()
 {
     document_lists().windows.Rebuild(current_document());
+    offer_current_pattern();
     document_lists().clone_sources.Rebuild(static_cast<const canvas*>(clone_points().clone_source));
 }
 
@@ -99,6 +127,8 @@ bool choose_document_item(int16_t menu_id, int16_t item)
         set_current_picture(document);
         return true;
     }
+    if (choose_pattern_item(menu_id, item))
+        return true;
     if (canvas* source = document_lists().clone_sources.At(menu_id, item)) {
         choose_clone_source(*source);
         rebuild_window_menu();

@@ -13,6 +13,7 @@
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/document_templates.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/plugins/host/plugin_commands.h"
 
@@ -37,9 +38,10 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
         return;
     if (const CommandItem* command = get_menu_item_command(GetMenuHandle(menu_id), item))
         ExecuteCommandByKey(command->guid, {true, menu_id, item, command, modifiers, {}});
-    else if (!choose_document_item(menu_id, item) && !choose_palette_layout(menu_id, item) &&
-             !choose_workspace_item(menu_id, item) && !choose_stroke_item(menu_id, item) &&
-             !choose_template_item(menu_id, item) && !choose_plugin_item(menu_id, item))
+    else if (!custom_palette_menu_hit(menu_id, item) && !choose_document_item(menu_id, item) &&
+             !choose_palette_layout(menu_id, item) && !choose_workspace_item(menu_id, item) &&
+             !choose_stroke_item(menu_id, item) && !choose_template_item(menu_id, item) &&
+             !choose_plugin_item(menu_id, item))
         run_named_command(registered_command(menu_id, item), modifiers);
 }
 

@@ -273,16 +273,3 @@ void new_document_command()
     current_document()->follow_last_format = true;
     record_new_document();
 }
-
-void ensure_open_document()
-{
-    if (!open_documents().empty()) {
-        set_current_picture(open_documents().back());
-        return;
-    }
-    new_document_settings pad;
-    pad.width = pad_width - scroll_bar_size;
-    pad.height = pad_height - scroll_bar_size;
-    pad.width_unit = pad.height_unit = 1;
-    make_document(pad, white_paper);
-}

@@ -20,6 +20,3 @@ struct new_document_settings {
 new_document_settings& last_new_document();
 
 void new_document_command();
-
-// Something to paint on: an open document becomes current, or a small one is made.
-void ensure_open_document();

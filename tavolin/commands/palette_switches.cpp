@@ -4,7 +4,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/framework/data/palette_visibility.h"
 
-void switch_palette(ClassicPalette palette)
+void switch_palette(PaletteId palette)
 {
     show_palette(palette, !is_palette_shown(palette));
 }

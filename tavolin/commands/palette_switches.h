@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/palettes/palettes.h"
+#include "tavolin/upcalls/palettes.h"
 
 // Shows a hidden palette, hides a shown one.
-void switch_palette(ClassicPalette palette);
+void switch_palette(PaletteId palette);
 void switch_all_palettes();

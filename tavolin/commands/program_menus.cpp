@@ -6,6 +6,7 @@
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/menu_pick.h"
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/document_templates.h"
@@ -71,7 +72,9 @@ void update_menu_items(MenuHandle menu)
             continue;
         }
         set_menu_item_shortcut(menu, item, get_item_shortcut(*command));
-        if (const CommandTableRow* row = find_command(command->guid))
+        if (menu_command_is_picked())
+            EnableItem(menu, item);
+        else if (const CommandTableRow* row = find_command(command->guid))
             show_state(menu, item, row->State());
     }
 }

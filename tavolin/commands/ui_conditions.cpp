@@ -30,7 +30,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/palettes/info_palette.h"
-#include "tavolin/palettes/palettes.h"
+#include "tavolin/palettes/palette_table.h"
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection.h"
@@ -346,6 +346,14 @@ Answered ask_brush(int16_t condition)
     }
 }
 
+Answered ask_palettes(int16_t condition)
+{
+    for (const PaletteDescription& palette : palette_table())
+        if (palette.ui_state == condition)
+            return is_palette_shown(palette.id);
+    return {};
+}
+
 Answered ask_program(int16_t condition)
 {
     switch (condition) {
@@ -358,59 +366,32 @@ Answered ask_program(int16_t condition)
     case 14:
     case 15:
         return No;
-    case kToolboxShown:
-        return is_palette_shown(ClassicPalette::Toolbox);
-    case kBrushSelectorShown:
-        return is_palette_shown(ClassicPalette::BrushSelector);
-    case kColoursPaletteShown:
-        return is_palette_shown(ClassicPalette::Colors);
-    case kLayersPaletteShown:
-        return is_palette_shown(ClassicPalette::Layers);
-    case kPapersPaletteShown:
-        return is_palette_shown(ClassicPalette::Papers);
-    case kGradientsPaletteShown:
-        return is_palette_shown(ClassicPalette::Gradients);
-    case kPatternsPaletteShown:
-        return is_palette_shown(ClassicPalette::Patterns);
-    case kWeavesPaletteShown:
-        return is_palette_shown(ClassicPalette::Weaves);
-    case kColourSetPaletteShown:
     case kColourSetShown:
-        return is_palette_shown(ClassicPalette::ColourSet);
+        return is_palette_shown(PaletteId::ColourSet);
     case kColourSetLocked:
         return color_set().locked;
     case kColourSetGrid:
         return color_set().GridShown();
     case kColourSetNames:
         return color_set().NamesShown();
-    case kMixerPaletteShown:
-        return is_palette_shown(ClassicPalette::Mixer);
-    case kChannelsPaletteShown:
-        return is_palette_shown(ClassicPalette::Channels);
-    case kImagesPaletteShown:
-        return is_palette_shown(ClassicPalette::Images);
-    case kSelectionsPaletteShown:
-        return is_palette_shown(ClassicPalette::Selections);
     case kWeaveLoaded:
         return weave_is_loaded();
-    case kInfoPaletteShown:
-        return is_palette_shown(ClassicPalette::Info);
     case kInfoActualValues:
     case kInfoPercentages:
     case kInfoHexadecimal:
         return int16_t(info_rgb_mode()) == condition - kInfoActualValues;
     case kInfoShowsCanvas:
-        return Yes;
+        return info_preview_mode() == InfoPreview::Canvas;
     case kInfoShowsPage:
-        return No;
-    case kTrackerPaletteShown:
-        return is_palette_shown(ClassicPalette::Tracker);
+        return info_preview_mode() == InfoPreview::Page;
     case kPalettesShown:
         return !palettes_are_hidden();
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
     case kCanPaste:
         return get_clipboard_contents().item || (!feature_enabled("Drafton-UI") && scrap_has_text());
+    case kColourInfoShown:
+        return color_info_is_shown();
     case kStandardColours:
         return colours_form() != ColoursForm::WithoutNumbers;
     case kCompactColours:
@@ -490,6 +471,8 @@ int16_t answer(int16_t condition)
     if (std::ranges::find(brush_control_sections(), condition, &ControlSection::number) !=
         brush_control_sections().end())
         return is_brush_section_shown(condition);
+    if (const Answered known = ask_palettes(condition))
+        return *known;
     if (const Answered known = ask_program(condition))
         return *known;
     if (const Answered known = ask_brush(condition))

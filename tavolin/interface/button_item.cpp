@@ -61,3 +61,13 @@ void ButtonItem::Click(const EventRecord& event)
     if (inside)
         Perform(event);
 }
+
+// A switch that is right already stays.
+bool ButtonItem::Take(const palette_obj& sender)
+{
+    if (!IsEnabled())
+        return false;
+    if (!sender.HasStateValue() || sender.GetState() != on)
+        Perform({});
+    return true;
+}

@@ -22,6 +22,7 @@ public:
     bool HasStateValue() const override { return true; }
     bool GetState() const override { return on; }
     void SetState(bool state) override { on = state; }
+    bool Take(const palette_obj& sender) override;
 
 protected:
     void SetLook(const char* new_icon, std::wstring new_help);

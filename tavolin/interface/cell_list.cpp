@@ -1,20 +1,24 @@
+#include "platform/drawing/control_parts.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/screen.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/interface/drag_picture.h"
 #include "tavolin/interface/drop_down_list.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cwctype>
+#include <optional>
 #include <utility>
 
 namespace
 {
 
 constexpr int picture_row = 34, text_row = 23, margin = 4, gap = 8, shadow_size = 8;
+constexpr int arrow_width = 18;    // at the sides, where more columns wait
 constexpr int picture_columns = 5; // where nothing but pictures is shown
 constexpr int nothing = -1;
 
@@ -28,7 +32,8 @@ int width_of(const std::shared_ptr<const NativeBitmap>& picture)
     return picture ? scaled(picture->Width()) : 0;
 }
 
-// The open list. It has as many columns as the screen's height asks for.
+// The open list. It has as many columns as the screen's height asks for; where they are wider than the screen, it shows
+// those around the highlighted cell.
 class CellList
 {
 public:
@@ -48,10 +53,10 @@ public:
     int CellAt(POINT point) const
     {
         const RECT& bounds = window.Bounds();
-        const int x = point.x - bounds.left - scaled(margin), y = point.y - bounds.top - scaled(margin);
-        if (x < 0 || y < 0 || x >= columns * column_width || y >= rows * cell_height)
+        const int x = point.x - bounds.left - Side(), y = point.y - bounds.top - scaled(margin);
+        if (x < 0 || y < 0 || x >= seen_columns * column_width || y >= rows * cell_height)
             return nothing;
-        const int cell = x / column_width * rows + y / cell_height;
+        const int cell = (first_column + x / column_width) * rows + y / cell_height;
         return cell < int(cells.size()) ? cell : nothing;
     }
 
@@ -60,7 +65,21 @@ public:
         if (cell == highlighted)
             return;
         highlighted = cell;
+        ShowHighlighted();
         Draw();
+    }
+
+    // Columns wait behind a side: a pointer that rests there brings them, one at a time.
+    bool MoveOnAt(POINT point)
+    {
+        if (!IsCutOff() || !Contains(point))
+            return false;
+        const int x = point.x - window.Bounds().left, width = window.Bounds().right - window.Bounds().left;
+        const int before = first_column, by = x < Side() ? -1 : x >= width - Side() ? 1 : 0;
+        first_column = std::clamp(first_column + by, 0, columns - seen_columns);
+        if (first_column != before)
+            Draw();
+        return first_column != before;
     }
 
     void MoveHighlight(int by)
@@ -82,6 +101,7 @@ public:
     }
 
     int Rows() const { return rows; }
+    bool IsCutOff() const { return seen_columns < columns; }
 
 private:
     void Measure()
@@ -98,7 +118,8 @@ private:
         column_width = picture_width + text + gaps * scaled(gap) + (sample_width ? sample_width + scaled(gap) : 0);
     }
 
-    int Width() const { return columns * column_width + 2 * scaled(margin); }
+    int Side() const { return scaled(IsCutOff() ? arrow_width : margin); }
+    int Width() const { return seen_columns * column_width + 2 * Side(); }
     int Height() const { return rows * cell_height + 2 * scaled(margin); }
 
     void ArrangeWithin(int height)
@@ -107,7 +128,13 @@ private:
         const int most_rows = std::max(1, (height - 2 * scaled(margin) - scaled(shadow_size)) / cell_height);
         columns = std::max((count + most_rows - 1) / most_rows, only_pictures ? std::min(count, picture_columns) : 1);
         rows = (count + columns - 1) / columns;
-        columns = (count + rows - 1) / rows;
+        seen_columns = columns = (count + rows - 1) / rows;
+    }
+
+    void ShowHighlighted()
+    {
+        const int column = std::max(highlighted, 0) / rows;
+        first_column = std::clamp(first_column, column - seen_columns + 1, column);
     }
 
     // Below or above the anchor. What is too wide there stands beside it, as high as the screen.
@@ -123,6 +150,11 @@ private:
         if (Width() > screen.cx && sample_width) {
             column_width -= sample_width + scaled(gap);
             sample_width = 0;
+        }
+        if (Width() > screen.cx) {
+            seen_columns = std::clamp((int(screen.cx) - 2 * scaled(arrow_width)) / column_width, 1, columns);
+            first_column = std::max(highlighted, 0) / rows - seen_columns / 2;
+            first_column = std::clamp(first_column, 0, columns - seen_columns);
         }
         int left = anchor.left, top = Height() <= below || below >= above ? anchor.bottom : anchor.top - Height();
         if (beside) {
@@ -144,15 +176,20 @@ private:
         graphics.FillRect(all, theme::field);
         graphics.FrameRect(all, theme::border);
         graphics.SetFont(Font());
-        for (int cell = 0; cell < int(cells.size()); ++cell)
+        const int end = std::min(int(cells.size()), (first_column + seen_columns) * rows);
+        for (int cell = first_column * rows; cell < end; ++cell)
             DrawCell(graphics, cell);
+        if (first_column > 0)
+            draw_arrow(graphics, {0, 0, Side(), all.bottom}, Direction::Left, theme::text);
+        if (first_column + seen_columns < columns)
+            draw_arrow(graphics, {all.right - Side(), 0, all.right, all.bottom}, Direction::Right, theme::text);
         window.Changed(all);
     }
 
     void DrawCell(Graphics& graphics, int number) const
     {
         const CellInfo& cell = cells[size_t(number)];
-        const int left = scaled(margin) + number / rows * column_width;
+        const int left = Side() + (number / rows - first_column) * column_width;
         const int top = scaled(margin) + number % rows * cell_height;
         const RECT place = {left, top, left + column_width, top + cell_height};
         const bool chosen = number == highlighted;
@@ -180,6 +217,7 @@ private:
     const std::vector<CellInfo>& cells;
     int highlighted;
     int columns = 1, rows = 1;
+    int seen_columns = 1, first_column = 0;
     int cell_height = 0, column_width = 0, picture_width = 0, sample_width = 0;
     bool only_pictures = false;
     ScreenWindow window;
@@ -215,17 +253,18 @@ private:
 class CellChoice
 {
 public:
-    CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor)
-        : anchor(anchor), list(cells, current, anchor)
+    CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag)
+        : cells(cells), anchor(anchor), may_drag(may_drag), list(cells, current, anchor)
     {
     }
 
-    int Run()
+    CellAnswer Run()
     {
         while (!done && holder.Holds()) {
             MSG message;
             if (!PeekMessage(&message, nullptr, 0, 0, PM_REMOVE)) {
-                WaitMessage();
+                list.IsCutOff() ? WaitMessageFor(moment) : WaitMessage();
+                RestMouse();
             } else if (message.message == WM_QUIT) {
                 PostQuitMessage(int(message.wParam));
                 break;
@@ -237,10 +276,20 @@ public:
                 DispatchMessage(&message);
             }
         }
-        return chosen;
+        return answer;
     }
 
 private:
+    static constexpr uint32_t moment = 50, column_time = 250; // milliseconds
+
+    void RestMouse()
+    {
+        POINT mouse;
+        GetCursorPos(&mouse);
+        if (GetTickCount() - moved_on >= column_time && list.MoveOnAt(mouse))
+            moved_on = GetTickCount();
+    }
+
     void SeeMouse(const MSG& message)
     {
         const int cell = list.CellAt(message.pt);
@@ -248,17 +297,27 @@ private:
         case WM_MOUSEMOVE:
             if (cell != nothing)
                 list.Highlight(cell);
-            CloseWhenLeft(message.pt);
+            if (pressed == nothing)
+                CloseWhenLeft(message.pt);
+            Drag(message.pt);
             break;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
             opening = false;
             done = !list.Contains(message.pt);
+            pressed = may_drag ? cell : nothing;
             break;
         case WM_LBUTTONUP:
             if (std::exchange(opening, false) && contains(anchor, message.pt)) // also where the list covers its field
                 break;
+            if (picture && !list.Contains(message.pt)) {
+                answer = {pressed, true, message.pt};
+                done = true;
+                break;
+            }
+            picture.reset();
+            pressed = nothing;
             if (cell != nothing)
                 Choose(cell);
             else if (!contains(anchor, message.pt) && !list.Contains(message.pt))
@@ -278,6 +337,17 @@ private:
         const bool is_inside = list.Contains(pointer);
         done |= was_inside && !is_inside && !contains(anchor, pointer) && popup_option_on();
         was_inside |= is_inside;
+    }
+
+    // A cell that was pressed goes with the mouse.
+    void Drag(POINT mouse)
+    {
+        if (pressed == nothing)
+            return;
+        if (!picture && !list.Contains(mouse))
+            picture.emplace(cells[size_t(pressed)].picture, cells[size_t(pressed)].label);
+        if (picture)
+            picture->Follow(mouse);
     }
 
     void SeeKey(const MSG& message)
@@ -313,23 +383,26 @@ private:
 
     void Choose(int cell)
     {
-        chosen = cell;
+        answer.cell = cell;
         done = true;
     }
 
+    const std::vector<CellInfo>& cells;
     const RECT anchor;
+    const bool may_drag;
     const MouseHolder holder; // its window comes first: the list stands above all others
     CellList list;
-    int chosen = nothing;
-    bool opening = true; // the press that opened the list goes on
+    CellAnswer answer;
+    bool opening = true;   // the press that opened the list goes on
+    int pressed = nothing; // in the list, by a press of its own
+    std::optional<DragPicture> picture;
     bool was_inside = false, done = false;
+    uint32_t moved_on = 0;
 };
 
 } // namespace
 
-int choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor)
+CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag)
 {
-    if (cells.empty())
-        return nothing;
-    return CellChoice(cells, current, anchor).Run();
+    return cells.empty() ? CellAnswer() : CellChoice(cells, current, anchor, may_drag).Run();
 }

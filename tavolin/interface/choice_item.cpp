@@ -2,6 +2,8 @@
 
 #include "platform/drawing/theme.h"
 
+#include <algorithm>
+
 RECT ChoiceItem::PlaceOf(size_t choice) const
 {
     const RECT& place = Place();
@@ -48,4 +50,16 @@ void ChoiceItem::Click(const EventRecord& event)
         Redraw(true);
         return;
     }
+}
+
+bool ChoiceItem::Take(const palette_obj& sender)
+{
+    if (!IsEnabled() || (!sender.HasShortValue() && !sender.HasStateValue()))
+        return false;
+    const int16_t wanted = sender.HasShortValue() ? sender.GetShortValue() : int16_t(sender.GetState());
+    if (std::ranges::find(choices, wanted, &Choice::value) == choices.end())
+        return false;
+    source.write(wanted);
+    Redraw(false);
+    return true;
 }

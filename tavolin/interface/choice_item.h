@@ -29,6 +29,8 @@ public:
     bool HasShortValue() const override { return true; }
     int16_t GetShortValue() const override { return source.read(); }
     void SetShortValue(int16_t) override {} // it shows what its source tells
+    bool AsksForValue() const override { return true; }
+    bool Take(const palette_obj& sender) override;
 
 private:
     RECT PlaceOf(size_t choice) const;

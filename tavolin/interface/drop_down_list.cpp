@@ -2,6 +2,7 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/upcalls/custom_palettes.h"
 
 #include <algorithm>
 
@@ -64,10 +65,30 @@ void CDropDownListControl::Click(const EventRecord&)
                          corner.v + Place().bottom - Place().top};
     is_open = true;
     Redraw(true);
-    const int chosen =
-        choose_cell(seen_in(View(), cells), current == cells.end() ? -1 : int(current - cells.begin()), anchor);
+    const std::vector<CellInfo> seen = seen_in(View(), cells);
+    const int present_cell = current == cells.end() ? -1 : int(current - cells.begin());
+    const bool can_leave = !cells.empty() && MakeCommand(cells.front());
+    const CellAnswer answer = choose_cell(seen, present_cell, anchor, can_leave);
     is_open = false;
     Redraw(true);
-    if (chosen >= 0 && (ActsAgain() || cells.begin() + chosen != current))
-        SelectionChanged(cells[size_t(chosen)]);
+    if (answer.cell < 0)
+        return;
+    const CellInfo& cell = cells[size_t(answer.cell)];
+    if (answer.dragged)
+        drop_palette_command(MakeCommand(cell), cell.picture, {int16_t(answer.where.y), int16_t(answer.where.x)});
+    else if (ActsAgain() || answer.cell != present_cell)
+        SelectionChanged(cell);
+}
+
+bool CDropDownListControl::Take(const palette_obj& sender)
+{
+    if (!IsEnabled() || !sender.HasShortValue())
+        return false;
+    const std::vector<CellInfo> cells = Cells();
+    const int cell = sender.GetShortValue();
+    if (cell < 0 || cell >= int(cells.size()))
+        return false;
+    SelectionChanged(cells[size_t(cell)]);
+    Redraw(false);
+    return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/interface/palette_command.h"
 #include "tavolin/interface/palette_item.h"
 
 #include <memory>
@@ -24,6 +25,7 @@ public:
 
     void Draw(Graphics& graphics) override;
     void Click(const EventRecord& event) override;
+    bool Take(const palette_obj& sender) override; // the place in the list, from 0
 
 protected:
     virtual CellInfo CurrentCell() const = 0;
@@ -32,9 +34,17 @@ protected:
     virtual CellView View() const { return CellView::Everything; }
     virtual bool ActsAgain() const { return false; } // choosing what is chosen already means something
 
+    // What a cell does as a button of a custom palette, when it is dragged out of the list; null: it stays there.
+    virtual PaletteCommand MakeCommand(const CellInfo& /*cell*/) const { return nullptr; }
+
 private:
     bool is_open = false;
 };
 
-// Shows a list below (else above) a place on the screen, until something is chosen or it is left: its index, or -1.
-int choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor);
+// Shows a list below (else above) a place on the screen, until something is chosen or it is left.
+struct CellAnswer {
+    int cell = -1;        // none
+    bool dragged = false; // out of the list, and let go there:
+    POINT where = {0, 0};
+};
+CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag);

@@ -4,12 +4,11 @@
 
 #include <span>
 
-// Palettes that are a list with a row of buttons below it; the one for the palette's menu stands at the right.
+// Palettes that are a list, perhaps with a row of buttons below it.
 struct ListPaletteItems {
     PaletteItem* list;
     PaletteItem* scroll_bar;
     std::span<PaletteItem* const> buttons;
-    PaletteItem* menu_button;
 };
 
 // In a palette of that size. `button_size` is unscaled.

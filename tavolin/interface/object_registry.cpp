@@ -25,6 +25,13 @@ struct Entry {
     std::optional<bool> shown;
     std::string text; // as a Pascal text; empty: none was set
 
+    bool WasTold() const { return value || shortValue || state || longValue || !text.empty(); }
+    const palette_obj* Asker() const
+    {
+        const auto found = std::ranges::find_if(objects, [](const palette_obj* one) { return one->AsksForValue(); });
+        return found == objects.end() ? nullptr : *found;
+    }
+
     void Bring(palette_obj* object) const
     {
         if (value)
@@ -49,6 +56,30 @@ std::map<int16_t, Entry>& entries()
 {
     static auto* const entries = new std::map<int16_t, Entry>;
     return *entries;
+}
+
+// A switch may stand for a choice of two, and the other way round.
+void pass_on(const palette_obj& from, palette_obj& to)
+{
+    if (from.HasFixedValue())
+        to.SetValue(from.GetFixedValue());
+    if (from.HasShortValue() || from.HasStateValue()) {
+        const int16_t value = from.HasShortValue() ? from.GetShortValue() : int16_t(from.GetState());
+        to.SetShortValue(value);
+        to.SetState(value != 0);
+    }
+}
+
+// What a palette asks for when it draws, the others have to be told.
+void tell_others(const Entry& entry)
+{
+    const palette_obj* const asker = entry.WasTold() ? nullptr : entry.Asker();
+    if (!asker)
+        return;
+    const std::vector<palette_obj*> objects = entry.objects;
+    for (palette_obj* const object : objects)
+        if (std::ranges::find(entry.objects, object) != entry.objects.end() && !object->AsksForValue())
+            pass_on(*asker, *object);
 }
 
 // Over a copy: a change may make or end objects.
@@ -83,6 +114,7 @@ void register_interface_object(bool add, int16_t id, palette_obj* object)
         return;
     entry.objects.push_back(object);
     entry.Bring(object);
+    tell_others(entry);
 }
 
 palette_obj* find_object_by_id(int16_t id)
@@ -144,7 +176,14 @@ void ShowObjects(int16_t id, bool shown, bool redraw)
 
 void RedrawObjects(int16_t id, bool redraw)
 {
+    tell_others(entries()[id]);
     change_objects(id, redraw, [](palette_obj&) {});
+}
+
+bool take_value_in_palette(int16_t id, const palette_obj& sender)
+{
+    const std::vector<palette_obj*> objects = entries()[id].objects;
+    return std::ranges::any_of(objects, [&](palette_obj* object) { return object != &sender && object->Take(sender); });
 }
 
 void EnableBristleObjects(bool on)

@@ -10,3 +10,6 @@
 void register_interface_object(bool add, int16_t id, palette_obj* object); // not owned
 palette_obj* find_object_by_id(int16_t id);                                // the first, or null
 int16_t FindObjectIdByName(const char* name);                              // kNoObjectId for others
+
+// The value of one object becomes that of whatever a palette shows under this id. False: no palette does.
+bool take_value_in_palette(int16_t id, const palette_obj& sender);

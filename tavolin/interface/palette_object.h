@@ -34,6 +34,11 @@ public:
     virtual void SetState(bool /*on*/) {}
     virtual void SetLongValue(uint32_t /*colour*/) {}
     virtual void SetText(ConstPascal /*text*/) {}
+    // The objects of palettes ask for what they show, and change it as the painter would there. Those of layouts know
+    // what they were told.
+    virtual bool AsksForValue() const { return false; }
+    virtual bool Take(const palette_obj& /*sender*/) { return false; } // false: the sender holds nothing of use
+
     virtual void SetTitle(const std::wstring& /*title*/) {}
     virtual void SetEnabled(bool /*on*/) {}
     virtual void SetShown(bool /*shown*/) {}

@@ -10,6 +10,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/interface/palette_menu.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 #include <ranges>
@@ -27,14 +28,21 @@ struct PaletteWindow::Record : WindowKindRec {
         palette.Draw({all.left, all.top, all.right, all.bottom});
     }
 
+    static Point OnScreen(Point place)
+    {
+        LocalToGlobal(&place);
+        return place;
+    }
+
     static void Click(WindowKindRec& record, const EventRecord& event)
     {
-        if (event.modifiers & controlKey) {
+        const bool opens_menu = event.modifiers & controlKey;
+        if (!opens_menu && press_palette(record.window->native, OnScreen(event.where)))
+            return;
+        if (opens_menu) {
             if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->OpenMenu(event.where))
                 return;
-            Point place = event.where;
-            LocalToGlobal(&place);
-            open_palette_menu(PaletteOf(record).Menu(), place);
+            open_palette_menu(PaletteOf(record).Menu(), OnScreen(event.where));
         } else if (PaletteItem* const item = PaletteOf(record).ItemAt(event.where); item && item->IsEnabled())
             item->Click(event);
     }
@@ -44,7 +52,8 @@ struct PaletteWindow::Record : WindowKindRec {
         const PaletteItem* const item = PaletteOf(record).ItemAt(event.where);
         if (item)
             PaletteOf(record).UpdateHelpText(*item, item->HelpTextAt(event.where)); // held keys may change it
-        set_cursor(item ? item->CursorAt(event.where) : cursor_arrow, true);
+        const int16_t border = palette_border_cursor(record.window->native, OnScreen(event.where));
+        set_cursor(item && border == cursor_arrow ? item->CursorAt(event.where) : border, true);
     }
 };
 
@@ -68,6 +77,7 @@ void PaletteWindow::RestDuringDialogs()
 PaletteWindow::~PaletteWindow()
 {
     items.clear();
+    retired.clear();
     if (help)
         DestroyWindow(help);
     detach_window(*record);
@@ -79,6 +89,12 @@ void PaletteWindow::Adopt(std::unique_ptr<PaletteItem> item)
     item->palette = this;
     items.push_back(std::move(item));
     register_interface_object(true, items.back()->ObjectId(), items.back().get());
+}
+
+void PaletteWindow::Clear()
+{
+    std::ranges::move(items, std::back_inserter(retired));
+    items.clear();
 }
 
 void PaletteWindow::SetBounds(const RECT& on_screen)

@@ -1,27 +1,24 @@
 #pragma once
 
-#include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/interface/palette_content.h"
 #include "tavolin/interface/palette_item.h"
 
 #include <memory>
 #include <vector>
 
-// A palette of the classic interface: a window without a frame that stands beside the documents and holds interface
-// objects. Where it stands is docking's to say (palettes.h).
-class PaletteWindow
+// A palette of the classic interface: it holds interface objects.
+class PaletteWindow : public PaletteContent
 {
 public:
     PaletteWindow();
-    virtual ~PaletteWindow();
-    PaletteWindow(const PaletteWindow&) = delete;
-    PaletteWindow& operator=(const PaletteWindow&) = delete;
+    ~PaletteWindow() override;
 
     WindowPtr Window() const { return window; }
-    void SetBounds(const RECT& on_screen);
-    void Show(bool show);
-    bool IsShown() const;
-    virtual MenuHandle Menu() const { return nullptr; } // see palette_menu.h
+    HWND NativeWindow() const override { return window->native; }
+    void SetBounds(const RECT& on_screen) override;
+    void Show(bool show) override;
+    bool IsShown() const override;
 
     void RedrawItem(const PaletteItem& item, bool now);
     void UpdateHelpText(const PaletteItem& item, const std::wstring& text);
@@ -40,6 +37,7 @@ protected:
     }
 
     void RestDuringDialogs(); // for one that changes the document, which the dialog works on
+    void Clear(); // takes all items away; they live as long as the palette, since one of them may have asked for it
 
     virtual bool Scroll(int /*rows*/) { return false; } // false: what lies under the mouse scrolls
     void Rearrange();                                   // after what Layout goes by has changed
@@ -62,4 +60,5 @@ private:
     WindowPtr window = nullptr;
     HWND help = nullptr; // tells the items' texts while the mouse rests
     std::vector<std::unique_ptr<PaletteItem>> items;
+    std::vector<std::unique_ptr<PaletteItem>> retired;
 };

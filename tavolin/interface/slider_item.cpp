@@ -2,6 +2,10 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/drawing/theme.h"
+#include "platform/screen/region.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/interface/palette_window.h"
+#include "tavolin/interface/typing_field.h"
 
 #include <algorithm>
 
@@ -12,36 +16,94 @@ RECT SliderItem::Track() const
     return track;
 }
 
+RECT SliderItem::ValuePlace() const
+{
+    constexpr int usual_width = 52;
+    const RECT& place = Place();
+    const int width = std::min(theme::scaled(usual_width), int(place.right - place.left) * 2 / 3);
+    return {place.right - width, place.top, place.right, Track().top};
+}
+
 void SliderItem::Draw(Graphics& graphics)
 {
     const RECT track = Track();
     const RECT& place = Place();
     const FRect line = {float(place.left), float(place.top), float(place.right - place.left),
                         float(track.top - place.top)};
-    const uint32_t colour = IsEnabled() ? theme::text : theme::disabled_text;
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    graphics.DrawString(Title(), line, colour, {Align::Near, Align::Centre, false, true, false});
-    if (IsEnabled())
-        graphics.DrawString(ValueText(), line, colour, {Align::Far, Align::Centre, false, false, false});
+    FRect name = line;
+    if (IsEnabled()) {
+        const std::wstring value = ValueText();
+        graphics.DrawString(value, line, theme::text, {Align::Far, Align::Centre, false, false, false});
+        name.width -= float(graphics.MeasureString(value).cx) + float(theme::scaled(theme::padding));
+    }
+    graphics.DrawString(Title(), name, IsEnabled() ? theme::text : theme::disabled_text,
+                        {Align::Near, Align::Centre, false, true, false});
     SliderState state;
-    state.position = IsEnabled() ? Position() : 0;
+    state.position = IsEnabled() ? Scale().PositionOf(Number()) : 0;
     state.disabled = !IsEnabled();
     state.pressed = pressed;
     draw_slider(graphics, track, state);
 }
 
+int16_t SliderItem::CursorAt(Point point) const
+{
+    constexpr int16_t over_text = 98;
+    return IsEnabled() && contains(ValuePlace(), {point.h, point.v}) ? over_text : cursor_arrow;
+}
+
 void SliderItem::Click(const EventRecord& event)
 {
+    if (contains(ValuePlace(), {event.where.h, event.where.v})) {
+        BeginTyping();
+        return;
+    }
     const RECT track = Track();
     const int margin = theme::scaled(6); // half the knob
     const float length = float(std::max(1, track.right - track.left - 2 * margin));
     Point mouse = event.where;
     pressed = true;
     do {
-        MoveTo(std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f));
+        Change(Scale().ValueAt(std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f)));
         Redraw(true);
     } while (follow_mouse(mouse));
     pressed = false;
     Finish();
     Redraw(true);
+}
+
+bool SliderItem::Take(const palette_obj& sender)
+{
+    if (!sender.HasFixedValue() || !IsEnabled())
+        return false;
+    const NumberScale scale = Scale();
+    Change(std::clamp(float(sender.GetFixedValue() / 65536.0), scale.least, scale.greatest));
+    Finish();
+    Redraw(false);
+    return true;
+}
+
+void SliderItem::BeginTyping()
+{
+    const auto take = [this](float number) {
+        const NumberScale scale = Scale();
+        const bool fine = scale.form == NumberForm::Number || scale.form == NumberForm::Way;
+        Change(fine ? std::clamp(number, scale.least, scale.greatest) : scale.Rounded(number));
+        Finish();
+        Redraw(true);
+        return ValueText();
+    };
+    RECT place = ValuePlace();
+    const int height = theme::scaled(theme::field_height);
+    place.top = std::max(Place().top, place.bottom - height);
+    place.bottom = place.top + height;
+    open_typing_field({Palette()->NativeWindow(), place, ValueText(),
+                       [=, this](const std::wstring& text) {
+                           if (const std::optional<float> number = typed_number(text, Scale().form))
+                               take(*number);
+                       },
+                       [=, this](int steps) {
+                           const NumberScale scale = Scale();
+                           return take(scale.Rounded(Number() + float(steps) * scale.StepAt(Number())));
+                       }});
 }

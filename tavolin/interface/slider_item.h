@@ -1,8 +1,10 @@
 #pragma once
 
+#include "tavolin/interface/number_scale.h"
 #include "tavolin/interface/palette_item.h"
 
-// A slider under its title and its value. What it shows belongs to the subclass.
+// A slider under its title and its value. A click on the value opens a field to type it. What it shows belongs to the
+// subclass.
 class SliderItem : public PaletteItem
 {
 public:
@@ -10,19 +12,28 @@ public:
 
     void Draw(Graphics& graphics) override;
     void Click(const EventRecord& event) override;
+    int16_t CursorAt(Point point) const override;
+    void SetTitle(const std::wstring& new_title) override { title = new_title; }
+
+    bool HasFixedValue() const override { return true; }
+    Fixed GetFixedValue() const override { return Fixed(Number() * 65536); }
+    bool AsksForValue() const override { return true; }
+    bool Take(const palette_obj& sender) override;
 
 protected:
     virtual std::wstring Title() const { return title; }
 
-    // Positions run from 0 to 1.
-    virtual float Position() const = 0;
-    virtual std::wstring ValueText() const = 0;
-    virtual void MoveTo(float position) = 0; // while it is dragged
-    virtual void Finish() = 0;               // when it is let go
+    virtual NumberScale Scale() const = 0;
+    virtual float Number() const = 0;
+    virtual void Change(float number) = 0; // while it is dragged
+    virtual void Finish() = 0;             // when it is let go
+    virtual std::wstring ValueText() const { return number_text(Number(), Scale().form); }
 
 private:
     RECT Track() const;
+    RECT ValuePlace() const;
+    void BeginTyping();
 
-    const std::wstring title;
+    std::wstring title;
     bool pressed = false;
 };

@@ -185,6 +185,22 @@ void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above
     layers_changed();
 }
 
+void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t opcode,
+                      const std::function<void()>& record)
+{
+    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    made->depth = above.depth;
+    list_insert_after(above.prev, made);
+    record();
+    if (has_step)
+        undo_entry_add_object(made);
+    note_layer_changed(document, made);
+    mark_document_modified(document, true);
+    update_last_effect_items();
+    finish_undo_step();
+    layers_changed();
+}
+
 layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)
 {
     canvas* const document = current_document();

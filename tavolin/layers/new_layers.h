@@ -37,6 +37,10 @@ void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_cu
 void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
                     const std::function<void()>& record);
 
+// The same right below another object of the document, which stays current.
+void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t opcode,
+                      const std::function<void()>& record);
+
 // The template with its "%d" replaced by the number that follows those of all layers named so.
 TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& name_template);
 void set_default_layer_name(cruiser* object, canvas* document);

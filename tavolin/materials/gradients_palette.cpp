@@ -2,7 +2,6 @@
 
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/gradient_items.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -10,22 +9,20 @@
 namespace
 {
 
-constexpr int margin = 10, gap = 8, selector_height = 36, button_size = 28, ring_size = 74, ring_height = 90;
+constexpr int margin = 10, gap = 8, selector_height = 36, ring_size = 74, ring_height = 90;
 constexpr int type_height = 40;
 
 } // namespace
 
 GradientsPalette::GradientsPalette()
     : selector(Add(make_gradient_selector())),
-      menu_button(
-          Add(std::make_unique<PaletteMenuButton>(StringTable::Instance().Lookup(L"Gradients Palette", L"Menu")))),
       ring(Add(make_gradient_ring())),
       types(Add(make_gradient_types())),
       orders(Add(make_gradient_orders()))
 {
 }
 
-int GradientsPalette::Height()
+int GradientsPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + selector_height + gap + ring_height);
 }
@@ -38,11 +35,10 @@ MenuHandle GradientsPalette::Menu() const
 
 void GradientsPalette::Layout(int width, int)
 {
-    const int edge = theme::scaled(margin), button = theme::scaled(button_size), between = theme::scaled(gap);
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int right = width - edge;
     int top = edge, bottom = edge + theme::scaled(selector_height);
-    selector->SetPlace({edge, top, right - button - between, bottom});
-    menu_button->SetPlace({right - button, top, right, bottom});
+    selector->SetPlace({edge, top, right, bottom});
 
     top = bottom + between;
     bottom = top + theme::scaled(ring_height);

@@ -8,7 +8,7 @@ class GradientsPalette : public PaletteWindow
 public:
     GradientsPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -16,7 +16,6 @@ protected:
 
 private:
     PaletteItem* selector;
-    PaletteItem* menu_button;
     PaletteItem* ring;
     PaletteItem* types;
     PaletteItem* orders;

@@ -1,10 +1,13 @@
 #include "tavolin/materials/look_selector.h"
 
+#include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/materials/look_library.h"
 #include "tavolin/materials/looks.h"
+#include "tavolin/materials/material_commands.h"
 
 namespace
 {
@@ -42,6 +45,11 @@ protected:
     }
 
     void SelectionChanged(const CellInfo& chosen) override { apply_look(chosen.name); }
+    PaletteCommand MakeCommand(const CellInfo& cell) const override
+    {
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrushLook>(w_to_utf8(look_library_path()), cell.name,
+                                                                            cell.name);
+    }
     bool ActsAgain() const override { return true; }
 
 private:

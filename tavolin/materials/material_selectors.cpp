@@ -1,5 +1,6 @@
 #include "tavolin/materials/material_selectors.h"
 
+#include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
@@ -13,7 +14,9 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_commands.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
 
 #include <algorithm>
@@ -38,6 +41,7 @@ public:
     virtual CellInfo Current() const = 0;
     virtual std::vector<CellInfo> All() const = 0;
     virtual void Choose(const std::string& name) const = 0;
+    virtual PaletteCommand CommandFor(const std::string& /*name*/) const { return nullptr; }
 };
 
 // --- Gradients
@@ -70,6 +74,12 @@ public:
         return cells;
     }
     void Choose(const std::string& name) const override { select_gradation(name); }
+    PaletteCommand CommandFor(const std::string& name) const override
+    {
+        const ResourceLibrary* const library = ResourceLibrary::Find(LibraryKind::Gradients);
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetGrad>(
+            library ? w_to_utf8(library->Path()) : std::string(), name, name);
+    }
 };
 
 // --- Patterns
@@ -106,6 +116,12 @@ public:
                 select_pattern(item);
                 return;
             }
+    }
+    PaletteCommand CommandFor(const std::string& cell) const override
+    {
+        const std::string name = cell.substr(cell.find('/') + 1);
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetPattern>(
+            w_to_utf8(material_libraries(MaterialKind::Patterns).name), name, name);
     }
 
 private:
@@ -202,6 +218,7 @@ protected:
     CellInfo CurrentCell() const override { return Shown().Current(); }
     std::vector<CellInfo> Cells() const override { return Shown().All(); }
     void SelectionChanged(const CellInfo& chosen) override { Shown().Choose(chosen.name); }
+    PaletteCommand MakeCommand(const CellInfo& cell) const override { return Shown().CommandFor(cell.name); }
 
     virtual const Materials& Shown() const { return materials_of(m_source); }
 

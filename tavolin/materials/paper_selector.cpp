@@ -6,6 +6,7 @@
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/material_commands.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/engine_state.h"
@@ -69,6 +70,10 @@ protected:
     }
 
     void SelectionChanged(const CellInfo& chosen) override { select_paper(chosen.name); }
+    PaletteCommand MakeCommand(const CellInfo& cell) const override
+    {
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetPaper>(paper_library_name(), cell.name, cell.name);
+    }
 
 private:
     mutable CellInfo current; // drawn often

@@ -4,7 +4,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -31,7 +30,7 @@ struct PaperSetting {
     PaperControl control;
     Fixed PaperRecord::*value;
     void (*set)(Fixed);
-    double least, greatest; // in between positions go by factors
+    float least, greatest; // in between positions go by factors
 };
 
 // In percent of the usual value.
@@ -44,17 +43,12 @@ public:
     }
 
 protected:
-    float Position() const override
+    NumberScale Scale() const override
     {
-        const double value = std::clamp(Value(), setting.least, setting.greatest);
-        return float(std::log(value / setting.least) / Range());
+        return {setting.least, setting.greatest, NumberForm::Percent, NumberScale::Way::ByFactors};
     }
-    std::wstring ValueText() const override { return std::to_wstring(std::lround(Value() * 100)) + L"%"; }
-    void MoveTo(float position) override
-    {
-        const double value = std::round(setting.least * std::exp(position * Range()) * 100) / 100;
-        setting.set(Fixed(value * 65536 + 0.5));
-    }
+    float Number() const override { return float(get_current_paper().*setting.value / 65536.0); }
+    void Change(float number) override { setting.set(Fixed(number * 65536 + 0.5)); }
     void Finish() override
     {
         reload_paper();
@@ -62,9 +56,6 @@ protected:
     }
 
 private:
-    double Value() const { return get_current_paper().*setting.value / 65536.0; }
-    double Range() const { return std::log(setting.greatest / setting.least); }
-
     const PaperSetting setting;
 };
 
@@ -75,18 +66,17 @@ PapersPalette::PapersPalette()
       invert(Add(std::make_unique<ButtonItem>(
           "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); }, kInverted))),
       scale(Add(std::make_unique<SettingSlider>(
-          L"Scale", kScale, PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25, 4}))),
+          L"Scale", kScale, PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
       contrast(Add(std::make_unique<SettingSlider>(
           L"Contrast", kContrast,
-          PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25, 4}))),
+          PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25f, 4}))),
       brightness(Add(std::make_unique<SettingSlider>(
           L"Brightness", kBrightness,
-          PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25, 1}))),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(paper_text(L"Menu"))))
+          PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25f, 1})))
 {
 }
 
-int PapersPalette::Height()
+int PapersPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + selector_height + 2 * (gap + slider_height));
 }
@@ -103,9 +93,8 @@ void PapersPalette::Layout(int width, int)
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = top + theme::scaled(selector_height);
     const int button = theme::scaled(button_size);
-    selector->SetPlace({edge, top, right - 2 * button - between, bottom});
-    invert->SetPlace({right - 2 * button, top, right - button, bottom});
-    menu_button->SetPlace({right - button, top, right, bottom});
+    selector->SetPlace({edge, top, right - button - between, bottom});
+    invert->SetPlace({right - button, top, right, bottom});
 
     const auto next_row = [&] {
         top = bottom + between;

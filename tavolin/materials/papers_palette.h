@@ -8,7 +8,7 @@ class PapersPalette : public PaletteWindow
 public:
     PapersPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -20,5 +20,4 @@ private:
     PaletteItem* scale;
     PaletteItem* contrast;
     PaletteItem* brightness;
-    PaletteItem* menu_button;
 };

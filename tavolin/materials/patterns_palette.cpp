@@ -8,7 +8,6 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/choice_item.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/material_selectors.h"
@@ -22,7 +21,7 @@ namespace
 
 enum PatternObject : int16_t { kOffset = 269, kPreview = 270, kScale = 272, kType = 273 };
 
-constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28, preview_height = 96;
+constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, preview_height = 96;
 
 std::wstring pattern_text(const wchar_t* key)
 {
@@ -73,16 +72,9 @@ public:
     ScaleSlider() : SliderItem(pattern_text(L"Scale"), kScale) {}
 
 protected:
-    float Position() const override { return float(std::log2(get_pattern_scale() / 65536.0) + 2) / 4; }
-    std::wstring ValueText() const override
-    {
-        return std::to_wstring(std::lround(get_pattern_scale() / 655.36)) + L"%";
-    }
-    void MoveTo(float position) override
-    {
-        const double scale = std::round(std::exp2(position * 4 - 2) * 100) / 100; // a quarter to four times
-        set_pattern_scale(Fixed(scale * 65536 + 0.5));
-    }
+    NumberScale Scale() const override { return {0.25f, 4, NumberForm::Percent, NumberScale::Way::ByFactors}; }
+    float Number() const override { return float(get_pattern_scale() / 65536.0); }
+    void Change(float number) override { set_pattern_scale(Fixed(number * 65536 + 0.5)); }
     void Finish() override { record_pattern_scale(); }
 };
 
@@ -92,12 +84,9 @@ public:
     OffsetSlider() : SliderItem(pattern_text(L"Offset"), kOffset) {}
 
 protected:
-    float Position() const override { return float(get_pattern_offset_fraction()) / 65536; }
-    std::wstring ValueText() const override
-    {
-        return std::to_wstring(std::lround(get_pattern_offset_fraction() / 655.36)) + L"%";
-    }
-    void MoveTo(float position) override { set_pattern_offset(Fixed(std::round(position * 100) * 655.36 + 0.5)); }
+    NumberScale Scale() const override { return {}; }
+    float Number() const override { return float(get_pattern_offset_fraction()) / 65536; }
+    void Change(float number) override { set_pattern_offset(Fixed(number * 65536 + 0.5)); }
     void Finish() override { record_pattern_options(); }
 };
 
@@ -117,7 +106,6 @@ std::unique_ptr<PaletteItem> make_type_choice()
 
 PatternsPalette::PatternsPalette()
     : selector(Add(make_pattern_selector())),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(pattern_text(L"Menu")))),
       preview(Add(std::make_unique<PatternPreview>())),
       type(Add(make_type_choice())),
       scale(Add(std::make_unique<ScaleSlider>())),
@@ -125,7 +113,7 @@ PatternsPalette::PatternsPalette()
 {
 }
 
-int PatternsPalette::Height()
+int PatternsPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + selector_height + preview_height + 2 * slider_height + 3 * gap);
 }
@@ -138,11 +126,10 @@ MenuHandle PatternsPalette::Menu() const
 
 void PatternsPalette::Layout(int width, int)
 {
-    const int edge = theme::scaled(margin), button = theme::scaled(button_size), between = theme::scaled(gap);
+    const int edge = theme::scaled(margin), between = theme::scaled(gap);
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = edge + theme::scaled(selector_height);
-    selector->SetPlace({edge, top, right - button - between, bottom});
-    menu_button->SetPlace({right - button, top, right, bottom});
+    selector->SetPlace({edge, top, right, bottom});
 
     const auto next_row = [&](int height) {
         top = bottom + between;

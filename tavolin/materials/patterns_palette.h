@@ -8,7 +8,7 @@ class PatternsPalette : public PaletteWindow
 public:
     PatternsPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -16,7 +16,6 @@ protected:
 
 private:
     PaletteItem* selector;
-    PaletteItem* menu_button;
     PaletteItem* preview;
     PaletteItem* type;
     PaletteItem* scale;

@@ -10,7 +10,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/materials/image_portfolio.h"
@@ -27,7 +26,7 @@ namespace
 {
 
 constexpr int16_t list_object = 377;
-constexpr int usual_height = 190, cell_size = 36, gap = 6, drag_cursor = 402;
+constexpr int usual_height = 190, least_height = 110, cell_size = 36, gap = 6, drag_cursor = 402;
 
 const PortfolioPalette* open_palette = nullptr;
 
@@ -221,8 +220,7 @@ private:
 
 PortfolioPalette::PortfolioPalette()
     : list(Add(std::make_unique<PanelItem>(list_object, std::make_unique<ImagePanel>()))),
-      scroll_bar(Add(std::make_unique<ImageScrollBar>(*list))),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))))
+      scroll_bar(Add(std::make_unique<ImageScrollBar>(*list)))
 {
     RestDuringDialogs();
     open_palette = this;
@@ -234,9 +232,14 @@ PortfolioPalette::~PortfolioPalette()
     image_list() = {};
 }
 
-int PortfolioPalette::Height()
+int PortfolioPalette::HeightFor(int) const
 {
     return theme::scaled(usual_height);
+}
+
+int PortfolioPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle PortfolioPalette::Menu() const
@@ -247,8 +250,7 @@ MenuHandle PortfolioPalette::Menu() const
 
 void PortfolioPalette::Layout(int width, int height)
 {
-    constexpr int button_size = 28;
-    arrange_list_palette({list, scroll_bar, {}, menu_button}, button_size, width, height);
+    arrange_list_palette({list, scroll_bar, {}}, 0, width, height);
 }
 
 bool images_are_thumbnails()

@@ -9,7 +9,8 @@ public:
     PortfolioPalette();
     ~PortfolioPalette() override;
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
     const PaletteItem& List() const { return *list; }
 
@@ -19,7 +20,6 @@ protected:
 private:
     PaletteItem* list;
     PaletteItem* scroll_bar;
-    PaletteItem* menu_button;
 };
 
 void show_images_as_thumbnails(bool thumbnails);

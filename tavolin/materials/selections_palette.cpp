@@ -8,7 +8,6 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -79,8 +78,7 @@ private:
 SelectionsPalette::SelectionsPalette()
     : selector(Add(std::make_unique<PathSelector>())),
       save_button(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save"),
-                                                   [](const EventRecord&) { save_paths_to_library(); }))),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))))
+                                                   [](const EventRecord&) { save_paths_to_library(); })))
 {
     RestDuringDialogs();
     open_palette = this;
@@ -91,7 +89,7 @@ SelectionsPalette::~SelectionsPalette()
     open_palette = nullptr;
 }
 
-int SelectionsPalette::Height()
+int SelectionsPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + selector_height);
 }
@@ -106,9 +104,8 @@ void SelectionsPalette::Layout(int width, int)
 {
     const int edge = theme::scaled(margin), button = theme::scaled(button_size);
     const int bottom = edge + theme::scaled(selector_height), right = width - edge;
-    selector->SetPlace({edge, edge, right - 2 * button - edge, bottom});
-    save_button->SetPlace({right - 2 * button, edge, right - button, bottom});
-    menu_button->SetPlace({right - button, edge, right, bottom});
+    selector->SetPlace({edge, edge, right - button - edge, bottom});
+    save_button->SetPlace({right - button, edge, right, bottom});
 }
 
 bool paths_are_thumbnails()

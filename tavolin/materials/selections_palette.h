@@ -11,7 +11,7 @@ public:
 
     ~SelectionsPalette() override;
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -20,7 +20,6 @@ protected:
 private:
     PaletteItem* selector;
     PaletteItem* save_button;
-    PaletteItem* menu_button;
 };
 
 void show_paths_as_thumbnails(bool thumbnails); // else with their names

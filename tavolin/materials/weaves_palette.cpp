@@ -2,28 +2,19 @@
 
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/upcalls/command_menus.h"
 
 namespace
 {
 
-constexpr int margin = 10, selector_height = 36, button_size = 28;
-
-std::wstring weaves_text(const wchar_t* key)
-{
-    return StringTable::Instance().Lookup(L"Weaves Palette", key);
-}
+constexpr int margin = 10, selector_height = 36;
 
 } // namespace
 
-WeavesPalette::WeavesPalette()
-    : selector(Add(make_weave_selector())), menu_button(Add(std::make_unique<PaletteMenuButton>(weaves_text(L"Menu"))))
-{
-}
+WeavesPalette::WeavesPalette() : selector(Add(make_weave_selector())) {}
 
-int WeavesPalette::Height()
+int WeavesPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + selector_height);
 }
@@ -36,8 +27,6 @@ MenuHandle WeavesPalette::Menu() const
 
 void WeavesPalette::Layout(int width, int)
 {
-    const int edge = theme::scaled(margin), button = theme::scaled(button_size);
-    const int bottom = edge + theme::scaled(selector_height), right = width - edge;
-    selector->SetPlace({edge, edge, right - button - edge, bottom});
-    menu_button->SetPlace({right - button, edge, right, bottom});
+    const int edge = theme::scaled(margin);
+    selector->SetPlace({edge, edge, width - edge, edge + theme::scaled(selector_height)});
 }

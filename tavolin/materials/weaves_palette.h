@@ -7,7 +7,7 @@ class WeavesPalette : public PaletteWindow
 public:
     WeavesPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -15,5 +15,4 @@ protected:
 
 private:
     PaletteItem* selector;
-    PaletteItem* menu_button;
 };

@@ -14,6 +14,7 @@
 #include "tavolin/io/document_templates.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -56,6 +57,7 @@ void load_everything()
     workspace_palettes();
     build_library_files();
     read_brush_tracker_lists();
+    load_custom_palettes();
     show_chosen_palettes();
     refresh_all_document_windows();
     build_strokes_menu();

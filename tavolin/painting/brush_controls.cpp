@@ -6,6 +6,7 @@
 #include "bristlon/store/methods.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/painting/brush_kind.h"
@@ -472,8 +473,22 @@ uint16_t find_brush_control(std::string_view keyword)
 
 Fixed brush_control_value(uint16_t id)
 {
+    return brush_control_value(brush_in_hand(), id);
+}
+
+Fixed brush_control_value(const BrushVariant& variant, uint16_t id)
+{
     const BrushControl* const control = control_of(id);
-    return control ? value_of(*control, brush_in_hand()) : 0;
+    return control ? value_of(*control, variant) : 0;
+}
+
+void change_brush_control(BrushVariant& variant, uint16_t id, Fixed value)
+{
+    const BrushControl* const control = control_of(id);
+    if (!control || std::holds_alternative<MinSpread>(control->field))
+        return;
+    std::visit(ChangeField{variant, value, control->IsWide()}, control->field);
+    keep_transition_in_order(variant, *control);
 }
 
 void set_brush_control(uint16_t id, Fixed value)
@@ -543,6 +558,8 @@ void apply_variant_to_controls()
     update_transform();
     set_brush_state_grain(to_fixed(variant.grain));
     set_brush_state_opacity(to_fixed(variant.opacity));
+    SetObjectsValue(objects::brush_grain, to_fixed(variant.grain), false);
+    SetObjectsValue(objects::brush_opacity, to_fixed(variant.opacity), false);
     set_pen_type();
     set_standard_store_level_procs();
     select_dynamic_brush();

@@ -19,6 +19,10 @@ uint16_t find_brush_control(std::string_view keyword); // 0: none
 
 Fixed brush_control_value(uint16_t id);
 
+// The same of any brush, which nobody else notices.
+Fixed brush_control_value(const BrushVariant& variant, uint16_t id);
+void change_brush_control(BrushVariant& variant, uint16_t id, Fixed value);
+
 // While a slider moves: the brush, its preview and whatever shows the value follow.
 void set_brush_control(uint16_t id, Fixed value);
 

@@ -7,30 +7,26 @@
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
+#include "tavolin/brushes/brush_command.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
-#include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_selector.h"
-#include "tavolin/painting/brush_values.h"
-#include "tavolin/palettes/property_bar.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cwchar>
 
 namespace
 {
 
-enum BarObject : int16_t { kOpacity = 75, kSize = 80, kCategory = 134, kVariant = 353, kMenu = 366 };
+enum BarObject : int16_t { kCategory = 134, kVariant = 353, kMenu = 366 };
 
-constexpr int bar_height = 44, margin = 4, gap = 12;
-constexpr int category_width = 190, variant_width = 220, menu_width = 28, slider_width = 160, paper_width = 200;
+constexpr int bar_height = 44, margin = 4, gap = 6;
+constexpr int category_width = 160, variant_width = 190, menu_width = 28, paper_width = 130;
 
 std::wstring bar_text(const wchar_t* key)
 {
@@ -134,6 +130,11 @@ protected:
         select_brush_variant(current_brush().category, chosen.name);
         take_up_brush();
     }
+    PaletteCommand MakeCommand(const CellInfo& cell) const override
+    {
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrush>(
+            current_brush().library, current_brush().category, w_to_utf8(cell.label), cell.name);
+    }
 
 private:
     static CellInfo CellOf(const BrushListItem& item)
@@ -145,77 +146,33 @@ private:
     }
 };
 
-// Moves through sizes by factors: small ones need finer steps.
-class SizeSlider : public SliderItem
-{
-public:
-    SizeSlider() : SliderItem(bar_text(L"Size"), kSize) {}
-
-protected:
-    float Position() const override { return std::log(std::max(brush_radius(), least) / least) / Range(); }
-    std::wstring ValueText() const override
-    {
-        const float diameter = 2 * brush_radius();
-        wchar_t text[32];
-        std::swprintf(text, std::size(text), diameter < 10 ? L"%.1f" : L"%.0f", double(diameter));
-        return text;
-    }
-    void MoveTo(float position) override { set_brush_radius(least * std::exp(position * Range())); }
-    void Finish() override { commit_brush_radius(); }
-
-private:
-    static constexpr float least = 0.5f, greatest = 500;
-    static float Range() { return std::log(greatest / least); }
-};
-
-class OpacitySlider : public SliderItem
-{
-public:
-    OpacitySlider() : SliderItem(bar_text(L"Opacity"), kOpacity) {}
-
-protected:
-    float Position() const override { return brush_opacity(); }
-    std::wstring ValueText() const override { return std::to_wstring(std::lround(brush_opacity() * 100)) + L"%"; }
-    void MoveTo(float position) override { set_brush_opacity(std::round(position * 100) / 100); }
-    void Finish() override { commit_brush_opacity(); }
-};
-
-BrushSelectorBar* bar = nullptr;
-
 } // namespace
-
-int16_t show_property_section(int16_t section)
-{
-    RedrawObjects(kOpacity, false); // some tools bring a brush of their own
-    return bar ? bar->ShowSection(section) : 0;
-}
 
 BrushSelectorBar::BrushSelectorBar()
     : category(Add(std::make_unique<CBrushCategorySelector>())),
       variant(Add(std::make_unique<CVariantSelector>())),
       menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), kMenu))),
-      size(Add(std::make_unique<SizeSlider>())),
-      opacity(Add(std::make_unique<OpacitySlider>())),
       paper(Add(make_paper_selector())),
       listener(listen_to_brush_selection([] {
-          for (const int16_t object : {kCategory, kVariant, kSize, kOpacity})
+          for (const int16_t object : {kCategory, kVariant})
               RedrawObjects(object, false);
       }))
 {
-    for (PropertyItem& made : make_property_items())
-        options.push_back({Add(std::move(made.item)), made.width, std::move(made.sections)});
-    bar = this;
 }
 
 BrushSelectorBar::~BrushSelectorBar()
 {
-    bar = nullptr;
     stop_listening_to_brush_selection(listener);
 }
 
-int BrushSelectorBar::Height()
+int BrushSelectorBar::HeightFor(int) const
 {
     return theme::scaled(bar_height);
+}
+
+int BrushSelectorBar::WidthFor(int) const
+{
+    return theme::scaled(category_width + variant_width + menu_width + paper_width + 5 * gap);
 }
 
 MenuHandle BrushSelectorBar::Menu() const
@@ -223,32 +180,13 @@ MenuHandle BrushSelectorBar::Menu() const
     return find_menu_item("MenuPalettes|Brush_Palette").menu;
 }
 
-int16_t BrushSelectorBar::ShowSection(int16_t wanted)
-{
-    const int16_t before = std::exchange(section, wanted);
-    if (before != wanted)
-        Rearrange();
-    return before;
-}
-
 void BrushSelectorBar::Layout(int, int height)
 {
     const int edge = theme::scaled(margin);
-    int left = theme::scaled(gap) / 2;
-    const auto place = [&](PaletteItem* item, int width, int space, bool shown = true) {
-        item->SetShown(shown);
-        item->SetPlace(shown ? RECT{left, edge, left + theme::scaled(width), height - edge} : RECT{});
-        if (shown)
-            left += theme::scaled(width) + theme::scaled(space);
-    };
-    const bool of_brush = shows_brush_controls(section);
-    place(category, category_width, gap / 2);
-    place(variant, variant_width, gap / 2);
-    place(menu, menu_width, gap);
-    place(size, slider_width, 2 * gap, of_brush);
-    place(opacity, slider_width, 2 * gap, of_brush);
-    place(paper, paper_width, 2 * gap, of_brush);
-    for (const Option& option : options)
-        place(option.item, option.width, 2 * gap,
-              std::ranges::find(option.sections, PropertySection(section)) != option.sections.end());
+    int left = theme::scaled(gap);
+    for (const auto& [item, width] : {std::pair{category, category_width}, std::pair{variant, variant_width},
+                                      std::pair{menu, menu_width}, std::pair{paper, paper_width}}) {
+        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
+        left += theme::scaled(width + gap);
+    }
 }

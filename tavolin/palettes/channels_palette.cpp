@@ -8,7 +8,6 @@
 #include "tavolin/interface/command_button.h"
 #include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/palettes/channel_list.h"
@@ -19,7 +18,7 @@
 namespace
 {
 
-constexpr int button_size = 30, usual_height = 190;
+constexpr int button_size = 30, usual_height = 190, least_height = 120;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -76,12 +75,16 @@ ChannelsPalette::ChannelsPalette()
         buttons.push_back(Add(std::make_unique<CommandButton>(
             command.icon, palette_text(command.help),
             [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }, command.name)));
-    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
 }
 
-int ChannelsPalette::Height()
+int ChannelsPalette::HeightFor(int) const
 {
     return theme::scaled(usual_height);
+}
+
+int ChannelsPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle ChannelsPalette::Menu() const
@@ -92,5 +95,5 @@ MenuHandle ChannelsPalette::Menu() const
 
 void ChannelsPalette::Layout(int width, int height)
 {
-    arrange_list_palette({list, scroll_bar, buttons, menu_button}, button_size, width, height);
+    arrange_list_palette({list, scroll_bar, buttons}, button_size, width, height);
 }

@@ -8,7 +8,8 @@ class ChannelsPalette : public PaletteWindow
 public:
     ChannelsPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -18,5 +19,4 @@ private:
     PaletteItem* list;
     PaletteItem* scroll_bar;
     std::vector<PaletteItem*> buttons;
-    PaletteItem* menu_button;
 };

@@ -11,7 +11,7 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
+#include "tavolin/io/print/printing.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/views/edit_area.h"
 
@@ -31,7 +31,7 @@ enum InfoObject : int16_t {
     kBottomRight = 360,
 };
 
-constexpr int margin = 8, row_height = 18, row_count = 5, menu_size = 22;
+constexpr int margin = 8, row_height = 18, row_count = 5;
 
 std::wstring info_text(const wchar_t* key)
 {
@@ -42,6 +42,12 @@ DataBinding::DataSource<int16_t>& rgb_source()
 {
     // As long as the program: sources end with their registry.
     static auto* const source = new DataBinding::DataSource<int16_t>("info-rgb-mode", 0, true);
+    return *source;
+}
+
+DataBinding::DataSource<int16_t>& preview_source()
+{
+    static auto* const source = new DataBinding::DataSource<int16_t>("info-preview-mode", 0, true);
     return *source;
 }
 
@@ -143,9 +149,37 @@ public:
         const NativeBitmap* const picture = document ? get_document_thumbnail(*document, int16_t(side)) : nullptr;
         if (!picture)
             return;
+        if (info_preview_mode() == InfoPreview::Page) {
+            DrawPage(graphics, *document, *picture, side);
+            return;
+        }
         const int left = place.left + (side - picture->Width()) / 2, top = place.top + (side - picture->Height()) / 2;
         graphics.DrawBitmap(*picture, float(left), float(top));
         graphics.FrameRect({left, top, left + picture->Width(), top + picture->Height()}, theme::border);
+    }
+
+private:
+    // What lies beyond the printable part is not printed.
+    void DrawPage(Graphics& graphics, const canvas& document, const NativeBitmap& picture, int side) const
+    {
+        const PrintedPage printed = printed_page(document);
+        const int page_width = printed.page.right - printed.page.left,
+                  page_height = printed.page.bottom - printed.page.top;
+        const float scale = float(side) / float(std::max({page_width, page_height, 1}));
+        const int width = int(float(page_width) * scale), height = int(float(page_height) * scale);
+        const int left = Place().left + (side - width) / 2, top = Place().top + (side - height) / 2;
+        const RECT page = {left, top, left + width, top + height};
+        constexpr uint32_t white = 0xFFFFFFFF;
+        graphics.FillRect(page, white);
+        graphics.Save();
+        graphics.Clip(page);
+        graphics.DrawBitmap(picture,
+                            {float(left) + float(printed.picture.left) * scale,
+                             float(top) + float(printed.picture.top) * scale, float(printed.picture.width) * scale,
+                             float(printed.picture.height) * scale},
+                            {0, 0, float(picture.Width()), float(picture.Height())});
+        graphics.Restore();
+        graphics.FrameRect(page, theme::border);
     }
 };
 
@@ -153,7 +187,6 @@ public:
 
 InfoPalette::InfoPalette()
     : preview(Add(std::make_unique<Preview>())),
-      menu_button(Add(std::make_unique<PaletteMenuButton>(info_text(L"Menu")))),
       texts{Add(std::make_unique<Readout>(L"Size", kDocumentSize, document_size)),
             Add(std::make_unique<Readout>(L"Pointer", kPointer, pointer_place)),
             Add(std::make_unique<Readout>(L"Color", kColour, colour_under_pointer)),
@@ -162,7 +195,7 @@ InfoPalette::InfoPalette()
 {
 }
 
-int InfoPalette::Height()
+int InfoPalette::HeightFor(int) const
 {
     return theme::scaled(2 * margin + row_count * row_height);
 }
@@ -175,14 +208,13 @@ MenuHandle InfoPalette::Menu() const
 
 void InfoPalette::Layout(int width, int height)
 {
-    const int edge = theme::scaled(margin), menu = theme::scaled(menu_size);
-    const int side = std::min(height, Height()) - 2 * edge; // the last palette of a column is higher than it needs
+    const int edge = theme::scaled(margin), right = width - edge;
+    const int side =
+        std::min(height, HeightFor(width)) - 2 * edge; // the last palette of a column is higher than it needs
     preview->SetPlace({edge, edge, edge + side, edge + side});
-    const int right = width - edge - menu;
-    menu_button->SetPlace({right, edge, right + menu, edge + menu});
     int top = edge;
     for (PaletteItem* const text : texts) {
-        text->SetPlace({2 * edge + side, top, right - edge / 2, top + theme::scaled(row_height)});
+        text->SetPlace({2 * edge + side, top, right, top + theme::scaled(row_height)});
         top += theme::scaled(row_height);
     }
 }
@@ -195,6 +227,17 @@ void refresh_info_palette()
     pointer = now;
     RedrawObjects(kPointer, true);
     RedrawObjects(kColour, true);
+}
+
+InfoPreview info_preview_mode()
+{
+    return preview_source().GetValue() == int16_t(InfoPreview::Page) ? InfoPreview::Page : InfoPreview::Canvas;
+}
+
+void set_info_preview_mode(InfoPreview mode)
+{
+    preview_source().SetValue(int16_t(mode));
+    RedrawObjects(kPreview, true);
 }
 
 InfoRgbMode info_rgb_mode()

@@ -11,7 +11,7 @@ class InfoPalette : public PaletteWindow
 public:
     InfoPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -19,11 +19,15 @@ protected:
 
 private:
     PaletteItem* preview;
-    PaletteItem* menu_button;
     PaletteItem* texts[5];
 };
 
 void refresh_info_palette(); // in quiet moments: the pointer may have moved
+
+// The small picture: the document alone, or on the page that it would be printed on.
+enum class InfoPreview : int16_t { Canvas = 0, Page = 1 };
+InfoPreview info_preview_mode();
+void set_info_preview_mode(InfoPreview mode);
 
 // How the palette tells colours.
 enum class InfoRgbMode : int16_t { ActualValues = 0, Percentages = 1, Hexadecimal = 2 };

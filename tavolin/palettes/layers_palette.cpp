@@ -11,7 +11,6 @@
 #include "tavolin/interface/command_button.h"
 #include "tavolin/interface/method_pop_up.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -34,7 +33,8 @@
 namespace
 {
 
-constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30, warning_size = 16;
+constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30, usual_height = 320,
+              least_height = 170, warning_size = 16;
 constexpr int16_t warning_object = 21;
 
 std::wstring palette_text(const wchar_t* key)
@@ -118,20 +118,20 @@ public:
     OpacitySlider() : SliderItem(palette_text(L"Opacity"), kLayerOpacity) {}
 
 protected:
-    float Position() const override
+    NumberScale Scale() const override { return {}; }
+    float Number() const override
     {
         const std::optional<layer_blend> current = current_blend();
         return current ? float(current->opacity) / 0xFFFF : 1;
     }
-    std::wstring ValueText() const override { return std::to_wstring(std::lround(Position() * 100)) + L"%"; }
 
-    void MoveTo(float position) override
+    void Change(float number) override
     {
         canvas* const document = current_document();
         if (before.empty())
             for (cruiser* const object : selected_blended_layers(*document))
                 before.emplace_back(object, *blend_of(object));
-        wanted = uint16_t(std::lround(std::round(position * 100) / 100 * 0xFFFF));
+        wanted = uint16_t(std::lround(number * 0xFFFF));
         for (const auto& [changed, old] : before) {
             set_blend(*changed, {wanted, old.method});
             note_layer_changed(document, changed);
@@ -231,7 +231,16 @@ LayersPalette::LayersPalette()
         toggles.push_back(Add(std::make_unique<ButtonItem>(
             toggle.icon, palette_text(toggle.help), [&toggle](const EventRecord&) { toggle.set(!toggle.is_on()); },
             toggle.object)));
-    toggles.push_back(Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu"))));
+}
+
+int LayersPalette::HeightFor(int) const
+{
+    return theme::scaled(usual_height);
+}
+
+int LayersPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle LayersPalette::Menu() const

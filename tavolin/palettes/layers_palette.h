@@ -7,6 +7,8 @@ class LayersPalette : public PaletteWindow
 {
 public:
     LayersPalette();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:

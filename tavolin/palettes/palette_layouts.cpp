@@ -11,7 +11,7 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/framework/services/menu.h"
-#include "tavolin/palettes/palettes.h"
+#include "tavolin/palettes/palette_places.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
@@ -25,10 +25,6 @@ namespace
 
 constexpr char menu_key[] = "MenuWindow|Arrange_Palettes";
 constexpr OSType layout_type = 'PLYT';
-
-// A record has a head with the number of its entries, and an entry for each palette. All of it is words.
-constexpr size_t head_size = 17, entry_size = 246;
-enum EntryField : size_t { kIndex = 0, kShown = 1, kHasSections = 2, kSections = 3 }; // the last one has two words
 
 struct Layout {
     int16_t id = -1;
@@ -51,38 +47,18 @@ std::vector<Layout> stored_layouts()
     return layouts;
 }
 
-std::vector<int16_t> describe_palettes()
-{
-    const std::span<const ClassicPalette> palettes = classic_palettes();
-    std::vector<int16_t> record(head_size + entry_size * palettes.size());
-    record[0] = int16_t(palettes.size());
-    for (size_t i = 0; i < palettes.size(); ++i) {
-        record[head_size + i * entry_size + kIndex] = int16_t(palettes[i]);
-        record[head_size + i * entry_size + kShown] = is_palette_shown(palettes[i]);
-        if (palettes[i] != ClassicPalette::BrushControls)
-            continue;
-        const auto sections = uint32_t(shown_brush_sections());
-        record[head_size + i * entry_size + kHasSections] = true;
-        record[head_size + i * entry_size + kSections] = int16_t(sections >> 16);
-        record[head_size + i * entry_size + kSections + 1] = int16_t(sections);
-    }
-    return record;
-}
-
 // Palettes that the layout does not know stay as they are.
 void apply(std::span<const int16_t> record)
 {
-    if (record.size() < head_size)
-        return;
-    const size_t stored = (record.size() - head_size) / entry_size;
-    for (size_t i = 0; i < std::min(stored, size_t(std::max<int16_t>(record[0], 0))); ++i) {
-        const std::span<const int16_t> entry = record.subspan(head_size + i * entry_size, entry_size);
-        const auto palette = ClassicPalette(entry[kIndex]);
-        if (palette == ClassicPalette::BrushControls && entry[kHasSections])
-            show_brush_sections(int32_t(uint32_t(uint16_t(entry[kSections])) << 16 | uint16_t(entry[kSections + 1])));
-        if (std::ranges::find(classic_palettes(), palette) != classic_palettes().end())
-            show_palette(palette, entry[kShown] != 0);
-    }
+    const StoredArrangement stored = read_arrangement_record(record);
+    use_arrangement(stored);
+    if (const std::optional<int32_t> sections = stored_brush_sections(record))
+        show_brush_sections(*sections);
+    for (const StoredArrangement::Shown& palette : stored.palettes)
+        if (palette.id != PaletteId::Movie)
+            show_palette(palette.id, palette.shown);
+    arrange_palette_windows();
+    keep_arrangement();
 }
 
 MenuHandle layouts_menu()
@@ -136,7 +112,8 @@ void save_palette_layout()
     const std::vector<Layout> layouts = stored_layouts();
     const auto same = std::ranges::find(layouts, *name, &Layout::name);
     int16_t id = same == layouts.end() ? int16_t(-1) : same->id;
-    const std::vector<int16_t> record = describe_palettes();
+    std::vector<int16_t> record = arrangement_record(palette_arrangement(), is_palette_shown);
+    store_brush_sections(record, shown_brush_sections());
     const auto* const bytes = reinterpret_cast<const uint8_t*>(record.data());
     write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]}, layout_type, id, *name, true);
     build_palette_layouts_menu();
@@ -161,14 +138,6 @@ void delete_palette_layout()
 bool has_palette_layouts()
 {
     return !stored_layouts().empty();
-}
-
-void show_default_palettes()
-{
-    constexpr ClassicPalette shown_at_first[] = {ClassicPalette::Toolbox, ClassicPalette::BrushSelector,
-                                                 ClassicPalette::Colors, ClassicPalette::Layers};
-    for (const ClassicPalette palette : classic_palettes())
-        show_palette(palette, std::ranges::find(shown_at_first, palette) != std::end(shown_at_first));
 }
 
 void build_palette_layouts_menu()

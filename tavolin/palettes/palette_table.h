@@ -27,6 +27,7 @@ struct PaletteDescription {
     int16_t ui_state = no_state; // that tells whether it is shown (set_ui_state)
     PaletteShape shape = PaletteShape::Panel;
     std::function<std::unique_ptr<PaletteContent>()> make;
+    std::wstring menu_help = {}; // what its menu is for
 };
 
 // For a palette that has a name and no number: the same one in every session.

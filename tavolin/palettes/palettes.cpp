@@ -1,305 +1,213 @@
 #include "tavolin/palettes/palettes.h"
 
-#include "platform/drawing/theme.h"
+#include "platform/screen/region.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/resources.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/brushes/controls_palette.h"
-#include "tavolin/brushes/tracker_palette.h"
-#include "tavolin/cloning/auto_painting_palette.h"
 #include "tavolin/cloning/underpainting_palette.h"
-#include "tavolin/colour/colour_set_palette.h"
-#include "tavolin/colour/colours_palette.h"
-#include "tavolin/colour/mixer_palette.h"
+#include "tavolin/colour/colours_form.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
-#include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_window.h"
-#include "tavolin/materials/gradients_palette.h"
-#include "tavolin/materials/papers_palette.h"
-#include "tavolin/materials/patterns_palette.h"
-#include "tavolin/materials/portfolio_palette.h"
-#include "tavolin/materials/selections_palette.h"
-#include "tavolin/materials/weaves_palette.h"
-#include "tavolin/palettes/brush_selector_bar.h"
-#include "tavolin/palettes/channels_palette.h"
+#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/info_palette.h"
-#include "tavolin/palettes/layers_palette.h"
-#include "tavolin/palettes/scripts_palette.h"
-#include "tavolin/palettes/toolbox.h"
-#include "tavolin/text/text_palette.h"
+#include "tavolin/palettes/palette_moves.h"
+#include "tavolin/palettes/palette_places.h"
+#include "tavolin/palettes/palette_title.h"
+#include "tavolin/palettes/shipped_palettes.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
-#include <memory>
+#include <cstring>
+#include <map>
 
 namespace
 {
 
 constexpr int16_t info_preview_object = 355;
-constexpr int least_column = 236, widest_column = 300, least_list = 180; // at the right, at scale 1
+
+// A palette with its windows.
+struct Palette {
+    explicit Palette(const PaletteDescription& description);
+
+    bool IsChosen() const { return stored ? stored->GetValue() : chosen; }
+    void Choose(bool show);
+
+    const PaletteShape shape;
+    const int16_t ui_state;
+    const std::unique_ptr<PaletteContent> content;
+    PaletteTitle title;
+    std::unique_ptr<DataBinding::DataSource<bool>> stored; // what the painter chose
+    bool chosen = false;                                   // where nothing stores it
+    PalettePlace place = {};                               // where it stands
+};
 
 struct Palettes {
-    ToolboxPalette toolbox;
-    BrushSelectorBar brush_selector;
-    ColoursPalette colors;
-    LayersPalette layers;
-    PapersPalette papers;
-    TrackerPalette tracker;
-    BrushControlsPalette brush_controls;
-    InfoPalette info;
-    WeavesPalette weaves;
-    TextPalette text;
-    SelectionsPalette selections;
-    ChannelsPalette channels;
-    MixerPalette mixer;
-    ColourSetPalette colour_set;
-    MovieWindow movie; // shown with every movie
-    GradientsPalette gradients;
-    PatternsPalette patterns;
-    ScriptsPalette scripts;
-    UnderpaintingPalette underpainting;
-    AutoPaintingPalette auto_painting;
-    PortfolioPalette images;
-    // What the painter chose, for the next start; in the order of ClassicPalette.
-    DataBinding::DataSource<bool> chosen[20] = {{"toolbox-shown", true, true},
-                                                {"brush-selector-bar-shown", true, true},
-                                                {"colors-palette-shown", true, true},
-                                                {"layers-palette-shown", true, true},
-                                                {"papers-palette-shown", false, true},
-                                                {"tracker-palette-shown", false, true},
-                                                {"brush-controls-shown", false, true},
-                                                {"info-palette-shown", false, true},
-                                                {"weaves-palette-shown", false, true},
-                                                {"text-palette-shown", false, true},
-                                                {"selections-palette-shown", false, true},
-                                                {"channels-palette-shown", false, true},
-                                                {"mixer-palette-shown", false, true},
-                                                {"color-set-palette-shown", false, true},
-                                                {"gradients-palette-shown", false, true},
-                                                {"patterns-palette-shown", false, true},
-                                                {"scripts-palette-shown", false, true},
-                                                {"underpainting-palette-shown", false, true},
-                                                {"auto-painting-palette-shown", false, true},
-                                                {"images-palette-shown", false, true}};
+    std::vector<PaletteDescription> table;
+    std::map<PaletteId, std::unique_ptr<Palette>> made;
+    std::vector<std::unique_ptr<Palette>> retired; // their own menu may have ended them
+    PaletteArrangement arrangement = usual_arrangement();
+    PalettePlaces places = {};
+    bool are_made = false;
+    bool are_hidden = false;
+    std::optional<std::vector<PaletteId>> guests = {}; // these alone, in place of those that were chosen
 };
 
-std::unique_ptr<Palettes> palettes;
-
-constexpr ClassicPalette all_palettes[] = {
-    ClassicPalette::Toolbox, ClassicPalette::BrushSelector, ClassicPalette::Colors,        ClassicPalette::Layers,
-    ClassicPalette::Papers,  ClassicPalette::Tracker,       ClassicPalette::BrushControls, ClassicPalette::Info,
-    ClassicPalette::Weaves,  ClassicPalette::Text,          ClassicPalette::Selections,    ClassicPalette::Channels,
-    ClassicPalette::Mixer,   ClassicPalette::ColourSet,     ClassicPalette::Gradients,     ClassicPalette::Patterns,
-    ClassicPalette::Scripts, ClassicPalette::Underpainting, ClassicPalette::AutoPainting,  ClassicPalette::Images};
-
-PaletteWindow& window_of(ClassicPalette palette)
+Palettes& all()
 {
-    switch (palette) {
-    case ClassicPalette::Toolbox:
-        return palettes->toolbox;
-    case ClassicPalette::BrushSelector:
-        return palettes->brush_selector;
-    case ClassicPalette::Colors:
-        return palettes->colors;
-    case ClassicPalette::Papers:
-        return palettes->papers;
-    case ClassicPalette::Tracker:
-        return palettes->tracker;
-    case ClassicPalette::Info:
-        return palettes->info;
-    case ClassicPalette::Weaves:
-        return palettes->weaves;
-    case ClassicPalette::Text:
-        return palettes->text;
-    case ClassicPalette::Selections:
-        return palettes->selections;
-    case ClassicPalette::Channels:
-        return palettes->channels;
-    case ClassicPalette::Mixer:
-        return palettes->mixer;
-    case ClassicPalette::ColourSet:
-        return palettes->colour_set;
-    case ClassicPalette::Gradients:
-        return palettes->gradients;
-    case ClassicPalette::Patterns:
-        return palettes->patterns;
-    case ClassicPalette::Scripts:
-        return palettes->scripts;
-    case ClassicPalette::Underpainting:
-        return palettes->underpainting;
-    case ClassicPalette::AutoPainting:
-        return palettes->auto_painting;
-    case ClassicPalette::Images:
-        return palettes->images;
-    case ClassicPalette::BrushControls:
-        return palettes->brush_controls;
-    case ClassicPalette::Layers:
-        break;
-    }
-    return palettes->layers;
+    static auto* const palettes = new Palettes; // windows and sources end with close_classic_palettes
+    return *palettes;
 }
 
-bool is_chosen(ClassicPalette palette)
+Palette* find(PaletteId id)
 {
-    return palettes->chosen[size_t(palette)].GetValue();
+    const auto found = all().made.find(id);
+    return found == all().made.end() ? nullptr : found->second.get();
 }
 
-int column_width(const RECT& inside)
+void fold_palette(PaletteId id)
 {
-    return std::clamp((inside.right - inside.left) * 3 / 16, theme::scaled(least_column), theme::scaled(widest_column));
+    PlacedPalette* const palette = all().arrangement.Find(id);
+    const auto place = std::ranges::find(all().places.palettes, id, &PalettePlace::id);
+    if (!palette || place == all().places.palettes.end())
+        return;
+    palette->folded = !is_empty(place->content); // it may also be closed for want of room
+    if (!palette->folded)
+        palette->rank = all().arrangement.HighestRank() + 1;
+    follow_arrangement();
+    keep_arrangement();
 }
 
-// Stands palettes at the edges of what is left of the main window's inside.
-class Docking
+PaletteTitle::Actions actions_of(PaletteId id, const PaletteContent& content)
+{
+    return {[id](const EventRecord& press) {
+                Point on_screen = press.where;
+                LocalToGlobal(&on_screen);
+                bring_palette_forward(id);
+                drag_palette(id, on_screen);
+            },
+            [id] { fold_palette(id); }, [id] { show_palette(id, false); }, [&content] { return content.Menu(); }};
+}
+
+Palette::Palette(const PaletteDescription& description)
+    : shape(description.shape),
+      ui_state(description.ui_state),
+      content(description.make()),
+      title(description, actions_of(description.id, *content)),
+      chosen(description.shown_at_first)
+{
+    if (!description.stored_name.empty())
+        stored =
+            std::make_unique<DataBinding::DataSource<bool>>(description.stored_name, description.shown_at_first, true);
+}
+
+void Palette::Choose(bool show)
+{
+    chosen = show;
+    if (stored)
+        stored->SetValue(show);
+}
+
+class Sizes : public PaletteSizes
 {
 public:
-    explicit Docking(const RECT& inside) : free(inside) { ClientToScreen(program_windows().main, &corner); }
-
-    void AtTop(PaletteWindow& palette, int height)
-    {
-        Stand(palette, {free.left, free.top, free.right, free.top + height});
-        free.top += height;
-    }
-    void AtBottom(PaletteWindow& palette, int height)
-    {
-        Stand(palette, {free.left, free.bottom - height, free.right, free.bottom});
-        free.bottom -= height;
-    }
-    void AtLeft(PaletteWindow& palette, int width)
-    {
-        Stand(palette, {free.left, free.top, free.left + width, free.bottom});
-        free.left += width;
-    }
-
-    // One below the other; the last takes the rest of the height.
-    struct Stacked {
-        PaletteWindow* palette;
-        int height;
-    };
-    void AtRight(const std::vector<Stacked>& column, int width)
-    {
-        int top = free.top;
-        for (const Stacked& one : column) {
-            const int bottom = &one == &column.back() ? free.bottom : std::min(top + one.height, int(free.bottom));
-            Stand(*one.palette, {free.right - width, top, free.right, bottom});
-            top = bottom;
-        }
-        free.right -= column.empty() ? 0 : width;
-    }
-
-    RECT free;
-
-private:
-    void Stand(PaletteWindow& palette, const RECT& place) const
-    {
-        palette.SetBounds(
-            {place.left + corner.x, place.top + corner.y, place.right + corner.x, place.bottom + corner.y});
-    }
-
-    POINT corner = {0, 0};
+    bool IsShown(PaletteId id) const override { return is_palette_shown(id); }
+    PaletteShape Shape(PaletteId id) const override { return find(id)->shape; }
+    int HeightFor(PaletteId id, int width) const override { return find(id)->content->HeightFor(width); }
+    int LeastHeight(PaletteId id) const override { return find(id)->content->LeastHeight(); }
+    int WidthFor(PaletteId id, int height) const override { return find(id)->content->WidthFor(height); }
 };
 
-// Beside each other where they do not fit below each other; lists keep a useful height.
-void stand_at_right(Docking& docking, const std::vector<Docking::Stacked>& wanted, int width)
+bool same(const RECT& a, const RECT& b)
 {
-    std::vector<Docking::Stacked> column, others;
-    int room = docking.free.bottom - docking.free.top;
-    for (const Docking::Stacked& one : wanted)
-        room -= one.height == 0 ? theme::scaled(least_list) : 0;
-    for (const Docking::Stacked& one : wanted) {
-        const bool fits = one.height <= room || one.height == 0 || column.empty();
-        (fits ? column : others).push_back(one);
-        room -= fits ? one.height : 0;
-    }
-    docking.AtRight(column, width);
-    if (!others.empty())
-        stand_at_right(docking, others, width);
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
 }
 
-RECT dock_palettes(const RECT& inside)
+void stand(PaletteContent& window, const RECT& place, RECT& before, bool anew)
 {
-    Docking docking(inside);
-    if (palettes->brush_selector.IsShown())
-        docking.AtTop(palettes->brush_selector, BrushSelectorBar::Height());
-    if (palettes->toolbox.IsShown())
-        docking.AtLeft(palettes->toolbox, palettes->toolbox.WidthFor(docking.free.bottom - docking.free.top));
-    const int width = column_width(inside);
-    std::vector<Docking::Stacked> column;
-    if (palettes->colors.IsShown())
-        column.push_back({&palettes->colors, ColoursPalette::HeightFor(width)});
-    if (palettes->papers.IsShown())
-        column.push_back({&palettes->papers, PapersPalette::Height()});
-    if (palettes->gradients.IsShown())
-        column.push_back({&palettes->gradients, GradientsPalette::Height()});
-    if (palettes->patterns.IsShown())
-        column.push_back({&palettes->patterns, PatternsPalette::Height()});
-    if (palettes->weaves.IsShown())
-        column.push_back({&palettes->weaves, WeavesPalette::Height()});
-    if (palettes->text.IsShown())
-        column.push_back({&palettes->text, palettes->text.Height()});
-    if (palettes->selections.IsShown())
-        column.push_back({&palettes->selections, SelectionsPalette::Height()});
-    if (palettes->tracker.IsShown())
-        column.push_back({&palettes->tracker, TrackerPalette::Height()});
-    if (palettes->info.IsShown())
-        column.push_back({&palettes->info, InfoPalette::Height()});
-    if (palettes->channels.IsShown())
-        column.push_back({&palettes->channels, ChannelsPalette::Height()});
-    if (palettes->scripts.IsShown())
-        column.push_back({&palettes->scripts, ScriptsPalette::Height()});
-    if (palettes->underpainting.IsShown())
-        column.push_back({&palettes->underpainting, palettes->underpainting.Height()});
-    if (palettes->auto_painting.IsShown())
-        column.push_back({&palettes->auto_painting, palettes->auto_painting.Height()});
-    if (palettes->images.IsShown())
-        column.push_back({&palettes->images, PortfolioPalette::Height()});
-    if (palettes->layers.IsShown())
-        column.push_back({&palettes->layers, 0});
-    stand_at_right(docking, column, width);
-    column.clear();
-    if (palettes->mixer.IsShown())
-        column.push_back({&palettes->mixer, MixerPalette::Height()});
-    if (palettes->colour_set.IsShown())
-        column.push_back({&palettes->colour_set, ColourSetPalette::Height()});
-    if (palettes->brush_controls.IsShown())
-        column.push_back({&palettes->brush_controls, 0});
-    docking.AtRight(column, theme::scaled(least_column));
-    if (palettes->movie.IsShown())
-        docking.AtBottom(palettes->movie, MovieWindow::Height());
-    return docking.free;
+    if (is_empty(place)) {
+        window.Show(false);
+    } else if (anew || !window.IsShown() || !same(place, before)) {
+        POINT corner = {place.left, place.top};
+        ClientToScreen(program_windows().main, &corner);
+        window.SetBounds(
+            {corner.x, corner.y, corner.x + place.right - place.left, corner.y + place.bottom - place.top});
+        if (!window.IsShown())
+            window.Show(true);
+    }
+    before = place;
+}
+
+void stand(const PalettePlace& place, bool anew)
+{
+    Palette& palette = *find(place.id);
+    palette.title.ShowFolded(is_empty(place.content));
+    stand(palette.title, place.title, palette.place.title, anew);
+    stand(*palette.content, place.content, palette.place.content, anew);
+}
+
+void arrange(bool anew)
+{
+    const ProgramWindows& windows = program_windows();
+    if (!windows.main || !windows.client)
+        return;
+    Palettes& palettes = all();
+    palettes.places = place_palettes(palettes.arrangement, room_for_palettes(), palette_sizes());
+    for (const auto& [id, palette] : palettes.made)
+        if (!is_palette_shown(id))
+            stand({id, {}, {}, {}, false}, false);
+    for (const PalettePlace& place : palettes.places.palettes) {
+        stand(place, anew);
+        if (!place.edge)
+            bring_palette_forward(place.id);
+    }
+    const RECT& free = palettes.places.documents;
+    MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
 }
 
 void tell_what_is_shown()
 {
-    constexpr std::pair<ClassicPalette, int16_t> states[] = {{ClassicPalette::Toolbox, kToolboxShown},
-                                                             {ClassicPalette::BrushSelector, kBrushSelectorShown},
-                                                             {ClassicPalette::Colors, kColoursPaletteShown},
-                                                             {ClassicPalette::Layers, kLayersPaletteShown},
-                                                             {ClassicPalette::Papers, kPapersPaletteShown},
-                                                             {ClassicPalette::Tracker, kTrackerPaletteShown},
-                                                             {ClassicPalette::Info, kInfoPaletteShown},
-                                                             {ClassicPalette::Weaves, kWeavesPaletteShown},
-                                                             {ClassicPalette::Text, kTextPaletteShown},
-                                                             {ClassicPalette::Selections, kSelectionsPaletteShown},
-                                                             {ClassicPalette::Channels, kChannelsPaletteShown},
-                                                             {ClassicPalette::Mixer, kMixerPaletteShown},
-                                                             {ClassicPalette::ColourSet, kColourSetPaletteShown},
-                                                             {ClassicPalette::Gradients, kGradientsPaletteShown},
-                                                             {ClassicPalette::Patterns, kPatternsPaletteShown},
-                                                             {ClassicPalette::Scripts, kScriptsPaletteShown},
-                                                             {ClassicPalette::Underpainting, kUnderpaintingShown},
-                                                             {ClassicPalette::AutoPainting, kAutoPaintingShown},
-                                                             {ClassicPalette::Images, kImagesPaletteShown}};
-    for (const auto& [palette, state] : states)
-        set_ui_state(state, is_palette_shown(palette));
+    for (const auto& [id, palette] : all().made)
+        if (palette->ui_state != PaletteDescription::no_state)
+            set_ui_state(palette->ui_state, is_palette_shown(id));
+    set_ui_state(kColourInfoShown, color_info_is_shown());
     for (const ControlSection& section : brush_control_sections())
         set_ui_state(section.number, is_brush_section_shown(section.number));
     set_ui_state(kPalettesShown, !palettes_are_hidden());
+}
+
+void make_palette(const PaletteDescription& description)
+{
+    all().made[description.id] = std::make_unique<Palette>(description);
+    add_to_arrangement(all().arrangement, description.id, description.shape);
+}
+
+// --- The arrangement of the last start
+
+constexpr OSType places_type = 'PLOC';
+constexpr int16_t places_id = 1;
+
+void load_arrangement()
+{
+    all().arrangement = usual_arrangement();
+    if (main_resource_file() != -1)
+        if (const auto bytes = read_resource_bytes(main_resource_file(), places_type, places_id)) {
+            std::vector<int16_t> record(bytes->size() / sizeof(int16_t));
+            std::memcpy(record.data(), bytes->data(), record.size() * sizeof record[0]);
+            use_arrangement(read_arrangement_record(record));
+        }
+    for (const PaletteDescription& palette : all().table)
+        add_to_arrangement(all().arrangement, palette.id, palette.shape);
 }
 
 // The wheel over a palette; elsewhere it is for the documents.
@@ -332,19 +240,178 @@ void follow_panels_switch()
         source->Connect(&listener, true);
 }
 
+PaletteId palette_of(HWND window)
+{
+    for (const auto& [id, palette] : all().made)
+        if (palette->content->NativeWindow() == window || palette->title.NativeWindow() == window)
+            return id;
+    return no_palette;
+}
+
 } // namespace
 
-std::span<const ClassicPalette> classic_palettes()
+// --- The table
+
+const std::vector<PaletteDescription>& palette_table()
 {
-    return all_palettes;
+    return all().table;
 }
+
+PaletteId palette_id_of(const std::string& name)
+{
+    // Above the numbers of shipped palettes and of those that the painter makes.
+    constexpr uint32_t first = 1000, count = 30000, prime = 16777619;
+    uint32_t hash = 2166136261;
+    for (const char c : name)
+        hash = (hash ^ uint8_t(c)) * prime;
+    return PaletteId(first + hash % count);
+}
+
+void add_palette(PaletteDescription palette)
+{
+    remove_palette(palette.id);
+    all().table.push_back(std::move(palette));
+    if (!all().are_made)
+        return;
+    make_palette(all().table.back());
+    arrange(false);
+    tell_what_is_shown();
+}
+
+void remove_palette(PaletteId id)
+{
+    if (!std::erase_if(all().table, [id](const PaletteDescription& palette) { return palette.id == id; }))
+        return;
+    if (const auto made = all().made.find(id); made != all().made.end()) {
+        made->second->content->Show(false);
+        made->second->title.Show(false);
+        all().retired.push_back(std::move(made->second));
+        all().made.erase(made);
+    }
+    std::erase_if(all().places.palettes, [id](const PalettePlace& place) { return place.id == id; });
+    arrange(false);
+}
+
+PaletteContent* palette_content(PaletteId id)
+{
+    Palette* const palette = find(id);
+    return palette ? palette->content.get() : nullptr;
+}
+
+// --- Places
+
+PaletteArrangement& palette_arrangement()
+{
+    return all().arrangement;
+}
+
+const PalettePlaces& palette_places()
+{
+    return all().places;
+}
+
+const PaletteSizes& palette_sizes()
+{
+    static const Sizes sizes;
+    return sizes;
+}
+
+RECT room_for_palettes()
+{
+    RECT room = {0, 0, 0, 0};
+    GetClientRect(program_windows().main, &room);
+    return room;
+}
+
+void follow_arrangement()
+{
+    arrange(false);
+}
+
+void keep_arrangement()
+{
+    if (main_resource_file() == -1)
+        return;
+    const std::vector<int16_t> record =
+        arrangement_record(all().arrangement, [](PaletteId id) { return find(id) && find(id)->IsChosen(); });
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(record.data());
+    int16_t id = places_id;
+    write_resource_bytes(main_resource_file(), {bytes, record.size() * sizeof record[0]}, places_type, id, {}, true);
+}
+
+void use_arrangement(const StoredArrangement& stored)
+{
+    if (!stored.arrangement)
+        return;
+    all().arrangement = *stored.arrangement;
+    for (const PaletteDescription& palette : all().table)
+        add_to_arrangement(all().arrangement, palette.id, palette.shape);
+}
+
+void stand_palette(const PalettePlace& place)
+{
+    stand(place, false);
+}
+
+void bring_palette_forward(PaletteId id)
+{
+    const Palette* const palette = find(id);
+    if (!palette)
+        return;
+    // Not above dialogs.
+    for (const HWND window : {palette->content->NativeWindow(), palette->title.NativeWindow()}) {
+        HWND top = GetWindow(window, GW_HWNDFIRST);
+        HWND above = nullptr;
+        while (top && top != window && palette_of(top) == no_palette)
+            above = std::exchange(top, GetWindow(top, GW_HWNDNEXT));
+        if (top != window)
+            SetWindowPos(window, above ? above : HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    }
+}
+
+bool press_palette(HWND window, Point on_screen)
+{
+    const PaletteId id = palette_of(window);
+    if (id == no_palette)
+        return false;
+    const auto place = std::ranges::find(all().places.palettes, id, &PalettePlace::id);
+    if (place != all().places.palettes.end() && !place->edge)
+        bring_palette_forward(id);
+    const PaletteBorder border = palette_border_at(id, on_screen);
+    if (border != PaletteBorder::None)
+        drag_palette_border(id, border, on_screen);
+    return border != PaletteBorder::None;
+}
+
+int16_t palette_border_cursor(HWND window, Point on_screen)
+{
+    constexpr int16_t up_and_down = 119, left_and_right = 118;
+    const PaletteId id = palette_of(window);
+    const PaletteBorder border = id == no_palette ? PaletteBorder::None : palette_border_at(id, on_screen);
+    return border == PaletteBorder::None     ? cursor_arrow
+           : border == PaletteBorder::Bottom ? up_and_down
+                                             : left_and_right;
+}
+
+void arrange_palette_windows()
+{
+    arrange(true);
+}
+
+// --- All of them
 
 bool load_classic_palettes()
 {
     constexpr EventType wheel = {'mous', kWheelMoved};
     InstallEventHandler(GetApplicationEventTarget(), scroll_palette, 1, &wheel, nullptr);
     load_thumbnail_settings();
-    palettes = std::make_unique<Palettes>();
+    std::vector<PaletteDescription> table = shipped_palettes();
+    std::ranges::move(all().table, std::back_inserter(table));
+    all().table = std::move(table);
+    for (const PaletteDescription& palette : all().table)
+        make_palette(palette);
+    all().are_made = true;
+    load_custom_palettes();
     update_layer_controls(false);
     show_chosen_palettes();
     follow_panels_switch();
@@ -353,68 +420,96 @@ bool load_classic_palettes()
 
 void close_classic_palettes()
 {
-    palettes.reset();
+    all().retired.clear();
+    all().made.clear();
+    all().table.clear();
+    all().places = {};
+    all().are_made = false;
 }
 
 void show_chosen_palettes()
 {
-    if (!palettes)
+    if (!all().are_made)
         return;
-    for (const ClassicPalette palette : all_palettes)
-        window_of(palette).Show(is_chosen(palette));
-    arrange_palette_windows();
+    all().are_hidden = false;
+    load_arrangement();
+    arrange(true);
 }
 
-bool is_palette_shown(ClassicPalette palette)
+void show_usual_palettes()
 {
-    return palettes && window_of(palette).IsShown();
+    all().arrangement = usual_arrangement();
+    for (const PaletteDescription& palette : all().table) {
+        add_to_arrangement(all().arrangement, palette.id, palette.shape);
+        if (!palette.stored_name.empty())
+            show_palette(palette.id, palette.shown_at_first);
+    }
+    arrange(true);
+    keep_arrangement();
 }
 
-void show_palette(ClassicPalette palette, bool show)
+void show_only_palettes(std::vector<PaletteId> palettes)
 {
-    if (!palettes)
+    all().guests = std::move(palettes);
+    all().are_hidden = false;
+    arrange(true);
+    tell_what_is_shown();
+}
+
+void show_all_chosen_palettes()
+{
+    all().guests.reset();
+    arrange(true);
+    tell_what_is_shown();
+}
+
+bool is_palette_shown(PaletteId id)
+{
+    const Palette* const palette = find(id);
+    if (!palette || all().are_hidden)
+        return false;
+    return all().guests ? std::ranges::find(*all().guests, id) != all().guests->end() : palette->IsChosen();
+}
+
+void show_palette(PaletteId id, bool show)
+{
+    Palette* const palette = find(id);
+    const bool chosen = all().guests ? is_palette_shown(id) : palette && palette->IsChosen();
+    if (!palette || (chosen == show && is_palette_shown(id) == show))
         return;
-    palettes->chosen[size_t(palette)].SetValue(show); // also while all are hidden
-    if (is_palette_shown(palette) == show)
-        return;
-    window_of(palette).Show(show);
-    arrange_palette_windows();
+    if (show && palette->stored)
+        all().are_hidden = false;
+    if (!all().guests)
+        palette->Choose(show);
+    else if (show)
+        all().guests->push_back(id);
+    else
+        std::erase(*all().guests, id);
+    if (PlacedPalette* const placed = all().arrangement.Find(id); placed && show) {
+        placed->folded = false;
+        placed->rank = all().arrangement.HighestRank() + 1;
+    }
+    arrange(false);
     tell_what_is_shown();
 }
 
 bool palettes_are_hidden()
 {
-    return palettes && std::ranges::none_of(all_palettes, is_palette_shown);
+    const Palettes& palettes = all();
+    return palettes.are_made &&
+           std::ranges::none_of(palettes.made, [](const auto& one) { return is_palette_shown(one.first); });
 }
 
 void hide_palettes(bool hide)
 {
-    if (!palettes || palettes_are_hidden() == hide)
+    if (!all().are_made || palettes_are_hidden() == hide)
         return;
-    const bool any_chosen = std::ranges::any_of(all_palettes, is_chosen);
-    for (const ClassicPalette palette : all_palettes)
-        window_of(palette).Show(!hide && (is_chosen(palette) || !any_chosen));
-    arrange_palette_windows();
+    all().are_hidden = hide;
+    if (palettes_are_hidden() != hide) // the painter closed them one by one
+        for (const PaletteDescription& palette : all().table)
+            find(palette.id)->Choose(palette.shown_at_first);
+    arrange(false);
     tell_what_is_shown();
-}
-
-void arrange_palette_windows()
-{
-    const ProgramWindows& windows = program_windows();
-    if (!windows.main || !windows.client)
-        return;
-    RECT free;
-    GetClientRect(windows.main, &free);
-    if (palettes) {
-        palettes->movie.Show(current_movie() && !palettes_are_hidden());
-        free = dock_palettes(free);
-    }
-    MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
-}
-
-MovieWindow* movie_window()
-{
-    return palettes ? &palettes->movie : nullptr;
 }
 
 bool palette_key_down(const EventRecord& event)
@@ -424,14 +519,14 @@ bool palette_key_down(const EventRecord& event)
 
 void refresh_palettes_when_idle()
 {
-    if (is_palette_shown(ClassicPalette::Info))
+    all().retired.clear();
+    if (is_palette_shown(PaletteId::Info))
         refresh_info_palette();
     if (!std::exchange(pending_refresh_flag(), false))
         return;
-    RedrawObjects(layer_list_object, false);
-    RedrawObjects(channel_list_object, false);
-    RedrawObjects(info_preview_object, false);
+    for (const int16_t object : {layer_list_object, channel_list_object, info_preview_object})
+        RedrawObjects(object, false);
     movie_window_refresh_painting();
-    if (is_palette_shown(ClassicPalette::Underpainting))
+    if (is_palette_shown(PaletteId::Underpainting))
         refresh_underpainting_controls();
 }

@@ -1,54 +1,22 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/palettes.h"
 
-#include <cstdint>
-#include <span>
+#include <vector>
 
-class MovieWindow;
-
-// The palettes that stand around the documents.
-enum class ClassicPalette : uint8_t {
-    Toolbox,
-    BrushSelector,
-    Colors,
-    Layers,
-    Papers,
-    Tracker,
-    BrushControls,
-    Info,
-    Weaves,
-    Text,
-    Selections,
-    Channels,
-    Mixer,
-    ColourSet,
-    Gradients,
-    Patterns,
-    Scripts,
-    Underpainting,
-    AutoPainting,
-    Images,
-};
-std::span<const ClassicPalette> classic_palettes(); // all of them
+// All palettes together; single ones are in upcalls/palettes.h, what there is in palette_table.h.
 
 // Start-up step: makes them and shows those that were shown last time.
 bool load_classic_palettes();
 void close_classic_palettes(); // at the end, while what they listen to is still there
 void show_chosen_palettes();   // after the settings changed
 
-bool is_palette_shown(ClassicPalette palette);
-void show_palette(ClassicPalette palette, bool show);
+void show_usual_palettes(); // as at the first start
 
-// All at once; showing brings back those that were shown.
-bool palettes_are_hidden();
-void hide_palettes(bool hide);
-
-// Places the palettes in the main window, and gives the documents what they leave free.
-void arrange_palette_windows();
-
-// The frames of the current movie; null before the palettes are made.
-MovieWindow* movie_window();
+// Meanwhile the painter works on something that needs these and no others; what was chosen comes back afterwards.
+void show_only_palettes(std::vector<PaletteId> palettes);
+void show_all_chosen_palettes();
 
 // A key for what the mouse points at in a palette; false: it is for the documents.
 bool palette_key_down(const EventRecord& event);

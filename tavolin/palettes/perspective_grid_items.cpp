@@ -54,20 +54,10 @@ public:
     SpacingSlider() : SliderItem(grid_text(L"Spacing"), kSize) {}
 
 protected:
-    float Position() const override
-    {
-        return float(std::clamp<int>(Spacing(), least, most) - least) / float(most - least);
-    }
-    std::wstring ValueText() const override { return std::to_wstring(Spacing()); }
-    void MoveTo(float position) override
-    {
-        change_grid(&PerspectiveGrid::size, int16_t(least + std::lround(position * float(most - least))));
-    }
+    NumberScale Scale() const override { return {10, 400, NumberForm::Whole}; }
+    float Number() const override { return current_grid().perspective_grid.size; }
+    void Change(float number) override { change_grid(&PerspectiveGrid::size, int16_t(number)); }
     void Finish() override {}
-
-private:
-    static constexpr int least = 10, most = 400;
-    static int16_t Spacing() { return current_grid().perspective_grid.size; }
 };
 
 class LineColor : public PaletteItem

@@ -69,13 +69,12 @@ public:
     }
 
 protected:
-    float Position() const override { return float(read()) / greatest; }
-    std::wstring ValueText() const override { return std::to_wstring(read()); }
-    void MoveTo(float position) override { write(int(std::lround(position * greatest))); }
+    NumberScale Scale() const override { return {0, 255, NumberForm::Whole}; }
+    float Number() const override { return float(read()); }
+    void Change(float number) override { write(int(number)); }
     void Finish() override {}
 
 private:
-    static constexpr float greatest = 255;
     const Read read;
     const Write write;
 };
@@ -90,13 +89,12 @@ public:
     }
 
 protected:
-    float Position() const override { return float(crop_ratio().*side - 1) / (greatest - 1); }
-    std::wstring ValueText() const override { return std::to_wstring(std::lround(crop_ratio().*side)); }
-    void MoveTo(float position) override { crop_ratio().*side = 1 + std::round(position * (greatest - 1)); }
+    NumberScale Scale() const override { return {1, 20, NumberForm::Whole}; }
+    float Number() const override { return float(crop_ratio().*side); }
+    void Change(float number) override { crop_ratio().*side = number; }
     void Finish() override {}
 
 private:
-    static constexpr float greatest = 20;
     double CropRatio::*const side;
 };
 
@@ -107,20 +105,17 @@ public:
     PathFeather() : SliderItem(bar_text(L"Feather"), kPathFeather) {}
 
 protected:
-    float Position() const override { return Radius() / greatest; }
-    std::wstring ValueText() const override { return std::to_wstring(std::lround(Radius())); }
-    void MoveTo(float position) override { dragged = std::round(position * greatest); }
+    NumberScale Scale() const override { return {0, 50, NumberForm::Whole}; }
+    float Number() const override { return dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
+    void Change(float number) override { dragged = number; }
     void Finish() override
     {
         if (dragged)
-            set_picked_path_feather(current_document(), Fixed(*dragged) * 65536);
+            set_picked_path_feather(current_document(), Fixed(*dragged * 65536));
         dragged.reset();
     }
 
 private:
-    float Radius() const { return dragged.value_or(float(picked_path_feather(current_document())) / 65536); }
-
-    static constexpr float greatest = 50;
     std::optional<float> dragged;
 };
 
@@ -257,12 +252,9 @@ void show_eraser_mode(bool hard)
 
 bool shows_brush_controls(int16_t section)
 {
-    constexpr PropertySection without[] = {
-        PropertySection::Selection,      PropertySection::LayerAdjuster, PropertySection::PaintBucket,
-        PropertySection::MagicWand,      PropertySection::Crop,          PropertySection::PerspectiveGrid,
-        PropertySection::Transform,      PropertySection::PathAdjuster,  PropertySection::NewShape,
-        PropertySection::ShapeSelection, PropertySection::Text};
-    return std::ranges::find(without, PropertySection(section)) == std::end(without);
+    using enum PropertySection;
+    constexpr PropertySection painting[] = {Brush, RubberStamp, Cloner, Eraser, Dodge, Burn};
+    return std::ranges::find(painting, PropertySection(section)) != std::end(painting);
 }
 
 std::vector<PropertyItem> make_property_items()

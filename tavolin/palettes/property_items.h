@@ -7,6 +7,7 @@
 
 // What the property bar offers for the tools. A section belongs to one tool or to a few.
 enum class PropertySection : int16_t {
+    Brush = 4,
     Selection = 6,
     LayerAdjuster = 7,
     PaintBucket = 8,
@@ -18,13 +19,14 @@ enum class PropertySection : int16_t {
     PathAdjuster = 18,
     PerspectiveGrid = 19,
     RubberStamp = 20,
+    Cloner = 21,
     Eraser = 22,
     Dodge = 23,
     Burn = 24,
     Transform = 27,
 };
 
-// Tools that do not paint with a brush have no use for its size and opacity.
+// The tools that paint with a brush show its most important controls, too.
 bool shows_brush_controls(int16_t section);
 
 struct PropertyItem {

@@ -6,7 +6,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
-#include "tavolin/interface/palette_menu.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/materials/look_selector.h"
 #include "tavolin/materials/looks.h"
@@ -21,7 +20,8 @@ namespace
 {
 
 constexpr int16_t selector_object = 146;
-constexpr int margin = 8, selector_height = 36, button_size = 30, usual_height = 320, picture_side = 30;
+constexpr int margin = 8, selector_height = 36, button_size = 30, usual_height = 320, least_height = 220,
+              picture_side = 30;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -99,7 +99,6 @@ ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>
     for (const TransportButton& button : transport_buttons)
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));
-    menu_button = Add(std::make_unique<PaletteMenuButton>(palette_text(L"Menu")));
     list = Add(std::make_unique<PanelItem>(script_list_object, std::make_unique<ScriptItemList>()));
     scroll_bar = Add(std::make_unique<ScriptScrollBar>());
     look_selector = Add(make_look_selector());
@@ -108,9 +107,14 @@ ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>
     show_script_transport();
 }
 
-int ScriptsPalette::Height()
+int ScriptsPalette::HeightFor(int) const
 {
     return theme::scaled(usual_height);
+}
+
+int ScriptsPalette::LeastHeight() const
+{
+    return theme::scaled(least_height);
 }
 
 MenuHandle ScriptsPalette::Menu() const
@@ -130,7 +134,6 @@ void ScriptsPalette::Layout(int width, int height)
         button->SetPlace({left, top, left + size, bottom});
         left += size + edge / 2;
     }
-    menu_button->SetPlace({right - size, top, right, bottom});
     const int looks_bottom = height - edge, looks_top = looks_bottom - theme::scaled(selector_height);
     look_selector->SetPlace({edge, looks_top, right - size - edge / 2, looks_bottom});
     save_look_button->SetPlace({right - size, looks_top, right, looks_bottom});

@@ -9,7 +9,8 @@ class ScriptsPalette : public PaletteWindow
 public:
     ScriptsPalette();
 
-    static int Height();
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
     MenuHandle Menu() const override;
 
 protected:
@@ -22,5 +23,4 @@ private:
     PaletteItem* scroll_bar;
     PaletteItem* look_selector;
     PaletteItem* save_look_button;
-    PaletteItem* menu_button;
 };

@@ -79,14 +79,9 @@ public:
     StrokeWidth() : SliderItem(shape_text(L"Width"), width_object) {}
 
 protected:
-    float Position() const override { return std::sqrt(float(Shown().stroke_width) / 65536 / widest); }
-    std::wstring ValueText() const override
-    {
-        wchar_t text[16];
-        std::swprintf(text, std::size(text), L"%.1f", Shown().stroke_width / 65536.0);
-        return text;
-    }
-    void MoveTo(float position) override
+    NumberScale Scale() const override { return {0, 50, NumberForm::Number, NumberScale::Way::Squared, 0.1f}; }
+    float Number() const override { return float(Shown().stroke_width) / 65536; }
+    void Change(float number) override
     {
         canvas* const document = current_document();
         if (!moving && !tool_changes_default_look() && document)
@@ -94,7 +89,7 @@ protected:
         if (!moving)
             look = shown_look();
         moving = true;
-        look.stroke_width = Fixed(std::lround(position * position * widest * 10) * 6553.6);
+        look.stroke_width = Fixed(std::lround(number * 65536));
         if (!tool_changes_default_look() && document)
             change_look(*document, look, only(ShapeAttribute::StrokeWidth));
     }
@@ -109,7 +104,6 @@ protected:
     }
 
 private:
-    static constexpr float widest = 50;
     ShapeLook Shown() const { return moving ? look : shown_look(); }
 
     ShapeLook look;

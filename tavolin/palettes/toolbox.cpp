@@ -105,29 +105,40 @@ public:
             ShowMember(*chosen);
     }
 
+    void FollowAllowed()
+    {
+        const auto allowed = std::ranges::find_if(members, is_allowed_tool, &ToolLook::kind);
+        if (allowed != members.end() && !is_allowed_tool(shown))
+            ShowMember(*allowed);
+        SetEnabled(allowed != members.end());
+        Redraw(false);
+    }
+
 protected:
     void Perform(const EventRecord& event) override
     {
         const bool second_click = GetState() && event.when - last_click < GetDblTime();
         last_click = event.when;
         if (second_click)
-            double_click_toolbox_button(GetShortValue());
+            double_click_tool(current_tool_kind());
         else
             new_tool(shown);
     }
 
     bool Hold() override
     {
-        if (members.size() < 2)
+        std::vector<ToolLook> offered;
+        std::ranges::copy_if(members, std::back_inserter(offered), is_allowed_tool, &ToolLook::kind);
+        if (offered.size() < 2)
             return false;
         std::vector<const char*> icons;
-        std::ranges::transform(members, std::back_inserter(icons), &ToolLook::icon);
+        std::ranges::transform(offered, std::back_inserter(icons), &ToolLook::icon);
         Point corner = {int16_t(Place().top), int16_t(Place().left)};
         LocalToGlobal(&corner);
         const int chosen = open_tool_flyout(icons, {corner.h, corner.v, corner.h + Place().right - Place().left,
                                                     corner.v + Place().bottom - Place().top});
         if (chosen >= 0)
-            new_tool(members[size_t(chosen)].kind);
+            new_tool(offered[size_t(chosen)].kind);
         return true;
     }
 
@@ -143,6 +154,8 @@ private:
     uint32_t last_click = 0;
 };
 
+std::vector<ToolButton*> tool_buttons;
+
 } // namespace
 
 ToolboxPalette::ToolboxPalette()
@@ -153,31 +166,60 @@ ToolboxPalette::ToolboxPalette()
         std::vector<ToolLook> members = existing_members(group);
         if (members.empty())
             continue;
-        entries.push_back({Add(std::make_unique<ToolButton>(std::move(members))), section_begins && !entries.empty()});
+        tool_buttons.push_back(Add(std::make_unique<ToolButton>(std::move(members))));
+        entries.push_back({tool_buttons.back(), section_begins && !entries.empty()});
         section_begins = false;
     }
 }
 
-int ToolboxPalette::WidthFor(int height) const
+ToolboxPalette::~ToolboxPalette()
 {
-    const auto gaps = std::ranges::count(entries, true, &Entry::starts_section);
-    const int needed = int(entries.size()) * theme::scaled(button_size) + int(gaps) * theme::scaled(section_gap);
-    const int room = std::max(theme::scaled(button_size), height - 2 * theme::scaled(margin));
-    const int columns = (needed + room - 1) / room;
-    return std::max(1, columns) * theme::scaled(button_size) + 2 * theme::scaled(margin);
+    tool_buttons.clear();
 }
 
-void ToolboxPalette::Layout(int, int height)
+void follow_allowed_tools()
+{
+    for (ToolButton* const button : tool_buttons)
+        button->FollowAllowed();
+}
+
+int ToolboxPalette::HeightIn(int columns) const
+{
+    const int size = theme::scaled(button_size), count = int(entries.size());
+    const int rows = (count + columns - 1) / columns;
+    const auto gaps = columns == 1 ? std::ranges::count(entries, true, &Entry::starts_section) : 0;
+    return rows * size + int(gaps) * theme::scaled(section_gap) + 2 * theme::scaled(margin);
+}
+
+int ToolboxPalette::WidthFor(int height) const
+{
+    int columns = 1;
+    while (columns < int(entries.size()) && HeightIn(columns) > height)
+        ++columns;
+    return columns * theme::scaled(button_size) + 2 * theme::scaled(margin);
+}
+
+int ToolboxPalette::HeightFor(int width) const
+{
+    return HeightIn(std::max(1, (width - 2 * theme::scaled(margin)) / theme::scaled(button_size)));
+}
+
+// Sections stand apart where one column holds them all.
+void ToolboxPalette::Layout(int width, int height)
 {
     const int size = theme::scaled(button_size), edge = theme::scaled(margin);
-    int left = edge, top = edge;
-    for (const Entry& entry : entries) {
-        if (entry.starts_section && top > edge)
-            top += theme::scaled(section_gap);
-        if (top + size > height - edge && top > edge) {
+    const int columns = std::max(1, (width - 2 * edge) / size), count = int(entries.size());
+    const int rows = columns == 1 ? count : (count + columns - 1) / columns;
+    const int first_top = rows == 1 ? (height - size) / 2 : edge;
+    int left = edge, top = first_top;
+    for (int i = 0; i < count; ++i) {
+        const Entry& entry = entries[size_t(i)];
+        if (i > 0 && i % rows == 0) {
             left += size;
-            top = edge;
+            top = first_top;
         }
+        if (columns == 1 && entry.starts_section)
+            top += theme::scaled(section_gap);
         entry.button->SetPlace({left + 1, top + 1, left + size - 1, top + size - 1});
         top += size;
     }

@@ -112,24 +112,21 @@ public:
     explicit TextSlider(const TextSliderRow& row) : SliderItem(controls_text(row.title), row.object), row(row) {}
 
 protected:
-    float Position() const override
+    NumberScale Scale() const override
     {
-        const float now = std::clamp(row.read(), row.least, row.greatest);
-        return row.by_factors ? std::log(now / row.least) / std::log(row.greatest / row.least)
-                              : (now - row.least) / (row.greatest - row.least);
+        const NumberForm form = row.unit == Unit::Percent   ? NumberForm::Percent
+                                : row.unit == Unit::Degrees ? NumberForm::Degrees
+                                                            : NumberForm::Number;
+        return {row.least, row.greatest, form, row.by_factors ? NumberScale::Way::ByFactors : NumberScale::Way::Even,
+                row.step};
     }
+    float Number() const override { return row.read(); }
     std::wstring ValueText() const override { return value_text(row.read(), row.unit); }
-    void MoveTo(float position) override { Change(ValueAt(position), ChangeStage::Live); }
-    void Finish() override { Change(row.read(), ChangeStage::Final); }
+    void Change(float number) override { Write(number, ChangeStage::Live); }
+    void Finish() override { Write(row.read(), ChangeStage::Final); }
 
 private:
-    float ValueAt(float position) const
-    {
-        const float value = row.by_factors ? row.least * std::pow(row.greatest / row.least, position)
-                                           : row.least + position * (row.greatest - row.least);
-        return std::clamp(std::round(value / row.step) * row.step, row.least, row.greatest);
-    }
-    void Change(float value, ChangeStage stage) const
+    void Write(float value, ChangeStage stage) const
     {
         change_text_style([&](text_style& style) { row.write(style, value); }, stage);
     }

@@ -21,7 +21,7 @@ TextPalette::TextPalette()
     }
 }
 
-int TextPalette::Height() const
+int TextPalette::HeightFor(int) const
 {
     int height = 2 * margin - gap;
     for (const Row& row : rows)

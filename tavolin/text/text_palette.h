@@ -10,7 +10,7 @@ class TextPalette : public PaletteWindow
 public:
     TextPalette();
 
-    int Height() const;
+    int HeightFor(int width) const override;
 
 protected:
     void Layout(int width, int height) override;

@@ -90,3 +90,6 @@ void put_current_tool_away();
 
 // False for kinds that this program does not have yet.
 bool has_tool(ToolKind kind);
+
+// On a brush creator pad only painting, selecting and moving the view make sense.
+bool is_allowed_tool(ToolKind kind);

@@ -148,6 +148,7 @@ enum UiCondition : int16_t {
     kColoursPaletteShown = 126,
     kMixerPaletteShown = 127,
     kColourSetPaletteShown = 128,
+    kColourInfoShown = 129,
     kInfoPaletteShown = 152,
     kTrackerPaletteShown = 153,
     kPapersPaletteShown = 154,

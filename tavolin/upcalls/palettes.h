@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+#include "platform/windows/handles.h"
+
 #include <cstdint>
 
 // The palettes around the documents, by the numbers that stored arrangements know. Those that come from layouts or that
@@ -27,7 +30,9 @@ enum class PaletteId : int16_t {
     Images,
     Movie,
     PropertyBar,
+    BrushSamples,
 };
+inline constexpr PaletteId no_palette{-1};
 
 bool is_palette_shown(PaletteId palette); // also while only its title is
 void show_palette(PaletteId palette, bool show);
@@ -39,3 +44,8 @@ void hide_palettes(bool hide);
 // Places the palettes in the main window, and gives the documents what they leave free. For whoever changes the size
 // that a palette asks for.
 void arrange_palette_windows();
+
+// A palette's window asks before it takes a press itself: at some of its edges the press changes the palette's size,
+// and has done so until the release when the answer is true.
+bool press_palette(HWND window, Point on_screen);
+int16_t palette_border_cursor(HWND window, Point on_screen); // the arrow anywhere else

@@ -25,3 +25,5 @@ public:
 
 // Null when it cannot be made.
 std::unique_ptr<BLEventHandler> new_brush_creator(DbryEditArea& pad, bool with_stroke_designer);
+
+canvas* open_brush_creator_pad(); // null: none is open

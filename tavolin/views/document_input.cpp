@@ -135,7 +135,8 @@ void edit_area_mouse_up(const DocMouseEvent& event)
         return;
     if (BLEventHandler* const pad = event.editArea->GetPadHandler())
         pad->MouseUp(event);
-    const bool painted = current_tool().HasPainted() && current_tool().UsesBrush();
+    // The brush in use has: not the tool's own, behind which it waits.
+    const bool painted = current_tool().HasPainted() && current_tool().UsesBrush() && !current_tool().UsesOwnVariant();
     current_tool().MouseUp(event);
     if (painted)
         notify_brush_tracker();

@@ -89,16 +89,15 @@ void DbryDocWindow::BuildControls(bool is_pad)
 {
     constexpr ViewAnchors stretched = {FollowedEdges::Both, FollowedEdges::Both};
     const int bar = scroll_bar_width(), corner = bar - 1; // bars lie one pixel over the edge of the window
-    const ViewMargins margins = view_margins(is_pad);
-    const int right = m_rect.right - margins.right, bottom = m_rect.bottom - margins.bottom;
-    const TNxRect picture = {margins.left, margins.top, right - bar, bottom - bar};
+    const int right = m_rect.right, bottom = m_rect.bottom;
+    const TNxRect picture = {0, 0, right - bar, bottom - bar};
     m_edit_area = AddChild(std::make_unique<DbryEditArea>(picture, m_document, m_window, is_pad), stretched);
 
-    const int top = is_pad ? margins.top : BuildButtonsBesidePicture();
+    const int top = is_pad ? 0 : BuildButtonsBesidePicture();
     m_vertical_scroll_bar =
         AddChild(std::make_unique<DbryDocScrollBar>(TNxRect(right - bar, top, right + 1, bottom - corner)),
                  {FollowedEdges::Last, FollowedEdges::Both});
-    const int left = is_pad ? margins.left : BuildControlsBelowPicture();
+    const int left = is_pad ? 0 : BuildControlsBelowPicture();
     m_horizontal_scroll_bar =
         AddChild(std::make_unique<DbryDocScrollBar>(TNxRect(left, bottom - bar, right - corner, bottom + 1)),
                  {FollowedEdges::Both, FollowedEdges::Last});
@@ -199,11 +198,9 @@ void DbryDocWindow::ShowControls(bool show)
     for (const auto& child : m_children)
         if (child.get() != m_edit_area)
             child->Show(show);
-    const ViewMargins margins = view_margins(m_edit_area->IsBrushCreatorPad());
     const int bar = show ? scroll_bar_width() : 0;
     const TNxRect& now = m_edit_area->GetRect();
-    if (m_edit_area->Resize(m_rect.right - margins.right - bar - now.right,
-                            m_rect.bottom - margins.bottom - bar - now.bottom, true, true)) {
+    if (m_edit_area->Resize(m_rect.right - bar - now.right, m_rect.bottom - bar - now.bottom, true, true)) {
         LayoutEditArea();
         redraw_edit_area(*m_edit_area);
     }

@@ -70,3 +70,6 @@ private:
 };
 
 DbryDocWindow* current_document_window(); // null without a document
+
+// One that comes to maximised ones is maximised itself.
+void show_document_window(DbryDocWindow& window);

@@ -36,7 +36,6 @@ constexpr int document_slot = 36; // of the native window: its DbryDocWindow
 constexpr uintptr_t idle_timer = 1;
 constexpr UINT idle_delay = 500;
 constexpr POINT least_size = {40, 60};
-constexpr POINT least_pad_size = {737, 581};
 
 bool is_mouse_message(UINT message)
 {
@@ -193,8 +192,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         }
         return PassOn(message, wparam, lparam);
     case WM_GETMINMAXINFO:
-        reinterpret_cast<MINMAXINFO*>(lparam)->min_track =
-            m_edit_area->IsBrushCreatorPad() ? least_pad_size : least_size;
+        reinterpret_cast<MINMAXINFO*>(lparam)->min_track = least_size;
         return 0;
     case WM_HSCROLL:
         m_horizontal_scroll_bar->Scroll(wparam);

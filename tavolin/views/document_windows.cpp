@@ -16,6 +16,7 @@
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/closing_question.h"
 #include "tavolin/views/current_document.h"
 #include "tavolin/views/document_window.h"
@@ -35,8 +36,8 @@ constexpr int least_saved_side = 50;
 constexpr uint16_t close_opcode = 57;
 
 struct OpenDocuments {
-    std::vector<canvas*> documents;
-    std::vector<std::unique_ptr<DbryDocWindow>> windows; // in the same order
+    std::vector<canvas*> documents;                      // the painter's
+    std::vector<std::unique_ptr<DbryDocWindow>> windows; // of all, scratch paper too
     bool full_screen = false;
     bool frame_was_maximized = false; // before
 };
@@ -84,15 +85,21 @@ WindowRecord* new_document_window(const Rect& bounds)
     return NewCWindow(nullptr, &bounds, no_title, false, kDocumentWindow, rearmost_front_palette(), true, 0);
 }
 
-// One that comes to maximised ones is maximised itself.
-void show_document_window(DbryDocWindow& window)
+canvas* document_in(const std::unique_ptr<DbryDocWindow>& window)
 {
-    window.FollowScreenMode();
-    const bool fills = documents_fill_the_room() || all_open().full_screen;
-    ShowWindow(window.GetWindow()->native, fills ? SW_SHOWMAXIMIZED : SW_SHOW);
-    SetFocus(window.GetWindow()->native); // keys work before the first press
-    window.FitToWindow();
-    zoom_view_to_fit(window.GetEditArea(), false);
+    return window->GetEditArea().GetPicture();
+}
+
+auto window_of(const canvas* document)
+{
+    return std::ranges::find(all_open().windows, document, document_in);
+}
+
+// Scratch paper stays open behind the documents, without its room.
+void leave_pad(DbryEditArea* before)
+{
+    if (BLEventHandler* const handler = before ? before->GetPadHandler() : nullptr)
+        handler->Show(false, false);
 }
 
 // The one that lies below its window, else any other.
@@ -109,17 +116,34 @@ canvas* document_below(const canvas& closing)
 void end_document(canvas* document)
 {
     OpenDocuments& open = all_open();
-    const auto at = std::ranges::find(open.documents, document) - open.documents.begin();
-    const std::unique_ptr<DbryDocWindow> window = std::move(open.windows[size_t(at)]);
-    open.windows.erase(open.windows.begin() + at);
-    open.documents.erase(open.documents.begin() + at);
+    const auto at = window_of(document);
+    const std::unique_ptr<DbryDocWindow> window = std::move(*at);
+    open.windows.erase(at);
+    std::erase(open.documents, document);
 }
 
 } // namespace
 
+void show_document_window(DbryDocWindow& window)
+{
+    window.FollowScreenMode();
+    const bool fills = documents_fill_the_room() || all_open().full_screen;
+    ShowWindow(window.GetWindow()->native, fills ? SW_SHOWMAXIMIZED : SW_SHOW);
+    SetFocus(window.GetWindow()->native); // keys work before the first press
+    window.FitToWindow();
+    zoom_view_to_fit(window.GetEditArea(), false);
+}
+
 const std::vector<canvas*>& open_documents()
 {
     return all_open().documents;
+}
+
+canvas* open_brush_creator_pad()
+{
+    const auto pad = std::ranges::find_if(all_open().windows,
+                                          [](const auto& window) { return window->GetEditArea().IsBrushCreatorPad(); });
+    return pad == all_open().windows.end() ? nullptr : document_in(*pad);
 }
 
 bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved_bounds)
@@ -138,7 +162,8 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
         return false;
     }
     OpenDocuments& open = all_open();
-    open.documents.push_back(document);
+    if (!pad)
+        open.documents.push_back(document);
     open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
     DbryDocWindow& window = *open.windows.back();
     // What readers did to build the document is no change of the painter's.
@@ -160,9 +185,13 @@ void set_current_picture(canvas* document)
     close_navigator();
     invalidate_brush_ghost(); // its window may be drawn anew before it is current again
     Tools::current_tool().DocumentSwitched();
+    DbryEditArea* const before = get_current_edit_area();
     install_current_picture(document);
+    leave_pad(before);
     if (!document)
         return;
+    if (BLEventHandler* const handler = get_current_edit_area()->GetPadHandler())
+        handler->Show(true, true);
     BringWindowToTop(document->window->native);
     record_change_of_document(*document);
     document->UpdateWindowTitle();
@@ -180,7 +209,7 @@ void select_next_document(bool backwards)
 
 bool close_document(canvas* document, bool ask_save)
 {
-    if (std::ranges::find(open_documents(), document) == open_documents().end())
+    if (window_of(document) == all_open().windows.end())
         return true;
     const RefusableScope scope;
     if (!scope || (ask_save && !confirm_close_document(*document)))
@@ -211,8 +240,8 @@ bool close_front_document(bool ask_save)
 
 bool close_all_documents(bool ask_save)
 {
-    while (!open_documents().empty()) {
-        canvas* const next = current_document() ? current_document() : open_documents().back();
+    while (!all_open().windows.empty()) {
+        canvas* const next = current_document() ? current_document() : document_in(all_open().windows.back());
         if (!close_document(next, ask_save))
             return false;
     }
@@ -221,15 +250,15 @@ bool close_all_documents(bool ask_save)
 
 void redraw_all_documents()
 {
-    for (canvas* const document : open_documents())
-        document->UpdateView();
+    for (const auto& window : all_open().windows)
+        document_in(window)->UpdateView();
 }
 
 void refresh_all_document_windows()
 {
-    for (canvas* const document : open_documents()) {
-        colours_of(*document).RebuildTransform();
-        remake_thumbnails(*document);
+    for (const auto& window : all_open().windows) {
+        colours_of(*document_in(window)).RebuildTransform();
+        remake_thumbnails(*document_in(window));
     }
     redraw_all_documents();
 }

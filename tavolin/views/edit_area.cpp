@@ -57,11 +57,6 @@ bool strictly_between(int value, int low, int high)
 
 } // namespace
 
-ViewMargins view_margins(bool is_pad)
-{
-    return is_pad ? ViewMargins{34, 380, 34, 9} : ViewMargins{};
-}
-
 int scroll_bar_width()
 {
     return theme::scaled(theme::scroll_bar_width);
@@ -141,7 +136,6 @@ void DbryEditArea::ComputeScrollBounds()
 void DbryEditArea::ComputeVisibleRect()
 {
     document_view_state& state = m_document.view_state;
-    const ViewMargins margins = view_margins(m_is_pad);
     TNxRect box = m_document.PictureRectToWindowBounds();
     box.Offset(-state.scroll_rect.left, -state.scroll_rect.top);
     const auto limited = [](int32_t value) { return std::clamp(value, -scroll_range_limit, scroll_range_limit); };
@@ -149,8 +143,7 @@ void DbryEditArea::ComputeVisibleRect()
     const bool fits_h = box.left > -scroll_range_limit && box.right < scroll_range_limit;
     const bool fits_v = box.top > -scroll_range_limit && box.bottom < scroll_range_limit;
 
-    const Rect placed = {to_short(box.top + margins.top), to_short(box.left + margins.left),
-                         to_short(box.bottom + margins.top), to_short(box.right + margins.left)};
+    const Rect placed = {to_short(box.top), to_short(box.left), to_short(box.bottom), to_short(box.right)};
     Rect& visible = state.visible_rect;
     SectRect(&placed, &state.content_rect, &visible);
     if (state.zoom >= 0x10000 || state.rotation != 0)

@@ -72,11 +72,6 @@ private:
     RgnHandle m_shown;                      // since the marks were drawn: they are still missing there
 };
 
-// Space that the brush creator keeps free around its pad.
-struct ViewMargins {
-    int16_t top = 0, left = 0, bottom = 0, right = 0;
-};
-ViewMargins view_margins(bool is_pad);
 int scroll_bar_width(); // rulers are as wide
 
 DbryEditArea* get_current_edit_area(); // null without a document

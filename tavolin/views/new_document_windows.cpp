@@ -25,15 +25,6 @@ TNxStringUTF8 name_of(const NewDocument& wanted)
     return name;
 }
 
-void leave_brush_creator()
-{
-    DbryEditArea* const area = get_current_edit_area();
-    if (BLEventHandler* const handler = area ? area->GetPadHandler() : nullptr) {
-        handler->Show(false, false);
-        handler->Activate(false);
-    }
-}
-
 bool enter_brush_creator(DocumentKind kind)
 {
     DbryEditArea& pad = *get_current_edit_area();
@@ -68,7 +59,6 @@ bool open_new_document(const NewDocument& wanted)
         show_alert_message(cannot_be_made);
         return false;
     }
-    leave_brush_creator();
     const bool pad = wanted.kind != DocumentKind::Ordinary;
     return open_document_window(document, pad) && (!pad || enter_brush_creator(wanted.kind));
 }

@@ -4,10 +4,9 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/fills/paint_bucket.h"
-#include "tavolin/palettes/palettes.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
-#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/palettes.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
@@ -38,7 +37,7 @@ void show_brush_selector()
 {
     const DbryEditArea* const area = get_current_edit_area();
     if (area && !(area->IsBrushCreatorPad() && area->GetPadHandler()))
-        show_palette(ClassicPalette::BrushSelector, true);
+        show_palette(PaletteId::BrushSelector, true);
 }
 
 void select_what_is_visible_or_nothing()
@@ -117,7 +116,12 @@ std::wstring tool_name_by_index(int16_t button)
 
 void double_click_toolbox_button(int16_t button)
 {
-    const auto found = std::ranges::find(double_clicks, toolbox_tool(button), &DoubleClick::kind);
+    double_click_tool(toolbox_tool(button));
+}
+
+void double_click_tool(ToolKind kind)
+{
+    const auto found = std::ranges::find(double_clicks, kind, &DoubleClick::kind);
     if (found != std::end(double_clicks))
         found->action();
 }

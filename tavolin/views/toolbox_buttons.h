@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <cstdint>
 #include <string>
@@ -13,6 +14,7 @@ int16_t tool_index_by_name(const std::wstring& name);
 std::wstring tool_name_by_index(int16_t button);
 
 // A double click is the short way to what a tool is mostly used for, such as showing the whole picture.
+void double_click_tool(ToolKind kind);
 void double_click_toolbox_button(int16_t button);
 void double_click_tool_by_name(ConstPascal name);
 void create_double_click_responders(); // start-up step: for the layouts that name them

@@ -17,11 +17,11 @@
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/io/document_opening.h"
-#include "tavolin/palettes/palettes.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/palettes.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/welcome/welcome_book.h"
 

@@ -70,7 +70,7 @@ IDataSource* find_proxy_source(const std::string& name)
         proxy->SetObjectId(FindObjectIdByName(object.c_str()));
     if (!command.empty()) {
         proxy->SetCommandName(command);
-        source->AddListener(proxy, true);
+        source->AddListener(proxy, false); // nobody has changed anything yet
     }
     return source;
 }
@@ -102,6 +102,23 @@ void PaletteObjectProxy::SetObjectId(int16_t id)
 {
     m_objectId = id;
     register_interface_object(true, id, this);
+}
+
+template <class T>
+void PaletteObjectProxy::Take(const T& value)
+{
+    auto* const source = Bound<T>();
+    if (!source)
+        return;
+    m_told = true;
+    source->SetValue(value);
+    m_told = false;
+}
+
+void PaletteObjectProxy::OnDataChanged(IDataSource*)
+{
+    if (!m_told)
+        RunCommand();
 }
 
 bool PaletteObjectProxy::HasFixedValue() const
@@ -150,26 +167,22 @@ void PaletteObjectProxy::GetText(PascalBuffer text) const
 
 void PaletteObjectProxy::SetValue(Fixed value)
 {
-    if (auto* source = Bound<int32_t>())
-        source->SetValue(value);
+    Take<int32_t>(value);
 }
 
 void PaletteObjectProxy::SetShortValue(int16_t value)
 {
-    if (auto* source = Bound<int16_t>())
-        source->SetValue(value);
+    Take<int16_t>(value);
 }
 
 void PaletteObjectProxy::SetState(bool on)
 {
-    if (auto* source = Bound<bool>())
-        source->SetValue(on);
+    Take<bool>(on);
 }
 
 void PaletteObjectProxy::SetText(ConstPascal text)
 {
-    if (auto* source = Bound<TNxStringUTF8>())
-        source->SetValue(text);
+    Take<TNxStringUTF8>(text);
 }
 
 void PaletteObjectProxy::OnDoubleClick(intptr_t, intptr_t)

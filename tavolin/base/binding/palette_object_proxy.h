@@ -45,7 +45,7 @@ public:
     void SetText(ConstPascal text) override;
 
     IDataSource* GetSource() override { return m_bound; }
-    void OnDataChanged(IDataSource*) override { RunCommand(); }
+    void OnDataChanged(IDataSource*) override;
     void OnClick(intptr_t, intptr_t) override { RunCommand(); }
     void OnDoubleClick(intptr_t, intptr_t) override; // of a tool
 
@@ -55,9 +55,12 @@ private:
     {
         return dynamic_cast<TypedDataSource<T>*>(m_bound);
     }
+    template <class T>
+    void Take(const T& value);
     void RunCommand();
 
     IDataSource* const m_bound;
+    bool m_told = false; // what the program tells is no wish of the painter's
     std::string m_command;
     int16_t m_objectId = kNoObjectId;
 };

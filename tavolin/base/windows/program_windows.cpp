@@ -1,6 +1,7 @@
 #include "tavolin/base/windows/program_windows.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/drawing/context.h"
 #include "platform/screen/placement.h"
 #include "platform/screen/screen.h"
 #include "platform/toolbox/memory.h"
@@ -38,11 +39,13 @@ bool register_classes()
 {
     WindowClass frame;
     frame.name = main_class;
+    frame.background = GetSysColorBrush(COLOR_BTNFACE); // beside short columns of palettes
     frame.procedure = MainWindowProc;
     frame.cursor = LoadCursor(nullptr, IDC_ARROW);
     frame.icon = LoadIcon(program_windows().resources, L"AppIcon");
 
     WindowClass sub = frame;
+    sub.background = nullptr;
     sub.name = sub_class;
     sub.procedure = SubWindowProc;
     sub.style = CS_BYTEALIGNCLIENT | CS_SAVEBITS | CS_OWNDC;

@@ -21,6 +21,8 @@
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/transforms/placing.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/views/brush_creator_pad.h"
+#include "tavolin/views/edit_area.h"
 
 namespace
 {
@@ -51,12 +53,22 @@ void general_preferences_command()
         run_preference_pages(PreferencePageNumber::General);
 }
 
+// The brush creator's paper may still be wet.
+void clear_command()
+{
+    const DbryEditArea* const area = get_current_edit_area();
+    if (BLEventHandler* const pad = area ? area->GetPadHandler() : nullptr)
+        pad->ClearPad();
+    else
+        clear_document();
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Capture_Dab", 46, run<capture_dab>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuFile|Clear", no_number, run<clear_document>, when(!kTransformTool)},
+    {"MenuFile|Clear", no_number, run<clear_command>, when(!kTransformTool)},
     {"MenuFile|Clone", 61, run<clone_menu_command>, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},

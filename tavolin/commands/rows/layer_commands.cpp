@@ -3,6 +3,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/alignment.h"
+#include "tavolin/layers/drop_shadow.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -146,7 +147,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kShapeSelected).titled(shape_marquee_menu_text)},
 
     {"MenuObjects|Align", 14, effect<align_command>, when(kSeveralLayers)},
-    {"MenuObjects|Create_Drop_Shadow", 85, not_yet,
+    {"MenuObjects|Create_Drop_Shadow", 85, effect<drop_shadow_command>,
      when(kCanPaint, kHasCurrentLayer, !kSeveralLayers, !kLayerInsideLayer, !kLayerHasFloaters, !kTextLayer,
           !kTransformTool)},
 };

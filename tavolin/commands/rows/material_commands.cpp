@@ -84,8 +84,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuScriptsPal|Script_Mover", no_number, run<run_library_mover, LibraryKind::Scripts>},
     {"MenuScriptsPal|Select_All", 300, run<script_list_select_all>, when(kScriptOpen)},
 
-    {"MenuInfoPal|Canvas_Preview", 699, not_yet, always.checked(kInfoShowsCanvas)},
-    {"MenuInfoPal|Page_Layout_Preview", 700, not_yet, always.checked(kInfoShowsPage)},
+    {"MenuInfoPal|Canvas_Preview", 699, run<set_info_preview_mode, InfoPreview::Canvas>,
+     always.checked(kInfoShowsCanvas)},
+    {"MenuInfoPal|Page_Layout_Preview", 700, run<set_info_preview_mode, InfoPreview::Page>,
+     always.checked(kInfoShowsPage)},
 
     {"MenuInfoRGB|Actual_Values", 670, run<set_info_rgb_mode, InfoRgbMode::ActualValues>,
      always.checked(kInfoActualValues)},

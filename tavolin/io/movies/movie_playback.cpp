@@ -6,7 +6,6 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
-#include "tavolin/palettes/palettes.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"

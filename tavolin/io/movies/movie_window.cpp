@@ -10,9 +10,9 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
-#include "tavolin/palettes/palettes.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -114,7 +114,8 @@ public:
     SpeedSlider() : SliderItem(movie_text(L"Speed"), kNoObjectId) {}
 
 protected:
-    float Position() const override { return float(movie_playback_speed() - least) / (greatest - least); }
+    NumberScale Scale() const override { return {1, 40, NumberForm::Whole}; }
+    float Number() const override { return float(movie_playback_speed()) / 65536; }
     std::wstring ValueText() const override
     {
         std::wstring text = movie_text(L"Frames per second");
@@ -122,14 +123,8 @@ protected:
             text.replace(at, 3, std::to_wstring((movie_playback_speed() + 0x8000) >> 16));
         return text;
     }
-    void MoveTo(float position) override
-    {
-        movie_playback_speed() = least + Fixed(std::lround(position * (greatest - least) / 0x10000)) * 0x10000;
-    }
+    void Change(float number) override { movie_playback_speed() = Fixed(std::lround(number * 65536)); }
     void Finish() override {}
-
-private:
-    static constexpr Fixed least = 0x10000, greatest = 0x280000;
 };
 
 // A small picture of one frame with its number; the current one's is marked. A click makes it the current one, dragging
@@ -207,6 +202,8 @@ private:
     const int slot;
 };
 
+MovieWindow* made = nullptr;
+
 template <void (*go)()>
 void go_settled(const EventRecord&)
 {
@@ -234,9 +231,15 @@ MovieWindow::MovieWindow()
       }())
 {
     RestDuringDialogs();
+    made = this;
 }
 
-int MovieWindow::Height()
+MovieWindow::~MovieWindow()
+{
+    made = nullptr;
+}
+
+int MovieWindow::HeightFor(int) const
 {
     return theme::scaled(margin + frame_height + 4 + text_height + margin / 2);
 }
@@ -319,13 +322,17 @@ bool MovieWindow::TrackStop(const EventRecord& press)
     return stop_clicked;
 }
 
+MovieWindow* movie_window()
+{
+    return made;
+}
+
 void movie_window_refresh()
 {
     MovieWindow* const window = movie_window();
     if (!window)
         return;
-    if (window->IsShown() != (current_movie() && !palettes_are_hidden()))
-        arrange_palette_windows();
+    show_palette(PaletteId::Movie, current_movie());
     window->Refresh();
 }
 

@@ -10,8 +10,9 @@ class MovieWindow : public PaletteWindow
 {
 public:
     MovieWindow();
+    ~MovieWindow() override;
 
-    static int Height();
+    int HeightFor(int width) const override;
     void Refresh();
     void ShowCurrentNumber(); // at once
 
@@ -35,6 +36,9 @@ private:
     PaletteItem* const speed;
     const std::vector<PaletteItem*> frames;
 };
+
+// Null before the palettes are made.
+MovieWindow* movie_window();
 
 // After another frame or another movie became current, or none. The strip stands only where there is a movie.
 void movie_window_refresh();

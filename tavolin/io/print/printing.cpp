@@ -73,16 +73,21 @@ private:
     const ProgressScope m_progress;
 };
 
+PagePicture page_picture(const canvas& document, const PrintOptions& options)
+{
+    PagePicture picture = {document.height, document.width, double(document.resolution > 0 ? document.resolution : 72)};
+    picture.fits_page = options.fits_page;
+    picture.may_grow = !feature_enabled("Consumer-Print-Workflow");
+    picture.leaves_marks = options.mode == PrintMode::Separations;
+    return picture;
+}
+
 class PrintJob
 {
 public:
     PrintJob(canvas& document, const PrintOptions& options)
-        : document_(document), options_(options), record_(**print_record())
+        : document_(document), options_(options), record_(**print_record()), picture_(page_picture(document, options))
     {
-        picture_ = {document.height, document.width, double(document.resolution > 0 ? document.resolution : 72)};
-        picture_.fits_page = options.fits_page;
-        picture_.may_grow = !feature_enabled("Consumer-Print-Workflow");
-        picture_.leaves_marks = options.mode == PrintMode::Separations;
         place_ = place_on_page(picture_, record_);
     }
 
@@ -290,6 +295,12 @@ void page_setup()
     else
         PrStlDialog(print_record());
     PrClose();
+}
+
+PrintedPage printed_page(const canvas& document)
+{
+    const PrintRecord& record = **print_record();
+    return {record.page, place_on_page(page_picture(document, print_options()), record)};
 }
 
 void print_current_picture()

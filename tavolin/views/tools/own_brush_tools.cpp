@@ -15,11 +15,6 @@
 namespace Tools
 {
 
-namespace
-{
-
-} // namespace
-
 // On the brush creator's pad painters try the brush that they are making.
 void CSubstitutedBrushTool::LoadVariant()
 {

@@ -63,10 +63,9 @@ ToolGroup* group_of(ToolKind kind)
 void show_in_toolbox(ToolKind kind)
 {
     const int16_t button = int16_t(kind == ToolKind::ShapePicking ? ToolKind::ShapeSelection : kind) - 1;
-    if (!brush_creator_pad_is_current()) {
-        SetObjectsShortValue(kToolbox, button, true);
+    SetObjectsShortValue(kToolbox, button, true);
+    if (!brush_creator_pad_is_current())
         return;
-    }
     const auto found = std::ranges::find(pad_tools, kind);
     if (found != pad_tools.end())
         SetObjectsShortValue(kPadToolbox, int16_t(found - pad_tools.begin()), true);
@@ -93,6 +92,12 @@ void record_new_tool(ToolKind kind)
 bool has_tool(ToolKind kind)
 {
     return Tools::CreateTool(kind) != nullptr;
+}
+
+bool is_allowed_tool(ToolKind kind)
+{
+    return !brush_creator_pad_is_current() || kind == ToolKind::Dropper ||
+           std::ranges::find(pad_tools, kind) != pad_tools.end();
 }
 
 void record_current_tool()

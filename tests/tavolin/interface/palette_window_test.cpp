@@ -22,9 +22,9 @@ public:
     int finished = 0;
 
 protected:
-    float Position() const override { return position; }
-    std::wstring ValueText() const override { return L""; }
-    void MoveTo(float to) override { position = to; }
+    NumberScale Scale() const override { return {}; }
+    float Number() const override { return position; }
+    void Change(float number) override { position = number; }
     void Finish() override { ++finished; }
 };
 
@@ -37,6 +37,7 @@ public:
         SetBounds({10, 10, 130, 60});
         Show(true);
     }
+    int HeightFor(int) const override { return 50; }
     TestSlider* slider;
 
 protected:
@@ -65,6 +66,7 @@ public:
         SetBounds({10, 10, 130, 60});
         Show(true);
     }
+    int HeightFor(int) const override { return 50; }
     ListOfActions* list;
 
 protected:

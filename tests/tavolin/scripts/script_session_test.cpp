@@ -67,7 +67,8 @@ TEST(ScriptSessions, GiveBackWhatWasWritten)
 
 TEST(ScriptSessions, RefuseHeadersThatCannotBe)
 {
-    for (const ScriptRecordHeader bad : {ScriptRecordHeader{348, 0, 8}, {1, 0, 11}, {1, 0, 6}, {1, 0, 0x1000008}}) {
+    for (const ScriptRecordHeader bad :
+         {ScriptRecordHeader{script_opcode_count, 0, 8}, {1, 0, 11}, {1, 0, 6}, {1, 0, 0x1000008}}) {
         const auto written = new_memory_session();
         session_put_header(*written, bad);
         const auto session = session_reopen(*written);

@@ -1,0 +1,164 @@
+#include "tavolin/brushes/creator/brush_creator.h"
+
+#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/regions.h"
+#include "platform/windows/window.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/windows/program_windows.h"
+#include "tavolin/brushes/creator/samples_palette.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/commands/command_items.h"
+#include "tavolin/document/canvas_grid.h"
+#include "tavolin/painting/wet_layers.h"
+#include "tavolin/palettes/palette_table.h"
+#include "tavolin/palettes/palettes.h"
+#include "tavolin/palettes/toolbox.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/views/brush_creator_pad.h"
+#include "tavolin/views/document_window.h"
+
+#include <optional>
+
+namespace
+{
+
+bool active = false;
+
+// What the painter had, and gets back.
+struct DeskBefore {
+    ToolKind tool;
+    bool tracing_paper;
+    bool grid;
+};
+
+void swap_menus(const char* from, const char* to, const char* keys)
+{
+    remove_bar_menus(from);
+    insert_bar_menus(to);
+    get_command_item_tables().SelectShortcutTable(keys);
+    redraw_menu_bar_soon();
+}
+
+void add_samples_palette()
+{
+    if (palette_content(PaletteId::BrushSamples))
+        return;
+    PaletteDescription samples;
+    samples.id = PaletteId::BrushSamples;
+    samples.title = StringTable::Instance().Lookup(L"Brush Creator", L"Samples");
+    samples.make = [] { return std::make_unique<BrushSamplesPalette>(); };
+    add_palette(std::move(samples));
+}
+
+class BrushCreator : public BLEventHandler
+{
+public:
+    BrushCreator(DbryEditArea& pad, bool with_samples) : m_pad(pad), m_with_samples(with_samples) {}
+    ~BrushCreator() override { Leave(); }
+
+    void Show(bool show, bool activate) override
+    {
+        if (show)
+            show_document_window(*m_pad.GetDocWindow());
+        else
+            ShowWindow(m_pad.GetWindow()->native, SW_HIDE);
+        Activate(activate);
+    }
+
+    void Activate(bool on) override { on ? Enter() : Leave(); }
+
+    void Paint(RgnHandle part) override
+    {
+        const CurrentPort current(m_pad.GetWindow());
+        InvalRgn(part);
+    }
+
+    // The paper takes all that the tools of a document take.
+    void WindowResized(int, int) override {}
+    bool MouseDown(const DocMouseEvent&) override { return false; }
+    void MouseUp(const DocMouseEvent&) override {}
+    void AdjustCursor(const DocMouseEvent&) override {}
+    void ShowTip(Point) override {}
+
+    void ClearPad() override
+    {
+        dry_digital_wet_now();
+        clear_document();
+    }
+
+    int16_t ToolToReturnTo() const override { return m_before ? int16_t(int16_t(m_before->tool) - 1) : int16_t(0); }
+
+private:
+    void Enter()
+    {
+        if (m_before)
+            return;
+        m_before = DeskBefore{current_tool_kind(), tracing_paper_on(), grid_is_shown()};
+        active = true;
+        if (m_before->tracing_paper)
+            toggle_tracing_paper(false);
+        if (m_before->grid)
+            toggle_grid();
+        swap_menus("MainDauberyMenuBar", "BrushCreatorMenuBar", "BrushCreatorShortcutKeyTable");
+        std::vector<PaletteId> palettes = {PaletteId::Toolbox, PaletteId::BrushSelector, PaletteId::Colors,
+                                           PaletteId::Papers,  PaletteId::Tracker,       PaletteId::BrushControls};
+        if (m_with_samples) {
+            add_samples_palette();
+            palettes.push_back(PaletteId::BrushSamples);
+        }
+        show_only_palettes(std::move(palettes));
+        new_tool(ToolKind::Brush);
+        follow_allowed_tools();
+    }
+
+    void Leave()
+    {
+        if (!m_before)
+            return;
+        const DeskBefore before = *std::exchange(m_before, std::nullopt);
+        active = false;
+        swap_menus("BrushCreatorMenuBar", "MainDauberyMenuBar", "MainShortcutKeyTable");
+        show_all_chosen_palettes();
+        if (before.grid != grid_is_shown())
+            toggle_grid();
+        toggle_tracing_paper(before.tracing_paper);
+        new_tool(before.tool);
+        follow_allowed_tools();
+    }
+
+    DbryEditArea& m_pad;
+    const bool m_with_samples;
+    std::optional<DeskBefore> m_before; // while the painter works here
+};
+
+} // namespace
+
+std::unique_ptr<BLEventHandler> new_brush_creator(DbryEditArea& pad, bool with_stroke_designer)
+{
+    return std::make_unique<BrushCreator>(pad, with_stroke_designer);
+}
+
+bool brush_creator_is_active()
+{
+    return active;
+}
+
+void show_brush_creator()
+{
+    if (canvas* const pad = open_brush_creator_pad()) {
+        set_current_picture(pad);
+        return;
+    }
+    RECT room = {};
+    GetClientRect(program_windows().client, &room);
+    NewDocument pad;
+    pad.width = room.right - room.left - scroll_bar_width();
+    pad.height = room.bottom - room.top - scroll_bar_width();
+    pad.kind = DocumentKind::BrushCreatorPad;
+    open_new_document(pad);
+}

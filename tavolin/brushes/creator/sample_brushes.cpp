@@ -1,0 +1,69 @@
+#include "tavolin/brushes/creator/sample_brushes.h"
+
+#include "tavolin/brushes/control_sections.h"
+#include "tavolin/painting/brush_controls.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace
+{
+
+// What only a mouse makes of a brush is no part of its character.
+constexpr int16_t mouse_section = 138;
+constexpr float least_radius = 0.5f, greatest_radius = 250;
+
+// The sliders of the brush's controls, which know their ranges.
+const std::vector<SliderRow>& numbers()
+{
+    static const std::vector<SliderRow> rows = [] {
+        std::vector<SliderRow> found;
+        for (const ControlSection& section : brush_control_sections())
+            for (const ControlRow& row : section.make_rows())
+                if (row.slider && section.number != mouse_section)
+                    found.push_back(*row.slider);
+        return found;
+    }();
+    return rows;
+}
+
+Fixed to_fixed(float value)
+{
+    return Fixed(std::lround(value * 65536.0));
+}
+
+} // namespace
+
+BrushVariant brush_by_chance(const BrushVariant& brush, float strength, std::minstd_rand& chance)
+{
+    std::uniform_real_distribution<float> away(-strength, strength);
+    const auto moved = [&](float value, float least, float greatest) {
+        return std::clamp(value + away(chance) * (greatest - least), std::min(value, least), std::max(value, greatest));
+    };
+    BrushVariant varied = brush;
+    for (const SliderRow& row : numbers()) {
+        const auto value = float(brush_control_value(brush, row.control) / 65536.0);
+        change_brush_control(varied, row.control, to_fixed(moved(value, row.least, row.greatest)));
+    }
+    varied.opacity = moved(brush.opacity, 0.05f, 1);
+    varied.grain = moved(brush.grain, 0, 1);
+    varied.radius = std::clamp(brush.radius * std::exp(2 * away(chance)), least_radius, greatest_radius);
+    return varied;
+}
+
+BrushVariant brush_between(const BrushVariant& first, const BrushVariant& second, float part)
+{
+    const auto mixed = [part](float from, float to) { return from + part * (to - from); };
+    BrushVariant between = part < 0.5f ? first : second;
+    for (const SliderRow& row : numbers()) {
+        const auto from = float(brush_control_value(first, row.control) / 65536.0);
+        const auto to = float(brush_control_value(second, row.control) / 65536.0);
+        if (part > 0 && part < 1)
+            change_brush_control(between, row.control, to_fixed(mixed(from, to)));
+    }
+    between.opacity = mixed(first.opacity, second.opacity);
+    between.grain = mixed(first.grain, second.grain);
+    between.radius = first.radius * std::pow(second.radius / first.radius, part);
+    return between;
+}

@@ -1,0 +1,254 @@
+#include "tavolin/brushes/creator/samples_palette.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/theme.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/creator/sample_brushes.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/interface/button_item.h"
+#include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/slider_item.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/upcalls/current_tool.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int margin = 10, gap = 8, page_height = 36, control_height = 36, cell_height = 46;
+constexpr int columns = 2, rows = 5, sample_count = columns * rows;
+
+std::wstring creator_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Brush Creator", key);
+}
+
+class SampleItem : public PaletteItem
+{
+public:
+    SampleItem(BrushSamplesPalette& samples, int place) : samples(samples), place(place) {}
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& cell = Place();
+        const int frame = theme::scaled(samples.IsChosen(place) ? 2 : 1);
+        const int width = cell.right - cell.left - 2 * frame, height = cell.bottom - cell.top - 2 * frame;
+        if (const auto picture = samples.PictureOf(place, width, height)) {
+            graphics.DrawBitmap(*picture, float(cell.left + frame), float(cell.top + frame));
+            graphics.FrameRect(cell, samples.IsChosen(place) ? theme::accent : theme::border, frame);
+        }
+    }
+    void Click(const EventRecord&) override { samples.Choose(place); }
+    std::wstring HelpText() const override { return creator_text(place ? L"Sample" : L"First Sample"); }
+
+private:
+    BrushSamplesPalette& samples;
+    const int place;
+};
+
+class StrengthSlider : public SliderItem
+{
+public:
+    explicit StrengthSlider(BrushSamplesPalette& samples)
+        : SliderItem(creator_text(L"Strength"), kNoObjectId), samples(samples)
+    {
+    }
+
+protected:
+    NumberScale Scale() const override { return {0.01f, 1}; }
+    float Number() const override { return samples.Strength(); }
+    void Change(float number) override { samples.SetStrength(number); }
+    void Finish() override { samples.Vary(); }
+
+private:
+    BrushSamplesPalette& samples;
+};
+
+// One end of the steps: a brush of the category in use.
+class EndField : public CDropDownListControl
+{
+public:
+    EndField(BrushSamplesPalette& samples, bool second) : samples(samples), second(second) {}
+    std::wstring HelpText() const override { return creator_text(second ? L"To" : L"From"); }
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        return current.name.empty() ? CellInfo{{}, HelpText(), nullptr, nullptr} : current;
+    }
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const BrushListItem& item : current_brush_variants())
+            cells.push_back({item.name, utf8_to_w(item.label),
+                             brush_picture(variant_preview(BrushCalled(item.name), VariantFile::DabPreview)), nullptr});
+        return cells;
+    }
+    void SelectionChanged(const CellInfo& chosen) override
+    {
+        BrushVariant variant;
+        if (!read_variant_definition(BrushCalled(chosen.name), variant))
+            return;
+        current = chosen;
+        samples.SetEnd(second, variant);
+    }
+
+private:
+    static BrushName BrushCalled(const std::string& name)
+    {
+        return {current_brush().library, current_brush().category, name};
+    }
+
+    BrushSamplesPalette& samples;
+    const bool second;
+    CellInfo current;
+};
+
+std::shared_ptr<const NativeBitmap> picture_of(const BrushVariant& brush, int width, int height)
+{
+    const BrushImage sample = render_sample(brush, width, height);
+    if (sample.pixels.empty())
+        return nullptr;
+    auto picture = std::make_shared<NativeBitmap>(sample.width, sample.height);
+    std::ranges::transform(sample.pixels, picture->Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
+    return picture;
+}
+
+bool shows_a_mark(const NativeBitmap& picture)
+{
+    const uint32_t* const pixels = picture.Row(0);
+    const uint32_t* const end = pixels + picture.Width() * picture.Height();
+    return std::any_of(pixels, end, [&](uint32_t pixel) { return pixel != *pixels; });
+}
+
+} // namespace
+
+BrushSamplesPalette::BrushSamplesPalette() : listener(listen_to_brush_selection([this] { FollowBrush(); }))
+{
+    pages = Add(std::make_unique<ChoiceItem>(
+        creator_text(L"Kind"),
+        std::vector<ChoiceItem::Choice>{{Chance, creator_text(L"Chance")}, {Between, creator_text(L"Between")}},
+        ChoiceItem::Source{[this] { return int16_t(page); }, [this](int16_t value) { ShowPage(Page(value)); }}));
+    strength_slider = Add(std::make_unique<StrengthSlider>(*this));
+    vary_button =
+        Add(std::make_unique<ButtonItem>("Reset", creator_text(L"Vary"), [this](const EventRecord&) { Vary(); }));
+    for (const bool second : {false, true})
+        end_fields[second] = Add(std::make_unique<EndField>(*this, second));
+    for (int place = 0; place < sample_count; ++place)
+        cells.push_back(Add(std::make_unique<SampleItem>(*this, place)));
+    ends[0] = ends[1] = current_variant();
+    FollowBrush();
+}
+
+BrushSamplesPalette::~BrushSamplesPalette()
+{
+    stop_listening_to_brush_selection(listener);
+}
+
+// Another brush was chosen; one of these samples is still the same brush.
+void BrushSamplesPalette::FollowBrush()
+{
+    const std::string name = current_brush().category + "/" + current_brush().variant;
+    if (std::exchange(brush_name, name) != name && page == Chance)
+        Vary();
+}
+
+void BrushSamplesPalette::ShowPage(Page wanted)
+{
+    if (std::exchange(page, wanted) == wanted)
+        return;
+    wanted == Chance ? Vary() : MakeSteps();
+    Rearrange();
+}
+
+void BrushSamplesPalette::Vary()
+{
+    samples.assign(1, {current_variant(), nullptr});
+    while (int(samples.size()) < sample_count)
+        samples.push_back({brush_by_chance(samples.front().brush, strength, chance), nullptr});
+    ShowSamples();
+}
+
+void BrushSamplesPalette::SetEnd(bool second, const BrushVariant& brush)
+{
+    ends[second] = brush;
+    MakeSteps();
+}
+
+void BrushSamplesPalette::MakeSteps()
+{
+    samples.clear();
+    for (int step = 0; step < sample_count; ++step)
+        samples.push_back({brush_between(ends[0], ends[1], float(step) / (sample_count - 1)), nullptr});
+    ShowSamples();
+}
+
+void BrushSamplesPalette::ShowSamples()
+{
+    chosen = page == Chance ? 0 : -1;
+    for (PaletteItem* const cell : cells)
+        cell->Redraw(false);
+}
+
+std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, int width, int height)
+{
+    if (place >= int(samples.size()) || width <= 0 || height <= 0)
+        return nullptr;
+    Sample& sample = samples[size_t(place)];
+    const auto fits = [&] { return sample.picture && sample.picture->Width() == width; };
+    constexpr int most_tries = 6;
+    for (int tries = 0; !fits() && tries < most_tries; ++tries) {
+        sample.picture = picture_of(sample.brush, width, height);
+        if (!sample.picture || place == 0 || page == Between || shows_a_mark(*sample.picture))
+            break;
+        sample = {brush_by_chance(samples.front().brush, strength, chance), nullptr};
+    }
+    return sample.picture;
+}
+
+void BrushSamplesPalette::Choose(int place)
+{
+    if (place >= int(samples.size()))
+        return;
+    chosen = place;
+    current_variant() = samples[size_t(place)].brush;
+    apply_chosen_variant(false);
+    take_up_brush();
+    for (PaletteItem* const cell : cells)
+        cell->Redraw(false);
+}
+
+int BrushSamplesPalette::HeightFor(int) const
+{
+    return theme::scaled(2 * margin + page_height + control_height + gap + rows * (cell_height + gap));
+}
+
+void BrushSamplesPalette::Layout(int width, int)
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap), right = width - edge, middle = width / 2;
+    int top = edge, bottom = top + theme::scaled(page_height);
+    pages->SetPlace({edge, top, right, bottom});
+    top = bottom + between;
+    bottom = top + theme::scaled(control_height);
+    const int button = bottom - top;
+    strength_slider->SetPlace({edge, top, right - button - between, bottom});
+    vary_button->SetPlace({right - button, top, right, bottom});
+    end_fields[0]->SetPlace({edge, top, middle - between / 2, bottom});
+    end_fields[1]->SetPlace({middle + between / 2, top, right, bottom});
+    for (PaletteItem* const item : {strength_slider, vary_button})
+        item->SetShown(page == Chance);
+    for (PaletteItem* const item : end_fields)
+        item->SetShown(page == Between);
+    for (int place = 0; place < sample_count; ++place) {
+        const int row_top = bottom + between + place / columns * theme::scaled(cell_height + gap);
+        const int left = place % columns ? middle + between / 2 : edge;
+        cells[size_t(place)]->SetPlace(
+            {left, row_top, place % columns ? right : middle - between / 2, row_top + theme::scaled(cell_height)});
+    }
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "bristlon/host/brush_variant.h"
+#include "tavolin/interface/palette_window.h"
+
+#include <random>
+#include <vector>
+
+// Brushes to choose by what they paint: variations of the one in use, or steps between two. A click paints with one.
+class BrushSamplesPalette : public PaletteWindow
+{
+public:
+    enum Page : int16_t { Chance, Between };
+
+    BrushSamplesPalette();
+    ~BrushSamplesPalette() override;
+
+    int HeightFor(int width) const override;
+
+    Page ShownPage() const { return page; }
+    void ShowPage(Page wanted);
+    float Strength() const { return strength; }
+    void SetStrength(float wanted) { strength = wanted; }
+    void Vary();                                         // the brush in use
+    void SetEnd(bool second, const BrushVariant& brush); // of the steps
+
+    // A small picture of what it paints; null for an empty place.
+    std::shared_ptr<const NativeBitmap> PictureOf(int place, int width, int height);
+    bool IsChosen(int place) const { return place == chosen; }
+    void Choose(int place);
+
+protected:
+    void Layout(int width, int height) override;
+
+private:
+    struct Sample {
+        BrushVariant brush;
+        std::shared_ptr<const NativeBitmap> picture; // made when it is first shown
+    };
+
+    void FollowBrush();
+    void MakeSteps();
+    void ShowSamples();
+
+    Page page = Chance;
+    float strength = 0.2f;
+    std::minstd_rand chance;
+    std::string brush_name; // of the one that is varied
+    BrushVariant ends[2];
+    std::vector<Sample> samples;
+    int chosen = 0;
+
+    PaletteItem* pages;
+    PaletteItem* strength_slider;
+    PaletteItem* vary_button;
+    PaletteItem* end_fields[2];
+    std::vector<PaletteItem*> cells;
+    const int listener;
+};

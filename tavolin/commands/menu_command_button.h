@@ -1,0 +1,24 @@
+#pragma once
+
+#include "tavolin/interface/palette_command.h"
+
+namespace Mivex::Daubery::Commands
+{
+
+// Runs a command of the menus, by its key.
+class CCmdMenuCmd : public CCommand
+{
+public:
+    explicit CCmdMenuCmd(std::string command) : command(std::move(command)) {}
+
+    static constexpr char kind[] = "Command";
+    const char* Kind() const override { return kind; }
+    std::vector<std::string> Words() const override { return {command}; }
+    std::wstring Label() const override;
+    void Run() override;
+
+private:
+    const std::string command;
+};
+
+} // namespace Mivex::Daubery::Commands

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/windows/handles.h"
+
+#include <functional>
+#include <string>
+
+// The field in which a painter types a value in a palette. There is one at a time. It has the keys until Return, Escape
+// or a press elsewhere gives them back to the document; Escape leaves the value as it was.
+
+struct TypingField {
+    HWND window; // of the palette
+    RECT place;  // there
+    std::wstring text;
+    std::function<void(const std::wstring& text)> accept;
+    std::function<std::wstring(int steps)> step; // the arrows up and down; answers the new text
+};
+void open_typing_field(TypingField field);
+void close_typing_field(bool accept); // what was typed counts only when it says something else than before

@@ -1,0 +1,202 @@
+#include "tavolin/layers/drop_shadow.h"
+
+#include "riplib/picture_database.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/item_numbers.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/effects/box_blur.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint16_t shadow_opcode = 348;
+constexpr int16_t cannot_be_made = 590;
+
+struct Limits {
+    const char* name; // in scripts
+    int16_t drop_shadow::*value;
+    int16_t least, greatest;
+};
+constexpr Limits values[] = {{"across", &drop_shadow::across, -2000, 2000},
+                             {"down", &drop_shadow::down, -2000, 2000},
+                             {"softness", &drop_shadow::softness, 0, 250},
+                             {"opacity", &drop_shadow::opacity, 1, 100}};
+
+Rect grown(const Rect& area, int by)
+{
+    const auto side = [](int value) { return int16_t(std::clamp(value, -32000, 32000)); };
+    return {side(area.top - by), side(area.left - by), side(area.bottom + by), side(area.right + by)};
+}
+
+// What a picture covers, as bytes at the place of its shadow.
+byte_area coverage_of(const picture& shown, const drop_shadow& shadow)
+{
+    constexpr int passes_reach = 3;
+    const Rect moved = moved_rect(shown.bounds, shadow.across, shadow.down);
+    byte_area covered(grown(moved, passes_reach * shadow.softness + 1), 0);
+    std::vector<uint32_t> row(size_t(rect_width(moved)));
+    for (int v = moved.top; v < moved.bottom; ++v) {
+        shown.pixels->pb_get(v - shadow.down - shown.origin_v, moved.left - shadow.across - shown.origin_h,
+                             int(row.size()), row.data());
+        std::ranges::transform(row, covered.Row(v) + (moved.left - covered.bounds.left),
+                               [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
+    }
+    return covered;
+}
+
+layer* make_shadow(canvas& document, const picture& shown, const drop_shadow& shadow)
+{
+    byte_area covered = coverage_of(shown, shadow);
+    for (int pass = 0; pass < 3 && shadow.softness > 0; ++pass) // nearly a bell curve
+        box_blur(covered, covered.bounds, shadow.softness * 0x10000);
+    layer* const made = new_layer_for_rect(&document, covered.bounds, clear_pixel);
+    if (!made)
+        return nullptr;
+    const int width = rect_width(covered.bounds);
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = covered.bounds.top; v < covered.bounds.bottom; ++v) {
+        std::transform(covered.Row(v), covered.Row(v) + width, row.begin(),
+                       [](uint8_t coverage) { return uint32_t(255 - coverage) << 24; });
+        made->pixels->pb_put(v - made->origin_v, covered.bounds.left - made->origin_h, width, row.data());
+    }
+    made->opacity = uint16_t(shadow.opacity * 0xFFFF / 100);
+    made->auto_method = made->masking_on = true;
+    return made;
+}
+
+void record_shadow(const drop_shadow& shadow)
+{
+    record_script_header({shadow_opcode, 0, int32_t(8 + 2 * std::size(values))});
+    for (const Limits& one : values)
+        record_script_short(shadow.*one.value);
+}
+
+// --- Script command
+
+bool read_shadow(const ScriptCall& call, drop_shadow& shadow)
+{
+    return std::ranges::all_of(values, [&](const Limits& one) {
+        int16_t& value = shadow.*one.value;
+        const bool read = session_get_short(*call.session, value);
+        value = std::clamp(value, one.least, one.greatest);
+        return read;
+    });
+}
+
+bool parse_shadow(const ScriptCall& call)
+{
+    drop_shadow shadow;
+    for (const Limits& one : values)
+        if (!call.text->ReadShort(one.name, shadow.*one.value, one.least, one.greatest))
+            return false;
+    if (!call.text->ExpectEnd())
+        return false;
+    session_put_header(*call.session, {shadow_opcode, 0, int32_t(8 + 2 * std::size(values))});
+    for (const Limits& one : values)
+        session_put_short(*call.session, shadow.*one.value);
+    return true;
+}
+
+bool shadow_command(const ScriptCall& call)
+{
+    drop_shadow shadow;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("create_drop_shadow", shadow_command);
+        register_script_opcode(shadow_opcode, shadow_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_shadow(call);
+    case ScriptMode::PrintText: {
+        if (!read_shadow(call, shadow))
+            return false;
+        std::string line = "create_drop_shadow";
+        for (const Limits& one : values)
+            line += std::string(" ") + one.name + " " + std::to_string(shadow.*one.value);
+        return script_print_line(line);
+    }
+    case ScriptMode::PlayBack:
+        return read_shadow(call, shadow) && current_document() && add_drop_shadow(*current_document(), shadow);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {shadow_command};
+
+// --- Dialog
+
+class ShadowDialog : public CDialogHandler
+{
+public:
+    explicit ShadowDialog(const drop_shadow& last) : CDialogHandler({.dialog = dialog_id}), wanted(last)
+    {
+        constexpr int16_t whole_text = 32767;
+        if (!IsOpen())
+            return;
+        for (int16_t i = 0; i < int16_t(std::size(values)); ++i)
+            SetItemNumber(int16_t(first_field + i), wanted.*values[i].value);
+        SelectDialogItemText(Dialog(), first_field, 0, whole_text);
+    }
+
+    drop_shadow wanted;
+
+protected:
+    bool Accept() override
+    {
+        for (int16_t i = 0; i < int16_t(std::size(values)); ++i)
+            if (!get_item_short(ItemHandle(int16_t(first_field + i)), &(wanted.*values[i].value), values[i].least,
+                                values[i].greatest))
+                return false;
+        return true;
+    }
+
+private:
+    static constexpr int16_t dialog_id = 565, first_field = 3;
+};
+
+} // namespace
+
+bool add_drop_shadow(canvas& document, const drop_shadow& shadow)
+{
+    cruiser* const current = document.current_layer;
+    if (!current)
+        return false;
+    const busy_cursor busy;
+    cruiser* const items[] = {current};
+    const owned_cruiser<layer> shown(flatten_to_layer(document, items));
+    layer* const made = shown ? make_shadow(document, *shown, shadow) : nullptr;
+    if (!made) {
+        show_alert_message(cannot_be_made);
+        return false;
+    }
+    made->name = StringTable::Instance().Lookup(L"Drop Shadow", L"Name");
+    add_object_below(&document, made, *current, shadow_opcode, [&] { record_shadow(shadow); });
+    return true;
+}
+
+void drop_shadow_command()
+{
+    static drop_shadow last;
+    canvas* const document = current_document();
+    if (!document || !document->current_layer)
+        return;
+    ShadowDialog dialog(last);
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    last = dialog.wanted;
+    add_drop_shadow(*document, last);
+}

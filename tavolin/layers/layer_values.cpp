@@ -1,0 +1,27 @@
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/value_commands.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_options.h"
+
+#include <algorithm>
+
+// What interface objects set on layers.
+
+namespace
+{
+
+void set_layer_opacity(const palette_obj& sender)
+{
+    if (canvas* const document = current_document())
+        set_selected_layers_opacity(*document, uint16_t(std::clamp(sender.GetFixedValue(), 0, 0xFFFF)));
+}
+
+const ValueCommands values = {
+    {405, holds_fixed, set_layer_opacity},
+    {522, holds_state, [](const palette_obj& sender) { set_auto_select_layer(sender.GetState()); }},
+    {573, holds_state, [](const palette_obj& sender) { set_pick_up_underlying_color(sender.GetState()); }},
+    {575, holds_state, [](const palette_obj& sender) { set_preserve_transparency(sender.GetState()); }},
+    {641, nullptr, [](const palette_obj&) { set_auto_select_layer(false); }},
+};
+
+} // namespace

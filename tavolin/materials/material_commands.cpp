@@ -1,0 +1,74 @@
+#include "tavolin/materials/material_commands.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/look_library.h"
+#include "tavolin/materials/looks.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/resource_library.h"
+
+namespace Mivex::Daubery::Commands
+{
+
+namespace
+{
+
+void tell_missing(bool found)
+{
+    if (!found)
+        message_box_by_key("Material Missing");
+}
+
+void look_in_library(MaterialKind kind, const std::string& library, const std::string& item)
+{
+    if (!find_material_item(kind, item).library)
+        use_named_library(kind, library);
+}
+
+} // namespace
+
+std::wstring CLibraryCommand::Label() const
+{
+    return utf8_to_w(label);
+}
+
+void CCmdSetPaper::Run()
+{
+    tell_missing(select_paper(item));
+}
+
+void CCmdSetPattern::Run()
+{
+    look_in_library(MaterialKind::Patterns, library, item);
+    tell_missing(select_pattern(item));
+}
+
+void CCmdSetNozzle::Run()
+{
+    look_in_library(MaterialKind::Nozzles, library, item);
+    tell_missing(select_nozzle_by_name(item));
+}
+
+// The next two know their libraries by their paths.
+void CCmdSetGrad::Run()
+{
+    const ResourceLibrary* const open = ResourceLibrary::Find(LibraryKind::Gradients);
+    const std::wstring path = utf8_to_w(library);
+    if (open && !path.empty() && open->Path() != path)
+        use_gradient_library(path);
+    tell_missing(select_gradation(item));
+}
+
+void CCmdSetBrushLook::Run()
+{
+    const std::wstring path = utf8_to_w(library);
+    if (!path.empty() && look_library_path() != path)
+        use_look_library(path);
+    tell_missing(apply_look(item));
+}
+
+} // namespace Mivex::Daubery::Commands

@@ -1,0 +1,154 @@
+#include "tavolin/palettes/custom_palette_window.h"
+
+#include "platform/drawing/control_parts.h"
+#include "platform/drawing/theme.h"
+#include "platform/screen/region.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/quickdraw.h"
+#include "tavolin/interface/drag_picture.h"
+#include "tavolin/palettes/custom_palette_changes.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int margin = 8, gap = 4, side = 36, text_padding = 8;
+
+} // namespace
+
+class CustomPaletteWindow::ButtonItem : public PaletteItem
+{
+public:
+    ButtonItem(CustomPaletteData& data, size_t place) : data(data), place(place), label(Button().command->Label()) {}
+
+    int Width() const
+    {
+        const int text = int(measure_text(label, Font()).cx) + 2 * theme::scaled(text_padding);
+        return Button().picture ? theme::scaled(side) : text;
+    }
+
+    std::wstring HelpText() const override { return label; }
+
+    void Draw(Graphics& graphics) override
+    {
+        PartState state;
+        state.pressed = pressed;
+        draw_button_frame(graphics, Place(), state);
+        const int edge = theme::scaled(3);
+        const FRect inside = {float(Place().left + edge), float(Place().top + edge),
+                              float(Place().right - Place().left - 2 * edge),
+                              float(Place().bottom - Place().top - 2 * edge)};
+        if (const NativeBitmap* const picture = Button().picture.get()) {
+            graphics.DrawBitmap(*picture, inside, {0, 0, float(picture->Width()), float(picture->Height())});
+        } else {
+            graphics.SetFont(Font());
+            graphics.DrawString(label, inside, theme::text, {Align::Centre, Align::Centre, false, true, false});
+        }
+    }
+
+    // A press that moves away takes the button along.
+    void Click(const EventRecord& event) override
+    {
+        Point mouse = event.where;
+        std::optional<DragPicture> dragged;
+        ShowPressed(true);
+        while (follow_mouse(mouse)) {
+            ShowPressed(Holds(mouse));
+            if (!pressed && !dragged)
+                dragged.emplace(Button().picture, label);
+            if (dragged)
+                dragged->Follow(OnScreen(mouse));
+        }
+        const bool inside = pressed;
+        ShowPressed(false);
+        dragged.reset();
+        const POINT end = OnScreen(mouse);
+        if (inside)
+            run_custom_palette_command(*Button().command);
+        else
+            move_custom_button(data, place, {int16_t(end.y), int16_t(end.x)});
+    }
+
+private:
+    static NativeFont Font() { return {{}, float(theme::scaled(theme::text_size))}; }
+
+    static POINT OnScreen(Point point)
+    {
+        LocalToGlobal(&point);
+        return {point.h, point.v};
+    }
+
+    CustomButton& Button() const { return data.buttons[place]; }
+
+    void ShowPressed(bool now)
+    {
+        if (std::exchange(pressed, now) != now)
+            Redraw(true);
+    }
+
+    CustomPaletteData& data;
+    const size_t place;
+    const std::wstring label;
+    bool pressed = false;
+};
+
+CustomPaletteWindow::CustomPaletteWindow(CustomPaletteData& data) : data(data)
+{
+    Rebuild();
+}
+
+void CustomPaletteWindow::Rebuild()
+{
+    Clear();
+    buttons.clear();
+    for (size_t place = 0; place < data.buttons.size(); ++place)
+        buttons.push_back(Add(std::make_unique<ButtonItem>(data, place)));
+    Rearrange();
+}
+
+// Beside each other as long as the width allows.
+template <class Use>
+int CustomPaletteWindow::Flow(int width, Use&& use) const
+{
+    const int edge = theme::scaled(margin), between = theme::scaled(gap), height = theme::scaled(side);
+    const int right = std::max(width - edge, edge + height);
+    int left = edge, top = edge;
+    for (ButtonItem* const button : buttons) {
+        const int own = std::min(button->Width(), right - edge);
+        if (left > edge && left + own > right) {
+            left = edge;
+            top += height + between;
+        }
+        use(*button, RECT{left, top, left + own, top + height});
+        left += own + between;
+    }
+    return top + height + edge;
+}
+
+int CustomPaletteWindow::HeightFor(int width) const
+{
+    return Flow(width, [](ButtonItem&, const RECT&) {});
+}
+
+void CustomPaletteWindow::Layout(int width, int)
+{
+    Flow(width, [](ButtonItem& button, const RECT& place) { button.SetPlace(place); });
+}
+
+MenuHandle CustomPaletteWindow::Menu() const
+{
+    return menu_of_custom_palette(data);
+}
+
+int CustomPaletteWindow::ButtonAt(Point on_screen) const
+{
+    const CurrentPort current(Window());
+    GlobalToLocal(&on_screen);
+    const auto behind = [&](const ButtonItem* button) {
+        const RECT& place = button->Place();
+        return on_screen.v < place.top || (on_screen.v < place.bottom && on_screen.h < (place.left + place.right) / 2);
+    };
+    return int(std::ranges::find_if(buttons, behind) - buttons.begin());
+}

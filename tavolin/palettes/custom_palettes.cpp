@@ -1,0 +1,307 @@
+#include "tavolin/palettes/custom_palettes.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/menus.h"
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/replace_file.h"
+#include "platform/windows/window.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/menu_lines.h"
+#include "tavolin/base/windows/program_windows.h"
+#include "tavolin/commands/menu_command_button.h"
+#include "tavolin/commands/menu_pick.h"
+#include "tavolin/palettes/custom_palette_changes.h"
+#include "tavolin/palettes/custom_palette_window.h"
+#include "tavolin/palettes/palette_places.h"
+#include "tavolin/selection/system_clipboard.h"
+#include "tavolin/upcalls/command_menus.h"
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+namespace
+{
+
+constexpr int16_t first_number = 100, last_number = 999;
+constexpr int16_t palette_menu_id = 5400;
+enum PaletteMenuItem : int16_t { kAddCommand = 1, kRename = 2, kDelete = 3 };
+constexpr char menu_key[] = "MenuWindow|Custom_Palette";
+
+struct CustomPalettes {
+    std::vector<std::unique_ptr<CustomPaletteData>> all;
+    MenuHandle menu = nullptr; // of their windows
+    const CustomPaletteData* menu_is_for = nullptr;
+};
+
+CustomPalettes& palettes()
+{
+    static auto* const palettes = new CustomPalettes;
+    return *palettes;
+}
+
+std::wstring custom_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Custom Palettes", key);
+}
+
+std::filesystem::path file_path()
+{
+    const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
+    return folder.empty() ? std::filesystem::path() : to_path(folder) / "CustomPalettes.txt";
+}
+
+CustomPaletteWindow* window_of(const CustomPaletteData& data)
+{
+    return dynamic_cast<CustomPaletteWindow*>(palette_content(PaletteId(data.number)));
+}
+
+void show_custom_palette(CustomPaletteData& data)
+{
+    PaletteDescription description;
+    description.id = PaletteId(data.number);
+    description.title = utf8_to_w(data.name);
+    description.stored_name = "custom-palette-" + std::to_string(data.number) + "-shown";
+    description.shown_at_first = true;
+    description.make = [&data] { return std::make_unique<CustomPaletteWindow>(data); };
+    description.menu_help = custom_text(L"Menu");
+    add_palette(std::move(description));
+}
+
+CustomPaletteData& new_custom_palette()
+{
+    int16_t number = first_number;
+    while (number < last_number &&
+           std::ranges::any_of(palettes().all, [&](const auto& one) { return one->number == number; }))
+        ++number;
+    std::wstring name = custom_text(L"Name");
+    if (const size_t at = name.find(L"{0}"); at != std::wstring::npos)
+        name.replace(at, 3, std::to_wstring(number - first_number + 1));
+    palettes().all.push_back(std::make_unique<CustomPaletteData>());
+    CustomPaletteData& made = *palettes().all.back();
+    made.number = number;
+    made.name = w_to_utf8(name);
+    return made;
+}
+
+void delete_custom_palette(const CustomPaletteData& data)
+{
+    const PaletteId id = PaletteId(data.number);
+    remove_palette(id);
+    palette_arrangement().TakeOut({&id, 1});
+    // Its window, which may have asked for this, still looks at it.
+    static std::vector<std::unique_ptr<CustomPaletteData>> deleted;
+    const auto found = std::ranges::find(palettes().all, &data, [](const auto& one) { return one.get(); });
+    deleted.push_back(std::move(*found));
+    palettes().all.erase(found);
+}
+
+void follow_change(CustomPaletteData& data)
+{
+    if (data.buttons.empty())
+        delete_custom_palette(data);
+    else if (CustomPaletteWindow* const window = window_of(data))
+        window->Rebuild();
+    follow_arrangement();
+    keep_arrangement();
+    save_custom_palettes();
+    build_custom_palette_menu();
+}
+
+// The custom palette whose window lies there.
+CustomPaletteData* palette_at(Point on_screen)
+{
+    const HWND below = WindowFromPoint({on_screen.h, on_screen.v});
+    for (const auto& data : palettes().all)
+        if (const CustomPaletteWindow* const window = window_of(*data); window && below == window->NativeWindow())
+            return data.get();
+    return nullptr;
+}
+
+void add_button(CustomPaletteData& data, CustomButton button, Point on_screen)
+{
+    const CustomPaletteWindow* const window = window_of(data);
+    const size_t place = window ? size_t(window->ButtonAt(on_screen)) : data.buttons.size();
+    data.buttons.insert(data.buttons.begin() + ptrdiff_t(std::min(place, data.buttons.size())), std::move(button));
+}
+
+void add_command(CustomPaletteData* data, Point on_screen)
+{
+    const std::string command = pick_menu_command(on_screen);
+    if (command.empty())
+        return;
+    CustomButton button = {std::make_unique<Mivex::Daubery::Commands::CCmdMenuCmd>(command), nullptr};
+    if (!data) {
+        drop_palette_command(std::move(button.command), nullptr, on_screen);
+        return;
+    }
+    data->buttons.push_back(std::move(button));
+    follow_change(*data);
+}
+
+void rename_palette(CustomPaletteData& data)
+{
+    const std::optional<std::string> name = name_entry_dialog(data.name, NameKind::Short);
+    if (!name)
+        return;
+    data.name = *name;
+    show_custom_palette(data); // with its new title
+    save_custom_palettes();
+    build_custom_palette_menu();
+}
+
+Point mouse_on_screen()
+{
+    Point mouse;
+    GetMouse(&mouse);
+    LocalToGlobal(&mouse);
+    return mouse;
+}
+
+void choose_in_palette_menu(int16_t item)
+{
+    const auto found =
+        std::ranges::find(palettes().all, palettes().menu_is_for, [](const auto& one) { return one.get(); });
+    if (found == palettes().all.end())
+        return;
+    CustomPaletteData& data = **found;
+    if (item == kAddCommand)
+        add_command(&data, mouse_on_screen());
+    if (item == kRename)
+        rename_palette(data);
+    if (item == kDelete) {
+        data.buttons.clear();
+        follow_change(data);
+    }
+}
+
+} // namespace
+
+void move_custom_button(CustomPaletteData& from, size_t button, Point on_screen)
+{
+    CustomPaletteData* const to = palette_at(on_screen);
+    CustomButton moved = std::move(from.buttons[button]);
+    if (to == &from) {
+        auto place = size_t(window_of(from)->ButtonAt(on_screen));
+        from.buttons.erase(from.buttons.begin() + ptrdiff_t(button));
+        place -= place > button;
+        from.buttons.insert(from.buttons.begin() + ptrdiff_t(std::min(place, from.buttons.size())), std::move(moved));
+        follow_change(from);
+        return;
+    }
+    from.buttons.erase(from.buttons.begin() + ptrdiff_t(button));
+    if (to) {
+        add_button(*to, std::move(moved), on_screen);
+        follow_change(*to);
+    }
+    follow_change(from);
+}
+
+void drop_palette_command(PaletteCommand command, std::shared_ptr<const NativeBitmap> picture, Point on_screen)
+{
+    if (CustomPaletteData* const data = palette_at(on_screen)) {
+        add_button(*data, {std::move(command), std::move(picture)}, on_screen);
+        follow_change(*data);
+        return;
+    }
+    CustomPaletteData& made = new_custom_palette();
+    made.buttons.push_back({std::move(command), std::move(picture)});
+    const PaletteId id = PaletteId(made.number);
+    POINT corner = {on_screen.h, on_screen.v};
+    ScreenToClient(program_windows().main, &corner);
+    show_custom_palette(made);
+    show_palette(id, true); // another one of that number may have been closed
+    apply_drop(palette_arrangement(), {&id, 1}, {PaletteLanding::Floating, {}, {}, corner});
+    follow_change(made);
+}
+
+void run_custom_palette_command(Mivex::Daubery::Commands::CCommand& command)
+{
+    sync_clipboard_from_system();
+    command.Run();
+}
+
+// --- Menus
+
+MenuHandle menu_of_custom_palette(const CustomPaletteData& palette)
+{
+    CustomPalettes& all = palettes();
+    if (!all.menu) {
+        all.menu = NewMenuUnicode(palette_menu_id, {});
+        for (const wchar_t* const key : {L"Add Command", L"Rename", L"Delete"})
+            append_menu_text(all.menu, custom_text(key));
+        MacInsertMenu(all.menu, -1);
+    }
+    all.menu_is_for = &palette;
+    return all.menu;
+}
+
+void build_custom_palette_menu()
+{
+    const MenuHandle menu = find_menu_item(menu_key).menu;
+    if (!menu)
+        return;
+    while (CountMenuItems(menu) > 0)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+    append_menu_text(menu, custom_text(L"Add Command"));
+    if (!palettes().all.empty())
+        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), 1);
+    for (const auto& data : palettes().all) {
+        append_menu_text(menu, utf8_to_w(data->name));
+        CheckItem(menu, CountMenuItems(menu), is_palette_shown(PaletteId(data->number)));
+    }
+}
+
+bool custom_palette_menu_hit(int16_t menu_id, int16_t item)
+{
+    constexpr int16_t first_palette = 3;
+    if (menu_id == palette_menu_id) {
+        choose_in_palette_menu(item);
+        return true;
+    }
+    if (menu_id != find_menu_item(menu_key).id)
+        return false;
+    if (item == kAddCommand) {
+        add_command(nullptr, mouse_on_screen());
+    } else if (size_t(item - first_palette) < palettes().all.size()) {
+        const PaletteId id = PaletteId(palettes().all[size_t(item - first_palette)]->number);
+        show_palette(id, !is_palette_shown(id));
+        build_custom_palette_menu();
+    }
+    return true;
+}
+
+// --- Files
+
+void load_custom_palettes()
+{
+    for (const auto& data : palettes().all)
+        remove_palette(PaletteId(data->number));
+    static std::vector<std::unique_ptr<CustomPaletteData>> former; // of another workspace: windows may still see them
+    std::ranges::move(palettes().all, std::back_inserter(former));
+    palettes().all.clear();
+    std::ifstream file(file_path(), std::ios::binary);
+    for (CustomPaletteData& data : read_custom_palettes(file)) {
+        palettes().all.push_back(std::make_unique<CustomPaletteData>(std::move(data)));
+        show_custom_palette(*palettes().all.back());
+    }
+    build_custom_palette_menu();
+}
+
+void save_custom_palettes()
+{
+    const std::filesystem::path path = file_path();
+    std::error_code error;
+    if (path.empty() || (palettes().all.empty() && !std::filesystem::exists(path, error)))
+        return;
+    std::ostringstream out;
+    write_custom_palettes(palettes().all, out);
+    const std::string bytes = out.str();
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    file.Finish();
+}

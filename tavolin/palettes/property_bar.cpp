@@ -1,0 +1,122 @@
+#include "tavolin/palettes/property_bar.h"
+
+#include "platform/drawing/theme.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/control_sections.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/painting/variant_swap.h"
+#include "tavolin/palettes/property_brush_objects.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr int bar_height = 44, margin = 4, gap = 14, control_width = 104;
+constexpr size_t most_dividers = 2;
+
+// All that any kind of brush shows here.
+constexpr std::array brush_objects = {objects::brush_size,
+                                      objects::brush_opacity,
+                                      objects::brush_grain,
+                                      objects::brush_resaturation,
+                                      objects::brush_bleed,
+                                      objects::dab_location_randomness,
+                                      objects::feature_size,
+                                      objects::flow,
+                                      objects::spread,
+                                      objects::brush_smoothness,
+                                      objects::brush_volume,
+                                      objects::wet_brush_diffusion,
+                                      objects::wet_brush_fringe,
+                                      objects::digital_oil_viscosity,
+                                      objects::digital_oil_blend,
+                                      objects::digital_oil_wetness,
+                                      objects::digital_oil_dirty_mode};
+
+class Divider : public PaletteItem
+{
+public:
+    void Draw(Graphics& graphics) override { graphics.FillRect(Place(), theme::soft_border); }
+};
+
+PropertyBar* bar = nullptr;
+
+} // namespace
+
+PropertyBar::PropertyBar() : listener(listen_to_brush_selection([this] { Rearrange(); }))
+{
+    for (PropertyItem& made : make_property_items())
+        options.push_back({Add(std::move(made.item)), made.width, std::move(made.sections)});
+    for (std::unique_ptr<PaletteItem>& control : copy_brush_controls(brush_objects)) {
+        const std::wstring number = std::to_wstring(control->ObjectId());
+        if (StringTable::Instance().Contains(L"Short Brush Controls", number))
+            control->SetTitle(StringTable::Instance().Lookup(L"Short Brush Controls", number));
+        brush_controls.push_back(Add(std::move(control)));
+    }
+    for (size_t i = 0; i < most_dividers; ++i)
+        dividers.push_back(Add(std::make_unique<Divider>()));
+    bar = this;
+}
+
+PropertyBar::~PropertyBar()
+{
+    bar = nullptr;
+    stop_listening_to_brush_selection(listener);
+}
+
+int PropertyBar::HeightFor(int) const
+{
+    return theme::scaled(bar_height);
+}
+
+int PropertyBar::WidthFor(int) const
+{
+    constexpr int usual_controls = 6;
+    return theme::scaled(usual_controls * (control_width + gap) + 2 * gap);
+}
+
+int16_t PropertyBar::ShowSection(int16_t wanted)
+{
+    const int16_t before = std::exchange(section, wanted);
+    if (before != wanted)
+        Rearrange();
+    return before;
+}
+
+void PropertyBar::Layout(int, int height)
+{
+    const int edge = theme::scaled(margin);
+    int left = theme::scaled(gap) / 2;
+    const auto place = [&](PaletteItem* item, int width) {
+        item->SetShown(true);
+        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
+        left += theme::scaled(width + gap);
+    };
+    for (PaletteItem* const item : brush_controls)
+        item->SetShown(false);
+    for (PaletteItem* const item : dividers)
+        item->SetShown(false);
+    for (const Option& option : options) {
+        option.item->SetShown(false);
+        if (std::ranges::find(option.sections, PropertySection(section)) != option.sections.end())
+            place(option.item, option.width);
+    }
+    if (!shows_brush_controls(section))
+        return;
+    auto divider = dividers.begin();
+    for (const int16_t object : property_brush_objects(get_variant_swap().ToolVariantOrCurrent())) {
+        if (object == property_divider)
+            place(*divider++, 1);
+        else
+            place(brush_controls[size_t(std::ranges::find(brush_objects, object) - brush_objects.begin())],
+                  control_width);
+    }
+}
+
+int16_t show_property_section(int16_t section)
+{
+    return bar ? bar->ShowSection(section) : int16_t(0);
+}

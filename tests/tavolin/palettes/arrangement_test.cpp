@@ -1,0 +1,174 @@
+#include "tavolin/palettes/arrangement.h"
+
+#include "tavolin/palettes/arrangement_records.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+
+namespace
+{
+
+using enum PaletteId;
+
+// Colors are 300 high, Papers 150; Layers have any height from 100 on. A title is 20 high, a grip 10 wide.
+struct Desk : PaletteSizes {
+    std::set<PaletteId> shown = {Toolbox, BrushSelector, Colors, Layers};
+
+    bool IsShown(PaletteId id) const override { return shown.contains(id); }
+    PaletteShape Shape(PaletteId id) const override
+    {
+        return id == Toolbox                              ? PaletteShape::Toolbox
+               : id == BrushSelector || id == PropertyBar ? PaletteShape::Bar
+                                                          : PaletteShape::Panel;
+    }
+    int HeightFor(PaletteId id, int) const override
+    {
+        return Shape(id) == PaletteShape::Bar ? 44 : id == Colors ? 300 : id == Layers ? 200 : 150;
+    }
+    int LeastHeight(PaletteId id) const override { return id == Layers ? 100 : 0; }
+    int WidthFor(PaletteId id, int) const override { return id == Toolbox ? 40 : id == BrushSelector ? 400 : 0; }
+
+    PalettePlaces Places() const { return place_palettes(arrangement, {0, 0, 1280, 800}, *this); }
+    PalettePlace PlaceOf(PaletteId id) const
+    {
+        const PalettePlaces places = Places();
+        const auto found = std::ranges::find(places.palettes, id, &PalettePlace::id);
+        return found == places.palettes.end() ? PalettePlace{no_palette, {}, {}, {}, false} : *found;
+    }
+
+    // Lets go of a palette there.
+    void Drop(PaletteId id, POINT mouse)
+    {
+        const PaletteId dragged[] = {id};
+        apply_drop(arrangement, dragged, drop_at(Places(), dragged, *this, mouse, {mouse.x, mouse.y, mouse.x + 240, mouse.y + 20}));
+    }
+
+    PaletteArrangement arrangement = usual_arrangement();
+};
+
+struct Box {
+    int left, top, right, bottom;
+    bool operator==(const Box&) const = default;
+};
+Box box(const RECT& rect)
+{
+    return {rect.left, rect.top, rect.right, rect.bottom};
+}
+void PrintTo(const Box& box, std::ostream* out)
+{
+    *out << box.left << ' ' << box.top << ' ' << box.right << ' ' << box.bottom;
+}
+
+} // namespace
+
+TEST(PaletteArrangement, StandsAroundTheDocuments)
+{
+    const Desk desk;
+    EXPECT_EQ(box(desk.Places().documents), (Box{40, 44, 1040, 800}));
+    EXPECT_EQ(box(desk.PlaceOf(Toolbox).content), (Box{0, 54, 40, 800}));
+    EXPECT_EQ(box(desk.PlaceOf(Colors).content), (Box{1040, 64, 1280, 364}));
+    EXPECT_EQ(box(desk.PlaceOf(Layers).content), (Box{1040, 384, 1280, 800})) << "lists take the rest";
+}
+
+TEST(PaletteArrangement, FoldsTheOldestWhereThereIsNoRoomForAll)
+{
+    Desk desk;
+    desk.shown.insert({Papers, Gradients});
+    desk.arrangement.Find(Gradients)->rank = 2;
+    desk.arrangement.Find(Papers)->rank = 1;
+    EXPECT_NE(desk.PlaceOf(Gradients).content.bottom, 0);
+    EXPECT_NE(desk.PlaceOf(Papers).content.bottom, 0);
+    EXPECT_NE(desk.PlaceOf(Colors).content.bottom, 0);
+    EXPECT_EQ(desk.PlaceOf(Layers).content.bottom, 0);
+    EXPECT_FALSE(desk.arrangement.Find(Layers)->folded) << "it opens again when there is room";
+}
+
+TEST(PaletteArrangement, LandsWherePalettesAreDropped)
+{
+    Desk desk;
+    desk.Drop(Layers, {42, 400});
+    EXPECT_EQ(desk.PlaceOf(Layers).edge, PaletteEdge::Left);
+    EXPECT_EQ(desk.Places().documents.left, 280);
+
+    desk.Drop(Colors, {150, 700});
+    EXPECT_EQ(box(desk.PlaceOf(Colors).title), (Box{40, 480, 280, 500})) << "below Layers";
+    EXPECT_EQ(desk.Places().documents.right, 1280);
+
+    desk.Drop(Colors, {600, 300});
+    EXPECT_FALSE(desk.PlaceOf(Colors).edge);
+    EXPECT_EQ(box(desk.PlaceOf(Colors).title), (Box{600, 300, 840, 320}));
+
+    desk.Drop(Layers, {700, 500});
+    EXPECT_EQ(box(desk.PlaceOf(Layers).title), (Box{600, 580, 840, 600})) << "stacks below Colors, and the whole fits";
+    desk.Drop(Colors, {800, 330});
+    EXPECT_EQ(desk.arrangement.floating.size(), 2u) << "one alone leaves its stack";
+}
+
+TEST(PaletteArrangement, KeepsBarsAndPanelsApart)
+{
+    Desk desk;
+    desk.Drop(Colors, {500, 20});
+    EXPECT_FALSE(desk.PlaceOf(Colors).edge);
+    desk.Drop(BrushSelector, {1200, 600});
+    EXPECT_FALSE(desk.PlaceOf(BrushSelector).edge);
+    desk.Drop(BrushSelector, {600, 795});
+    EXPECT_EQ(desk.PlaceOf(BrushSelector).edge, PaletteEdge::Bottom);
+}
+
+TEST(PaletteArrangement, ComesBackFromItsRecord)
+{
+    Desk desk;
+    desk.shown.insert(Papers);
+    desk.Drop(Papers, {500, 300});
+    desk.Drop(Layers, {42, 400});
+    desk.Drop(Info, {42, 400});
+    desk.arrangement.Find(Colors)->folded = true;
+    desk.arrangement.Find(Layers)->height = 333;
+
+    const std::vector<int16_t> record =
+        arrangement_record(desk.arrangement, [&](PaletteId id) { return desk.shown.contains(id); });
+    const StoredArrangement stored = read_arrangement_record(record);
+    ASSERT_TRUE(stored.arrangement);
+    const PalettePlaces before = desk.Places();
+    desk.arrangement = *stored.arrangement;
+    const PalettePlaces after = desk.Places();
+    ASSERT_EQ(after.palettes.size(), before.palettes.size());
+    for (size_t i = 0; i < after.palettes.size(); ++i) {
+        EXPECT_EQ(after.palettes[i].id, before.palettes[i].id);
+        EXPECT_EQ(box(after.palettes[i].title), box(before.palettes[i].title));
+    }
+    EXPECT_EQ(desk.arrangement.Find(Layers)->height, 333);
+    const auto papers = std::ranges::find(stored.palettes, Papers, &StoredArrangement::Shown::id);
+    EXPECT_TRUE(papers->shown);
+}
+
+// Records of earlier versions tell nothing but what was shown; damaged ones tell less.
+TEST(PaletteArrangement, KeepsTheSectionsOfBrushControls)
+{
+    PaletteArrangement arrangement = usual_arrangement();
+    add_to_arrangement(arrangement, BrushControls, PaletteShape::Panel);
+    std::vector<int16_t> record = arrangement_record(arrangement, [](PaletteId) { return true; });
+    EXPECT_EQ(stored_brush_sections(record), std::nullopt);
+    store_brush_sections(record, int32_t(0x80018002));
+    EXPECT_EQ(stored_brush_sections(record), int32_t(0x80018002));
+    EXPECT_TRUE(read_arrangement_record(record).arrangement->Find(BrushControls));
+}
+
+TEST(PaletteArrangement, TakesNoPlacesFromRecordsWithoutThem)
+{
+    std::vector<int16_t> old(17 + 2 * 246);
+    old[0] = 2;
+    old[17] = int16_t(Layers);
+    old[17 + 246] = int16_t(Papers);
+    old[17 + 246 + 1] = 1;
+    const StoredArrangement stored = read_arrangement_record(old);
+    EXPECT_FALSE(stored.arrangement);
+    ASSERT_EQ(stored.palettes.size(), 2u);
+    EXPECT_TRUE(stored.palettes[1].shown);
+
+    old[0] = 20000;
+    EXPECT_EQ(read_arrangement_record(old).palettes.size(), 2u);
+    EXPECT_TRUE(read_arrangement_record({old.data(), 5}).palettes.empty());
+}
