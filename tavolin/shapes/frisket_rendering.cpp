@@ -22,8 +22,9 @@ constexpr Fixed largest_feather = 1000 * 0x10000;
 
 DataBinding::DataSource<bool>& smooth_edges()
 {
-    static DataBinding::DataSource<bool> smooth("Daubery/Selections/AntiAlias", true, true);
-    return smooth;
+    // Like all named sources it ends with the program, after everybody who could still ask.
+    static auto* const smooth = new DataBinding::DataSource<bool>("Daubery/Selections/AntiAlias", true, true);
+    return *smooth;
 }
 
 Rect united_areas(const Rect& a, const Rect& b)

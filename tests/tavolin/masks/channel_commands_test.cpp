@@ -87,9 +87,9 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
     set_current_layer(document.get(), masked);
     create_layer_mask();
     Select({10, 10, 50, 50});
-    channel_item* const mask = find_channel_item(ChannelKind::LayerMask, 1);
-    save_selection_to_channel(mask, {}, document.get(), SelectionMode::Replace);
-    select_channel_item(document.get(), mask);
+    const auto mask = [] { return find_channel_item(ChannelKind::LayerMask, 1); }; // a change makes the items anew
+    save_selection_to_channel(mask(), {}, document.get(), SelectionMode::Replace);
+    select_channel_item(document.get(), mask());
     copy_channel(nullptr);
     load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
     EXPECT_EQ(MaskAt(20, 20), 0);
@@ -100,7 +100,7 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
     set_channel_attributes(*Item(), protection);
     invert_current_mask();
     select_channel_item(document.get(), Item());
-    copy_channel(find_channel_item(ChannelKind::LayerMask, 1));
+    copy_channel(mask());
     load_layer_mask_as_selection();
     EXPECT_EQ(MaskAt(20, 20), 0);
     EXPECT_EQ(MaskAt(60, 20), 255);
