@@ -38,6 +38,7 @@
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/framework/services/click_responders.h"
 #include "tavolin/framework/services/timer.h"
+#include "tavolin/framework/widgets/image_list.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/palettes/layer_pictures.h"
@@ -107,7 +108,9 @@ bool load_named_sources()
     create_global_sources();
     Framework::create_click_responders();
     create_painting_presets();
-    Layers::Instance();        // has sources
+    Layers::Instance(); // has sources
+    Framework::ImageListControl::SetBadgeSource(
+        [](const std::wstring& key) { return Layers::Instance().GetVisibleSource(key); });
     Drafton::get_sketchbook(); // has sources, too
     create_double_click_responders();
     create_merge_mode_source();
