@@ -156,6 +156,7 @@ void CTactiva::ActivateWithoutShell()
 void CTactiva::Activate()
 {
     m_active = true;
+    hide_palettes(true); // they are too small for fingers
     FollowPanels();
     SetViewMode(m_viewMode);
     if (!current_document())
