@@ -25,6 +25,7 @@
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/palettes/scripts_palette.h"
 #include "tavolin/palettes/toolbox.h"
+#include "tavolin/sketchbook/sketch_pad_palette.h"
 #include "tavolin/text/text_palette.h"
 
 #include <cstring>
@@ -97,6 +98,7 @@ constexpr Row rows[] = {
      kAutoPaintingShown, make<AutoPaintingPalette>},
     {PaletteId::Images, "MenuWindow|ShowHide_Image_Portfolio", "images-palette-shown", false, kImagesPaletteShown,
      make<PortfolioPalette>, L"Portfolio Palette"},
+    {PaletteId::SketchPad, "Sketch Pad", "sketch-pad-shown", false, kSketchPadShown, make<SketchPadPalette>},
     {PaletteId::Movie, "Movie", "", false, no_state, make<MovieWindow>, nullptr,
      PaletteShape::Bar}, // shown with every movie
 };

@@ -11,8 +11,8 @@ public:
     SketchPadPalette();
     ~SketchPadPalette() override;
 
-    int HeightFor(int width) const;
-    int LeastHeight() const;
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
 
 protected:
     void Layout(int width, int height) override;

@@ -23,6 +23,7 @@
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/palettes.h"
 #include "tavolin/upcalls/sketchbook_files.h"
 
 #include <algorithm>
@@ -389,6 +390,7 @@ void Sketchbook::PageClosed(const canvas& document)
     CloseBook();
     Pages().SetValue({});
     Page().SetValue({});
+    show_palette(PaletteId::SketchPad, false);
     refresh_ui_state();
 }
 
@@ -412,6 +414,7 @@ bool Sketchbook::Replace(Sketchbook& opened)
     const bool shown = GoToCurrentPage();
     recent_book().SetValue(GetPath());
     AddToRecentDocuments();
+    show_palette(PaletteId::SketchPad, shown);
     return shown;
 }
 
@@ -506,7 +509,9 @@ bool start_sketchbook(int16_t mode)
         return true;
     if (!book.OpenRecentBook())
         return false;
-    return (mode == kNewPage && book.NewPage(true, false)) || book.m_picture || book.GoToCurrentPage();
+    const bool shown = (mode == kNewPage && book.NewPage(true, false)) || book.m_picture || book.GoToCurrentPage();
+    show_palette(PaletteId::SketchPad, shown);
+    return shown;
 }
 
 bool is_sketchbook_file(const std::wstring& path)

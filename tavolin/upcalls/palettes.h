@@ -31,6 +31,7 @@ enum class PaletteId : int16_t {
     Movie,
     PropertyBar,
     BrushSamples,
+    SketchPad,
 };
 inline constexpr PaletteId no_palette{-1};
 
