@@ -64,7 +64,7 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (bristles_.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
-    if (std::exchange(waits_for_way_, false))
+    if (std::exchange(waits_for_way_, false) && !first) // a click never showed one
         StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
     last_point_ = *current->point;
