@@ -78,15 +78,6 @@ void use(FormatSource& source, IDataFormatter* formatter)
         source.SetValue(formatter);
 }
 
-bool run(const wchar_t* layout)
-{
-    const std::unique_ptr<Dialog> dialog = load_dialog_layout(layout);
-    if (!dialog)
-        return false;
-    const Button* const button = dialog->Run();
-    return button && button == dialog->GetOkButton();
-}
-
 } // namespace
 
 // --- Units
@@ -155,7 +146,7 @@ struct NewDocumentDialogData {
 bool run_file_new_dialog(new_document_settings& settings, new_document_choice& choice)
 {
     NewDocumentDialogData data(choice.name);
-    if (!run(L"File New Dialog"))
+    if (!run_dialog_layout(L"File New Dialog"))
         return false;
     const auto side = [](const DataSource<float>& source) {
         return int16_t(std::clamp(source.GetValue(), 1.0F, LengthFormatters::longest));
@@ -204,7 +195,7 @@ struct CanvasSizeDialogData {
 bool canvas_size_dialog(const canvas& document, canvas_margins& margins)
 {
     CanvasSizeDialogData data(document);
-    if (!run(L"Canvas Size"))
+    if (!run_dialog_layout(L"Canvas Size"))
         return false;
     const int added_height = int(std::lround(from_fixed(data.height))) - document.height;
     const int added_width = int(std::lround(from_fixed(data.width))) - document.width;
@@ -365,7 +356,7 @@ void ask_image_size()
     double factor = 1, resolution = 0;
     {
         ResampleDialogData data(*document);
-        if (!run(L"Resample Dialog"))
+        if (!run_dialog_layout(L"Resample Dialog"))
             return;
         data.StoreUnits(*document);
         factor = data.Factor();

@@ -1,5 +1,8 @@
 #include "tavolin/framework/core/window_element.h"
 
+#include "platform/drawing/context.h"
+#include "platform/windows/messages.h"
+
 #include <algorithm>
 
 namespace Framework
@@ -47,6 +50,19 @@ void WindowElement::TakeWindow(HWND window)
     m_window = window;
     if (window)
         Attach(window);
+}
+
+bool WindowElement::PaintOnDemand(HWND window, UINT message, LRESULT& result)
+{
+    if (message != WM_PAINT && message != WM_ERASEBKGND)
+        return false;
+    result = message == WM_ERASEBKGND;
+    if (message == WM_PAINT) {
+        PAINTSTRUCT paint;
+        Paint(*BeginPaint(window, &paint));
+        EndPaint(window, &paint);
+    }
+    return true;
 }
 
 void WindowElement::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)

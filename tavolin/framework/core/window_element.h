@@ -28,6 +28,10 @@ protected:
     void TakeWindow(HWND window);
     void DestroyOwnWindow(); // and everything inside the element, first
 
+    // Elements that draw all of their window override the first and let the second answer; other messages it leaves.
+    virtual void Paint(Graphics&) {}
+    bool PaintOnDemand(HWND window, UINT message, LRESULT& result);
+
 private:
     HWND m_window = nullptr;
 };

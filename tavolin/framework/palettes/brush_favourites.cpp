@@ -227,17 +227,8 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
     case WM_SIZE:
         RenewTips();
         return false;
-    case WM_ERASEBKGND:
-        result = 1;
-        return true;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        Paint(*BeginPaint(window, &paint));
-        EndPaint(window, &paint);
-        return true;
-    }
     default:
-        return false;
+        return PaintOnDemand(window, message, result);
     }
 }
 

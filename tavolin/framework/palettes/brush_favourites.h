@@ -50,7 +50,7 @@ private:
     void Click(const Cell& cell);
     void DragOut(const Cell& cell);
     void RenewTips();
-    void Paint(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
     void DrawPanel(Graphics& graphics, const RECT& place, uint32_t colour, bool marked);
     void DrawCell(Graphics& graphics, const Cell& cell);
 

@@ -179,17 +179,8 @@ bool ColorMixerControl::HandleMessage(HWND window, UINT message, WPARAM w, LPARA
     case WM_SETCURSOR:
         set_cursor(CColorMixerBuddy().Cursor());
         return true;
-    case WM_ERASEBKGND:
-        result = 1;
-        return true;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        Paint(*BeginPaint(window, &paint));
-        EndPaint(window, &paint);
-        return true;
-    }
     default:
-        return false;
+        return PaintOnDemand(window, message, result);
     }
 }
 

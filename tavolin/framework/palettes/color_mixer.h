@@ -35,7 +35,7 @@ private:
     void TakeTouch(WPARAM w, LPARAM l);
     void RestDirtyBrush(bool rest);
     bool IsTouched() const;
-    void Paint(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
 
     static constexpr int most_fingers = 5;
     std::array<std::optional<int>, most_fingers> m_fingers; // on the pad

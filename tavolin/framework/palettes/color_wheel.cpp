@@ -199,17 +199,8 @@ bool ColorWheel::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRES
             return false;
         ReleaseCapture();
         return true;
-    case WM_ERASEBKGND:
-        result = 1;
-        return true;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        Paint(*BeginPaint(window, &paint));
-        EndPaint(window, &paint);
-        return true;
-    }
     default:
-        return false;
+        return PaintOnDemand(window, message, result);
     }
 }
 

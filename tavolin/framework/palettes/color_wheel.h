@@ -37,7 +37,7 @@ private:
     bool Press(WheelPoint point);
     void Follow(WheelPoint point);
     void Store(uint32_t hls);
-    void Paint(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
     void DrawSwatch(Graphics& graphics, const WheelGeometry& geometry, bool grey);
 
     double m_thickness = 20, m_softEdge = 2, m_hueMarker = 15, m_pointMarker = 2, m_penWidth = 1.51;

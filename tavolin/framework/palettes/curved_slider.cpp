@@ -242,17 +242,8 @@ bool CurvedSlider::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LR
             MoveTo(place, true);
         }
         return true;
-    case WM_ERASEBKGND:
-        result = 1;
-        return true;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        Paint(*BeginPaint(window, &paint));
-        EndPaint(window, &paint);
-        return true;
-    }
     default:
-        return false;
+        return PaintOnDemand(window, message, result);
     }
 }
 

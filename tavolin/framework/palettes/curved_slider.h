@@ -51,7 +51,7 @@ private:
     void MakeParts(AttributeMap& attributes);
     void PlaceParts();
     void ShowValue();
-    void Paint(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
 
     double m_least = 0, m_greatest = 2;
     double m_turn = 0;   // degrees, clockwise

@@ -332,3 +332,10 @@ std::unique_ptr<Framework::Dialog> load_dialog_layout(const std::wstring& name)
         delete top;
     return dialog;
 }
+
+bool run_dialog_layout(const std::wstring& name)
+{
+    const std::unique_ptr<Framework::Dialog> dialog = load_dialog_layout(name);
+    const Framework::Button* const button = dialog ? dialog->Run() : nullptr;
+    return button && button == dialog->GetOkButton();
+}

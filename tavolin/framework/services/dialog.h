@@ -85,3 +85,6 @@ using Dialog = Framework::Dialog;
 
 // From the folder of dialogs; ".xml" may be left out. Null, and said on stderr, when there is none.
 std::unique_ptr<Framework::Dialog> load_dialog_layout(const std::wstring& name);
+
+// Whether it ended with its OK button.
+bool run_dialog_layout(const std::wstring& name);

@@ -60,7 +60,7 @@ void Divider::Show()
         Object::Show(); // it takes room
 }
 
-void Divider::Draw(Graphics& graphics)
+void Divider::Paint(Graphics& graphics)
 {
     const auto w = float(m_width.GetOr(0)), h = float(m_height.GetOr(0)), s = m_stroke.Get();
     Utility::DrawingTraits traits(GetParent());
@@ -93,13 +93,7 @@ void Divider::Draw(Graphics& graphics)
 
 bool Divider::HandleMessage(HWND window, UINT message, WPARAM, LPARAM, LRESULT& result)
 {
-    if (message != WM_PAINT)
-        return false;
-    PAINTSTRUCT paint;
-    Draw(*BeginPaint(window, &paint));
-    EndPaint(window, &paint);
-    result = 0;
-    return true;
+    return PaintOnDemand(window, message, result);
 }
 
 } // namespace Framework

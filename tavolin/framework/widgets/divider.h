@@ -26,7 +26,7 @@ protected:
 private:
     enum class Shape { Line, Connector, Gripper };
 
-    void Draw(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
 
     bool m_vertical = false;
     Shape m_shape = Shape::Line;

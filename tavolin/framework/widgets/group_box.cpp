@@ -71,7 +71,7 @@ void GroupBox::HandleNotification(const std::string& name, NotificationMap& argu
     WindowElement::HandleNotification(name, arguments);
 }
 
-void GroupBox::Draw(Graphics& graphics)
+void GroupBox::Paint(Graphics& graphics)
 {
     RECT client = {};
     ::GetClientRect(GetWindow(), &client);
@@ -88,17 +88,7 @@ void GroupBox::Draw(Graphics& graphics)
 
 bool GroupBox::HandleMessage(HWND window, UINT message, WPARAM, LPARAM, LRESULT& result)
 {
-    if (message == WM_ERASEBKGND) {
-        result = 1;
-        return true;
-    }
-    if (message != WM_PAINT)
-        return false;
-    PAINTSTRUCT paint;
-    Draw(*BeginPaint(window, &paint));
-    EndPaint(window, &paint);
-    result = 0;
-    return true;
+    return PaintOnDemand(window, message, result);
 }
 
 } // namespace Framework

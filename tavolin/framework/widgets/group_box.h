@@ -30,7 +30,7 @@ protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
 private:
-    void Draw(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
 
     Utility::DrawingTraits m_traits;
     DragDrop::Win::DragArea m_area{*this};

@@ -357,16 +357,9 @@ bool Palette::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESU
         if (HasStyle(Resize) && !m_arranged)
             TakeUserSize();
         return false;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        Paint(*BeginPaint(window, &paint));
-        EndPaint(window, &paint);
-        result = 0;
-        return true;
-    }
+    case WM_PAINT:
     case WM_ERASEBKGND:
-        result = 1;
-        return true;
+        return PaintOnDemand(window, message, result);
     case WM_CLOSE:
         result = 0;
         return !HasStyle(Close);

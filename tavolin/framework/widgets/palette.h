@@ -85,7 +85,7 @@ private:
     bool KeepOnScreen();
     void TakeUserSize();
     LRESULT HitTest(WPARAM w, LPARAM l);
-    void Paint(Graphics& graphics);
+    void Paint(Graphics& graphics) override;
     void DrawBorderLines(Graphics& graphics, const Utility::Bounds& area);
     void DrawTouchFrame(Graphics& graphics);
 

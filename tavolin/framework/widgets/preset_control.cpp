@@ -41,15 +41,6 @@ std::map<std::string, PresetControl*>& controls()
     return live;
 }
 
-bool confirmed(const wchar_t* layout)
-{
-    const std::unique_ptr<Dialog> dialog = load_dialog_layout(layout);
-    if (!dialog)
-        return false;
-    const Button* const button = dialog->Run();
-    return button && button == dialog->GetOkButton();
-}
-
 } // namespace
 
 struct PresetControl::MemberListener : DataBinding::IDataListener {
@@ -252,7 +243,7 @@ bool PresetControl::IsNewPresetName(const std::wstring& name) const
 void PresetControl::AddPreset()
 {
     constexpr int16_t name_is_taken = 604; // message
-    if (!confirmed(L"Add Preset"))
+    if (!run_dialog_layout(L"Add Preset"))
         return;
     const std::wstring name = m_newName.GetValue();
     m_newName.SetValue({});
@@ -269,7 +260,7 @@ void PresetControl::AddPreset()
 void PresetControl::DeletePreset()
 {
     const std::wstring name = ShownName();
-    if (name.empty() || name == m_defaultName || !confirmed(L"Delete Preset"))
+    if (name.empty() || name == m_defaultName || !run_dialog_layout(L"Delete Preset"))
         return;
     m_set.DeletePreset(StoredName(name));
     m_set.Selected().SetValue(m_defaultName);
