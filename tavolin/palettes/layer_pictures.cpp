@@ -9,7 +9,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/framework/widgets/image_list.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -95,7 +94,6 @@ Layers::Layers()
       m_pictures("layers-thumbnail-source", {}),
       m_current("current-layer", {})
 {
-    Framework::ImageListControl::SetBadgeSource([this](const std::wstring& key) { return GetVisibleSource(key); });
 }
 
 void Layers::AddRow(const cruiser& object, Promises& promises)
