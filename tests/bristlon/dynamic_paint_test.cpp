@@ -358,6 +358,7 @@ TEST(FlatBrush, LiesAcrossItsWayFromTheStart)
     brush.feature_size = 1;
     host.Use(brush);
     for (const bool upright : {false, true}) {
+        host.Stroke({SmallHost::At(100, 100)}); // a click, which has no way
         host.Stroke(upright ? line(100, 40, 100, 160, 10) : line(40, 100, 160, 100, 10));
         for (const int along : {45, 100, 155}) {
             int width = 0;

@@ -136,7 +136,8 @@ private:
             AnswerDialog();
             return true;
         }
-        if (!loop_is_waiting()) { // a command is over
+        if (!loop_is_waiting()) { // a command is over, or it lets time pass
+            screen.Advance(16);
             screen.MoveMouse(3 + Below(5), 300 + Below(200));
             return true;
         }

@@ -1,9 +1,13 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/file_types.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/save_format.h"
+#include "tavolin/painting/impasto.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/text/text_object.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -127,6 +131,32 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
     EXPECT_EQ(list_count(&document->members), 0);
     EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
+}
+
+TEST_F(Saving, RevertsTextsToTheOpenDocument)
+{
+    list_append(&document->members, new_text_layer({50 << 16, 100 << 16}, document.get()));
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    document->from_file = true;
+    document->crop_rect = {10, 10, 50, 50};
+    const std::wstring path = (folder.path / "one.rif").wstring();
+    ASSERT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
+    const auto* const text = dynamic_cast<text_cruiser*>(static_cast<cruiser*>(document->members.next));
+    ASSERT_TRUE(text && text->text);
+    EXPECT_EQ(text->text->document, document.get());
+    EXPECT_TRUE(is_empty_rect(document->crop_rect));
+}
+
+TEST_F(Saving, OpensWithWhatCanBeSeenAndPainted)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    add_layer({0, 0, 50, 50});
+    document->flags |= cruiser_flag::hidden;
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(read->impasto_display);
+    EXPECT_EQ(read->current_layer, static_cast<cruiser*>(read->members.next)) << "the canvas is hidden";
 }
 
 TEST_F(Saving, FlattensWhatIsOpenedWhereThereAreNoLayers)
