@@ -94,10 +94,14 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
 {
     BrushVariant small = variant;
     small.radius = radius;
-    if (radius < variant.radius) // or a fine one would fall between its hairs
-        small.speckle_scale = std::max(1.0f, variant.speckle_scale * radius / variant.radius);
-    if (is_liquid_ink_variant(variant)) // whose drops have a size of their own
-        small.feature_size = std::max(1.0f, variant.feature_size * radius / variant.radius);
+    if (radius < variant.radius) {
+        const auto shrunk = [&](float value) { return std::max(1.0f, value * radius / variant.radius); };
+        small.speckle_scale = shrunk(variant.speckle_scale); // or it would fall between its hairs
+        if (is_liquid_ink_variant(variant))                  // whose drops have a size of their own
+            small.feature_size = shrunk(variant.feature_size);
+        if (is_water_color_variant(variant)) // a small brush would drown in it
+            small.flow = shrunk(variant.flow);
+    }
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
     small.pen_type = method_of_preview(variant);
     small.clone_sample = false;
