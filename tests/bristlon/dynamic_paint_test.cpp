@@ -325,6 +325,21 @@ TEST(DynamicBrushes, MixATransparencyWithWhatIsThereAndNotWithColours)
     }
 }
 
+TEST(DynamicBrushes, LieAcrossTheirWayAlsoAfterAClick)
+{
+    for (const DabType type : {DabType::Flat, DabType::BlendFlat, DabType::PaletteKnife}) {
+        SmallHost host(200, 100);
+        BrushVariant brush = brush_of(type, 15);
+        brush.min_radius_fraction = 0.15f;
+        brush.angle_animator = ExpressionSource::Angle;
+        brush.oil_load = 1;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(100, 50)});
+        host.Stroke(line(20, 50, 180, 50, 5));
+        EXPECT_NE(host.Pixel(100, 42), 0xFFFFFFu) << int(type);
+    }
+}
+
 TEST(DynamicBrushes, PaintOutsideASelectionWhereALayerKeepsItsTransparency)
 {
     for (const DabType type : {DabType::CamelHair, DabType::PaletteKnife, DabType::PixelAirbrush, DabType::Rendered,
