@@ -1,14 +1,10 @@
 #include "tavolin/document/canvas_grid.h"
 
-#include "platform/toolbox/memory.h"
-#include "platform/toolbox/resources.h"
-#include "tavolin/base/content/contents_manager.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/record_fields.h"
-#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/base/toolbox/rounding.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
+#include "tavolin/document/stored_presets.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -38,47 +34,9 @@ void show_grid_change()
 
 // --- Records in the settings' file
 
-struct MainFile : ResFileScope {
-    MainFile() : ResFileScope(main_resource_file()) {}
-
-    explicit operator bool() const { return main_resource_file() != -1; }
-};
-
 constexpr OSType grid_type = 'GRST', preset_type = 'PGPS';
 constexpr size_t grid_size = 68, preset_size = 36;
 constexpr char grid_name[] = "CurrentGrid";
-
-template <size_t size>
-bool read_record(OSType type, const std::string& name, std::array<uint8_t, size>& record)
-{
-    const MainFile file;
-    const Handle stored = file ? Get1NamedResource(type, PascalName(name).text) : nullptr;
-    if (!stored || !*stored || GetHandleSize(stored) < int64_t(size))
-        return false;
-    std::copy_n(*stored, size, record.begin());
-    return true;
-}
-
-bool write_record(OSType type, const std::string& name, std::span<const uint8_t> record)
-{
-    const MainFile file;
-    if (!file)
-        return false;
-    uint8_t text[256];
-    string_to_pstring(name, text);
-    Handle stored = Get1NamedResource(type, text);
-    if (stored) {
-        SetHandleSize(stored, int64_t(record.size()));
-    } else {
-        stored = NewHandle(int64_t(record.size()));
-        AddResource(stored, type, Unique1ID(type), text);
-    }
-    if (!stored || GetHandleSize(stored) != int64_t(record.size()))
-        return false;
-    std::ranges::copy(record, *stored);
-    ChangedResource(stored);
-    return true;
-}
 
 // The places of the fields in "CurrentGrid".
 template <class Settings, class Field>
@@ -176,7 +134,7 @@ void load_current_grid()
 {
     std::array<uint8_t, grid_size> record;
     GridSettings settings;
-    if (!read_record(grid_type, grid_name, record))
+    if (!read_preset(grid_type, grid_name, record))
         return;
     for_each_grid_field(settings, [&]<class Value>(size_t place, Value& value) {
         if constexpr (std::is_same_v<Value, bool>)
@@ -196,7 +154,7 @@ void save_current_grid()
     std::array<uint8_t, grid_size> record{};
     for_each_grid_field(std::as_const(current_grid()),
                         [&](size_t place, const auto& value) { put_native(std::span<uint8_t>(record), place, value); });
-    write_record(grid_type, grid_name, record);
+    write_preset(grid_type, grid_name, record);
 }
 
 void snap_point_to_grid(TNxPoint& point)
@@ -228,7 +186,7 @@ void set_perspective_grid(const PerspectiveGrid& grid)
 bool apply_perspective_preset(const std::string& name)
 {
     std::array<uint8_t, preset_size> record;
-    if (!read_record(preset_type, name, record))
+    if (!read_preset(preset_type, name, record))
         return false;
     const auto word = [&record](size_t index) { return get_native<int32_t>(record, 4 * index); };
     PerspectiveGrid grid;
@@ -249,15 +207,7 @@ bool apply_perspective_preset(const std::string& name)
 
 std::vector<std::string> perspective_preset_names()
 {
-    const MainFile file;
-    std::vector<std::string> names;
-    for (int16_t i = 1; file && i <= CountResources(preset_type); ++i) {
-        uint8_t name[256] = {};
-        GetResInfo(Get1IndResource(preset_type, i), nullptr, nullptr, name);
-        names.push_back(pstring_to_string(name));
-    }
-    std::ranges::sort(names);
-    return names;
+    return preset_names(preset_type);
 }
 
 bool save_perspective_preset(const std::string& name)
@@ -273,15 +223,10 @@ bool save_perspective_preset(const std::string& name)
                              int32_t(grid.horizontal_color),
                              int32_t(grid.vertical_color)};
     static_assert(sizeof words == preset_size);
-    return write_record(preset_type, name, {reinterpret_cast<const uint8_t*>(words), sizeof words});
+    return write_preset(preset_type, name, {reinterpret_cast<const uint8_t*>(words), sizeof words});
 }
 
 bool delete_perspective_preset(const std::string& name)
 {
-    const MainFile file;
-    const Handle stored = file ? Get1NamedResource(preset_type, PascalName(name).text) : nullptr;
-    if (!stored)
-        return false;
-    delete_resource(stored);
-    return true;
+    return delete_preset(preset_type, name);
 }

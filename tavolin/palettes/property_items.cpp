@@ -13,6 +13,7 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/palettes/composition_items.h"
 #include "tavolin/palettes/layer_controls.h"
 #include "tavolin/palettes/perspective_grid_items.h"
 #include "tavolin/palettes/property_bar.h"
@@ -338,6 +339,7 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<ButtonItem>("Cancel", bar_text(L"Cancel"), [](const EventRecord&) { cancel_transform(); }), 28,
         {Transform});
     std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
+    std::ranges::move(make_composition_items(), std::back_inserter(items));
     std::ranges::move(make_shape_items(), std::back_inserter(items));
     std::ranges::move(make_text_items(), std::back_inserter(items));
     return items;

@@ -23,6 +23,8 @@ enum class PropertySection : int16_t {
     Eraser = 22,
     Dodge = 23,
     Burn = 24,
+    DivineProportion = 25,
+    LayoutGrid = 26,
     Transform = 27,
 };
 

@@ -44,14 +44,15 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
     }
 }
 
-void SegmentDrawer::Draw(uint32_t colour)
+void SegmentDrawer::Draw(uint32_t colour, uint16_t opacity)
 {
     const int width = rect_width(bounds_);
     converter_.RenderSpans([&](int row, int left, std::span<const int32_t> coverage) {
         uint32_t* const pixels = pixels_ + ptrdiff_t(row) * width + left;
         for (size_t i = 0; i < coverage.size(); ++i)
             if (coverage[i] > 0)
-                pixels[i] = blend_pixels(pixels[i], colour, uint16_t(std::min(coverage[i], 0xFFFF)));
+                pixels[i] = blend_pixels(pixels[i], colour,
+                                         uint16_t(int64_t(std::min(coverage[i], 0xFFFF)) * opacity / 0xFFFF));
     });
     Begin();
 }

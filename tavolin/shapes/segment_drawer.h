@@ -14,7 +14,7 @@ public:
 
     // A line through the middles of pixels; one between equal points is a dot as long as it is wide.
     void Add(double x0, double y0, double x1, double y1, double width = 1);
-    void Draw(uint32_t colour); // all that was added
+    void Draw(uint32_t colour, uint16_t opacity = 0xFFFF); // all that was added
 
 private:
     void Begin();

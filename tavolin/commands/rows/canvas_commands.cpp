@@ -5,6 +5,7 @@
 #include "tavolin/commands/size_forms.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/guide_changes.h"
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
 #include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/effects/surface/surface_lighting.h"
@@ -63,9 +64,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuPerspGrid|Show_Grid", 627, run<toggle_perspective_grid>,
      when(kDocumentOpen).titled(perspective_grid_menu_text).even_modal()},
 
-    {"MenuCompositionLayouts|SHDivProp", 742, not_yet,
+    {"MenuCompositionLayouts|SHDivProp", 742, run<toggle_divine_proportion>,
      when(kDocumentOpen).titled(divine_proportion_menu_text).even_modal()},
-    {"MenuCompositionLayouts|SHLayout_Grid", 743, not_yet,
+    {"MenuCompositionLayouts|SHLayout_Grid", 743, run<toggle_layout_grid>,
      when(kDocumentOpen).titled(layout_grid_menu_text).even_modal()},
 
     {"MenuAnnotations|Annotate", 16, not_yet, when(kDocumentOpen)},

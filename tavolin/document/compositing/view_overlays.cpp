@@ -1,13 +1,16 @@
 #include "tavolin/document/compositing/view_overlays.h"
 
+#include "tavolin/base/content/features.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/compositing/guide_lines.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/segment_drawer.h"
 #include "tavolin/text/text_marks.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -40,7 +43,7 @@ public:
             a.y = b.y = std::floor(a.y);
         drawer_.Add(a.x, a.y, b.x, b.y);
     }
-    void Draw(uint32_t colour) { drawer_.Draw(colour); }
+    void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }
 
 private:
     PicturePoint ToWindow(PicturePoint point) const
@@ -191,11 +194,31 @@ void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area
         draw_grid(current_grid().lines, shown, whole, lines);
 }
 
+// Lines of one colour are drawn together, so that they cross without a knot.
+void draw_composition_guides(const canvas& document, uint32_t* pixels, const Rect& area)
+{
+    OverlayLines lines(document, pixels, area);
+    std::optional<GuideLine> last;
+    const auto draw = [&](const GuideLine& line) {
+        if (last && last->colour != line.colour)
+            lines.Draw(last->colour, last->opacity);
+        lines.Add({line.from_x, line.from_y}, {line.to_x, line.to_y});
+        last = line;
+    };
+    draw_layout_grid(document.layout_grid, document.Whole(), draw);
+    draw_divine_proportion(document.divine_proportion, document.Whole(), draw);
+    if (last)
+        lines.Draw(last->colour, last->opacity);
+}
+
 } // namespace
 
 void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area)
 {
     if (grid_is_shown())
         draw_canvas_grid(document, pixels, area);
+    const bool has_guides = document.layout_grid.shown || document.divine_proportion.shown;
+    if (has_guides && !feature_enabled("Drafton-UI"))
+        draw_composition_guides(document, pixels, area);
     draw_text_marks(document, pixels, area);
 }

@@ -263,7 +263,7 @@ Button* Dialog::Run()
         const ModalScope modal(GetWindow());
         set_cursor(cursor_arrow);
         Show();
-        FocusFirstField();
+        SetFocus(GetWindow());
         RunModal();
         Hide();
     }
@@ -271,19 +271,6 @@ Button* Dialog::Run()
     if (!m_result || m_result != m_ok.button)
         before.Restore();
     return m_result;
-}
-
-// As if Tab had been pressed, which comes to the buttons last.
-void Dialog::FocusFirstField()
-{
-    if (m_buttonBar)
-        BringWindowToTop(m_buttonBar->GetWindow());
-    SetFocus(GetWindow());
-    MSG tab = {};
-    tab.hwnd = GetWindow();
-    tab.message = WM_KEYDOWN;
-    tab.wParam = VK_TAB;
-    IsDialogMessage(GetWindow(), &tab);
 }
 
 void Dialog::RunModal()
@@ -312,9 +299,8 @@ bool Dialog::TakeKey(HWND receiver, WPARAM key)
     if (key == VK_ESCAPE) {
         EndWith(m_cancel.button);
     } else if (key == VK_RETURN || key == VK_ENTER) {
-        const bool cancels = m_cancel.button && receiver == m_cancel.button->GetInnerWindow();
         SetFocus(GetWindow());
-        EndWith(cancels ? m_cancel.button : GetDefaultButton());
+        EndWith(GetDefaultButton());
     } else {
         return false;
     }

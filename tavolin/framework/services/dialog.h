@@ -62,7 +62,6 @@ private:
                                  const wchar_t* usual);
     void MakeButtonBar();
     void MakeEndingButton(EndingButton& ending);
-    void FocusFirstField();
     void RunModal();
     bool TakeKey(HWND receiver, WPARAM key);
 

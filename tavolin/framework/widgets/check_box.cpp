@@ -33,7 +33,7 @@ int32_t CheckBox::GetNormalHeight()
 
 void CheckBox::BindDataSource()
 {
-    MakeControl({L"Button", WS_TABSTOP | BS_AUTOCHECKBOX, WS_EX_TRANSPARENT});
+    MakeControl({L"Button", BS_AUTOCHECKBOX, WS_EX_TRANSPARENT});
     HostedControl::BindDataSource();
 }
 

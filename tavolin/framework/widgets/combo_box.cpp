@@ -119,7 +119,7 @@ void ComboBox::LoadAttributes(AttributeMap& attributes)
 
 void ComboBox::BindDataSource()
 {
-    MakeControl({L"ComboBox", WS_TABSTOP | WS_VSCROLL | CBS_HASSTRINGS | CBS_DROPDOWNLIST, WS_EX_TRANSPARENT, 88});
+    MakeControl({L"ComboBox", WS_VSCROLL | CBS_HASSTRINGS | CBS_DROPDOWNLIST, WS_EX_TRANSPARENT, 88});
     const auto follow = [this] {
         if (GetSource())
             OnDataChanged(GetSource());

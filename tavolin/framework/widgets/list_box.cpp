@@ -59,7 +59,7 @@ void ListBox::LoadAttributes(AttributeMap& attributes)
 
 void ListBox::BindDataSource()
 {
-    MakeControl({L"ListBox", WS_TABSTOP | WS_VSCROLL | LBS_HASSTRINGS | LBS_NOTIFY, 0, 88});
+    MakeControl({L"ListBox", WS_VSCROLL | LBS_HASSTRINGS | LBS_NOTIFY, 0, 88});
     HostedControl::BindDataSource();
     if (!m_filterSpec.empty())
         m_filterSource.Bind(m_filterSpec, [this](auto*) {

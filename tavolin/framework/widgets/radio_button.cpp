@@ -29,7 +29,7 @@ int32_t RadioButton::GetNormalHeight()
 // Its source says which one of the group is chosen.
 void RadioButton::BindDataSource()
 {
-    MakeControl({L"Button", WS_TABSTOP | BS_RADIOBUTTON, WS_EX_TRANSPARENT});
+    MakeControl({L"Button", BS_RADIOBUTTON, WS_EX_TRANSPARENT});
     HostedControl::BindDataSource();
 }
 

@@ -194,7 +194,7 @@ void Slider::BindDataSource()
 {
     constexpr uint32_t thumbs[] = {TBS_BOTH, TBS_TOP, TBS_BOTTOM, TBS_TOP, TBS_BOTTOM};
     MakeControl({L"msctls_trackbar32",
-                 WS_TABSTOP | WS_GROUP | thumbs[size_t(m_thumb.GetValue())] | (m_ticks.GetValue() ? 0 : TBS_NOTICKS),
+                 WS_GROUP | thumbs[size_t(m_thumb.GetValue())] | (m_ticks.GetValue() ? 0 : TBS_NOTICKS),
                  WS_EX_TRANSPARENT});
     CreateParts();
     PrepareTrack();

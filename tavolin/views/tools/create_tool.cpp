@@ -1,4 +1,5 @@
 #include "tavolin/views/tools/brush_tool.h"
+#include "tavolin/views/tools/composition_tools.h"
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/navigation_tools.h"
 #include "tavolin/views/tools/own_brush_tools.h"
@@ -50,6 +51,8 @@ constexpr ToolClass tool_classes[] = {
     {ToolKind::ConvertPoint, make<CPointTool>},
     {ToolKind::Dodge, make<CSubstitutedBrushTool>},
     {ToolKind::Burn, make<CSubstitutedBrushTool>},
+    {ToolKind::DivineProportion, make<CGoldenTool>},
+    {ToolKind::LayoutGrid, make<CProportionalGridTool>},
     {ToolKind::PerspectiveGrid, make<CPerspectiveGridTool>},
     {ToolKind::Cloner, make<CClonerTool>},
     {ToolKind::RubberStamp, make<CRubberStampTool>},

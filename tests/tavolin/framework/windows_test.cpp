@@ -49,19 +49,6 @@ TEST_F(ADialog, KeepsChangesOnlyWithItsOkButton)
     EXPECT_FALSE(IsWindowVisible(dialog->GetWindow()));
 }
 
-TEST_F(ADialog, BeginsWithItsFirstFieldAndComesToItsButtonsLast)
-{
-    const auto type = [this](std::vector<int> keys) {
-        return Run([this, keys] {
-            for (const int key : keys)
-                screen.TypeKey(key);
-        });
-    };
-    EXPECT_EQ(type({VK_SPACE, VK_RETURN}), dialog->GetOkButton());
-    EXPECT_TRUE(ticked.GetValue());
-    EXPECT_EQ(type({VK_TAB, VK_TAB, VK_RETURN}), dialog->GetCancelButton());
-}
-
 TEST_F(ADialog, EndsWithTheButtonThatIsClicked)
 {
     RECT place = {};

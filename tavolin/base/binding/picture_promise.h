@@ -1,0 +1,3 @@
+#pragma once
+
+#include "tavolin/base/pictures/picture_promise.h" // where it is now

@@ -1,0 +1,260 @@
+#include "tavolin/palettes/composition_items.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "platform/drawing/control_parts.h"
+#include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/colour_choice.h"
+#include "tavolin/document/guide_changes.h"
+#include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/slider_item.h"
+
+#include <functional>
+#include <numbers>
+
+namespace
+{
+
+constexpr float full_turn = 2 * std::numbers::pi_v<float>;
+
+std::wstring guide_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Composition Guides", key);
+}
+
+GoldenGridParam& guide_of(GoldenGridParam*)
+{
+    return current_golden_grid_param();
+}
+LayoutGridParam& guide_of(LayoutGridParam*)
+{
+    return current_layout_grid_param();
+}
+void change(const GoldenGridParam& guide)
+{
+    change_divine_proportion(guide);
+}
+void change(const LayoutGridParam& guide)
+{
+    change_layout_grid(guide);
+}
+
+template <class Guide>
+Guide& current()
+{
+    return guide_of(static_cast<Guide*>(nullptr));
+}
+
+// `linked` is the field that follows while both are tied together.
+template <class Guide, class Value>
+class GuideSlider : public SliderItem
+{
+public:
+    GuideSlider(const wchar_t* title, int16_t object_id, NumberScale scale, Value Guide::*field,
+                bool Guide::*tie = nullptr, Value Guide::*linked = nullptr)
+        : SliderItem(guide_text(title), object_id), scale(scale), field(field), tie(tie), linked(linked)
+    {
+    }
+
+protected:
+    NumberScale Scale() const override { return scale; }
+    float Number() const override { return float(current<Guide>().*field) / Part(); }
+    void Change(float number) override
+    {
+        Guide guide = current<Guide>();
+        guide.*field = Value(number * Part() + (std::is_integral_v<Value> ? 0.5f : 0));
+        if (tie && guide.*tie)
+            guide.*linked = guide.*field;
+        change(guide);
+    }
+    void Finish() override {}
+
+private:
+    float Part() const { return scale.form == NumberForm::Percent ? 100 : 1; } // guides count whole percents
+
+    const NumberScale scale;
+    Value Guide::*const field;
+    bool Guide::*const tie;
+    Value Guide::*const linked;
+};
+
+// A box that switches something on, and behind it the colour that it has, if any.
+template <class Guide>
+class GuideSwitch : public PaletteItem
+{
+public:
+    GuideSwitch(const wchar_t* help, int16_t object_id, bool Guide::*shown, uint32_t Guide::*colour = nullptr)
+        : PaletteItem(object_id), help(help), shown(shown), colour(colour)
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        draw_check_box(graphics, Box(), {}, {.checked = current<Guide>().*shown});
+        if (!colour)
+            return;
+        graphics.FillRect(Swatch(), 0xFF000000 | current<Guide>().*colour);
+        graphics.FrameRect(Swatch(), theme::border);
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        Guide guide = current<Guide>();
+        if (!colour || event.where.h < Swatch().left)
+            guide.*shown = !(guide.*shown);
+        else if (!pick_color_dialog(guide.*colour, guide.*colour))
+            return;
+        change(guide);
+    }
+
+    std::wstring HelpText() const override { return guide_text(help); }
+
+private:
+    RECT Box() const
+    {
+        const RECT& place = Place();
+        const int side = theme::scaled(16), top = (place.top + place.bottom - side) / 2;
+        return {place.left, top, place.left + side, top + side};
+    }
+    RECT Swatch() const
+    {
+        const RECT& place = Place();
+        return {place.left + theme::scaled(20), place.top, place.right, place.bottom};
+    }
+
+    const wchar_t* const help;
+    bool Guide::*const shown;
+    uint32_t Guide::*const colour;
+};
+
+// Ties two numbers together: the second takes the value of the first.
+template <class Value>
+class TieSwitch : public GuideSwitch<LayoutGridParam>
+{
+public:
+    TieSwitch(const wchar_t* help, int16_t object_id, bool LayoutGridParam::*tie, Value LayoutGridParam::*from,
+              Value LayoutGridParam::*to)
+        : GuideSwitch(help, object_id, tie), tie(tie), from(from), to(to)
+    {
+    }
+
+    void Click(const EventRecord&) override
+    {
+        LayoutGridParam guide = current_layout_grid_param();
+        guide.*tie = !(guide.*tie);
+        if (guide.*tie)
+            guide.*to = guide.*from;
+        change_layout_grid(guide);
+    }
+
+private:
+    bool LayoutGridParam::*const tie;
+    Value LayoutGridParam::*const from;
+    Value LayoutGridParam::*const to;
+};
+
+// The list ends with what can be done with it; such cells have no name.
+class GuidePresets : public CDropDownListControl
+{
+public:
+    GuidePresets(CompositionGuide guide, int16_t object_id) : CDropDownListControl(object_id), guide(guide) {}
+
+protected:
+    CellInfo CurrentCell() const override
+    {
+        const std::string chosen = chosen_guide_preset(guide);
+        return {chosen, chosen.empty() ? guide_text(L"Presets") : utf8_to_w(chosen), nullptr, nullptr};
+    }
+
+    std::vector<CellInfo> Cells() const override
+    {
+        std::vector<CellInfo> cells;
+        for (const std::string& name : guide_preset_names(guide))
+            cells.push_back({name, utf8_to_w(name), nullptr, nullptr});
+        cells.push_back({{}, guide_text(L"Save"), nullptr, nullptr});
+        if (!chosen_guide_preset(guide).empty())
+            cells.push_back({{}, guide_text(L"Delete"), nullptr, nullptr});
+        return cells;
+    }
+
+    void SelectionChanged(const CellInfo& cell) override
+    {
+        const std::string chosen = chosen_guide_preset(guide);
+        if (!cell.name.empty())
+            apply_guide_preset(guide, cell.name);
+        else if (cell.label != guide_text(L"Save"))
+            delete_guide_preset(guide, chosen);
+        else if (const auto name = name_entry_dialog(chosen, NameKind::Short))
+            save_guide_preset(guide, *name);
+    }
+
+private:
+    const CompositionGuide guide;
+};
+
+} // namespace
+
+std::vector<PropertyItem> make_composition_items()
+{
+    using Golden = GoldenGridParam;
+    using Grid = LayoutGridParam;
+    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70;
+    constexpr NumberScale sizes = {0.1f, 2, NumberForm::Percent}, opacities = {0, 1, NumberForm::Percent};
+    constexpr NumberScale angles = {0, full_turn, NumberForm::Degrees}, counts = {1, 50, NumberForm::Whole};
+    std::vector<PropertyItem> items;
+    const auto add = [&](PropertySection section, int width, std::unique_ptr<PaletteItem> item) {
+        items.push_back({std::move(item), width, {section}});
+    };
+    const auto golden = [&](int width, auto item) { add(PropertySection::DivineProportion, width, std::move(item)); };
+    golden(presets, std::make_unique<GuidePresets>(CompositionGuide::DivineProportion, objects::golden_presets_popup));
+    golden(tie, std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
+    golden(narrow,
+           std::make_unique<GuideSlider<Golden, uint8_t>>(L"Turn", objects::golden_orientation_update,
+                                                          NumberScale{0, 7, NumberForm::Whole}, &Golden::orientation));
+    golden(slider, std::make_unique<GuideSlider<Golden, double>>(L"Size", objects::golden_size, sizes, &Golden::size));
+    golden(slider,
+           std::make_unique<GuideSlider<Golden, double>>(L"Angle", objects::golden_angle, angles, &Golden::angle));
+    golden(part, std::make_unique<GuideSwitch<Golden>>(L"Squares", objects::golden_grid_update, &Golden::grid_shown,
+                                                       &Golden::grid_color));
+    golden(part, std::make_unique<GuideSwitch<Golden>>(L"Spiral", objects::golden_spiral_update, &Golden::spiral_shown,
+                                                       &Golden::spiral_color));
+    golden(part, std::make_unique<GuideSwitch<Golden>>(L"Diagonals", objects::golden_axis_update, &Golden::axis_shown,
+                                                       &Golden::axis_color));
+    golden(slider, std::make_unique<GuideSlider<Golden, int16_t>>(L"Opacity", objects::golden_opacity, opacities,
+                                                                  &Golden::opacity));
+    golden(slider, std::make_unique<GuideSlider<Golden, int16_t>>(
+                       L"Levels", objects::golden_levels, NumberScale{0, 20, NumberForm::Whole}, &Golden::levels));
+
+    const auto grid = [&](int width, auto item) { add(PropertySection::LayoutGrid, width, std::move(item)); };
+    grid(presets, std::make_unique<GuidePresets>(CompositionGuide::LayoutGrid, objects::layout_grid_presets_popup));
+    grid(tie, std::make_unique<GuideSwitch<Grid>>(L"Shown", objects::enable_layout_grid_update, &Grid::shown));
+    grid(narrow, std::make_unique<GuideSlider<Grid, int16_t>>(L"Columns", objects::layout_grid_vertical, counts,
+                                                              &Grid::vertical_divisions, &Grid::divisions_linked,
+                                                              &Grid::horizontal_divisions));
+    grid(tie, std::make_unique<TieSwitch<int16_t>>(L"Equal Divisions", objects::layout_grid_sync_update,
+                                                   &Grid::divisions_linked, &Grid::vertical_divisions,
+                                                   &Grid::horizontal_divisions));
+    grid(narrow, std::make_unique<GuideSlider<Grid, int16_t>>(L"Rows", objects::layout_grid_horizontal, counts,
+                                                              &Grid::horizontal_divisions, &Grid::divisions_linked,
+                                                              &Grid::vertical_divisions));
+    grid(slider, std::make_unique<GuideSlider<Grid, double>>(L"Height", objects::layout_grid_size_vertical, sizes,
+                                                             &Grid::vertical_size, &Grid::sizes_linked,
+                                                             &Grid::horizontal_size));
+    grid(tie, std::make_unique<TieSwitch<double>>(L"Equal Sizes", objects::layout_grid_size_sync_update,
+                                                  &Grid::sizes_linked, &Grid::vertical_size, &Grid::horizontal_size));
+    grid(slider, std::make_unique<GuideSlider<Grid, double>>(L"Width", objects::layout_grid_size_horizontal, sizes,
+                                                             &Grid::horizontal_size, &Grid::sizes_linked,
+                                                             &Grid::vertical_size));
+    grid(part, std::make_unique<GuideSwitch<Grid>>(L"Upright Lines", objects::layout_grid_vertical_color_update,
+                                                   &Grid::vertical_shown, &Grid::vertical_color));
+    grid(part, std::make_unique<GuideSwitch<Grid>>(L"Level Lines", objects::layout_grid_horizontal_color_update,
+                                                   &Grid::horizontal_shown, &Grid::horizontal_color));
+    grid(slider, std::make_unique<GuideSlider<Grid, int16_t>>(L"Opacity", objects::layout_grid_opacity, opacities,
+                                                              &Grid::opacity));
+    grid(narrow,
+         std::make_unique<GuideSlider<Grid, double>>(L"Angle", objects::layout_grid_angle, angles, &Grid::angle));
+    return items;
+}

@@ -1,0 +1,80 @@
+#include "tavolin/views/tools/composition_tools.h"
+
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/guide_changes.h"
+
+namespace Tools
+{
+
+void CGuideTool::MouseDown(const DocMouseEvent& event)
+{
+    CTool::MouseDown(event);
+    m_last = event.picturePoint;
+    painted = IsShown(*event.picture);
+}
+
+void CGuideTool::MouseMove(const DocMouseEvent& event)
+{
+    if (!painted || event.picturePoint == m_last)
+        return;
+    canvas& document = *event.picture;
+    Move(document, double(event.picturePoint.x - m_last.x) / document.width,
+         double(event.picturePoint.y - m_last.y) / document.height);
+    m_last = event.picturePoint;
+}
+
+void CGuideTool::MouseUp(const DocMouseEvent& event)
+{
+    painted = false;
+    CTool::MouseUp(event);
+}
+
+void CGuideTool::AdjustCursor(const DocMouseEvent& event)
+{
+    constexpr int16_t push = 205;
+    set_cursor(IsShown(*event.picture) ? push : cursor_arrow, true);
+}
+
+// Who takes the tool up wants to see what it moves.
+void CGoldenTool::PrepareForUse()
+{
+    set_divine_proportion_shown(true);
+}
+
+void CGoldenTool::ResetTool()
+{
+    reset_divine_proportion();
+}
+
+bool CGoldenTool::IsShown(const canvas& document) const
+{
+    return document.divine_proportion.shown;
+}
+
+void CGoldenTool::Move(canvas& document, double across, double down) const
+{
+    move_divine_proportion(document, across, down);
+}
+
+void CProportionalGridTool::PrepareForUse()
+{
+    set_layout_grid_shown(true);
+}
+
+void CProportionalGridTool::ResetTool()
+{
+    reset_layout_grid();
+}
+
+bool CProportionalGridTool::IsShown(const canvas& document) const
+{
+    return document.layout_grid.shown;
+}
+
+void CProportionalGridTool::Move(canvas& document, double across, double down) const
+{
+    move_layout_grid(document, across, down);
+}
+
+} // namespace Tools
