@@ -248,6 +248,11 @@ bool CTactiva::StartAutoPaintingLater()
 {
     if (PaintingRun::Current() || m_startsPainting)
         return false;
+    const canvas* const photograph = current_document();
+    if (!photograph || (!photograph->modified && !photograph->from_file)) {
+        touch_open_command(); // there is nothing to paint from
+        return true;
+    }
     m_startsPainting = true;
     run_after_event([this] {
         if (canvas* const document = current_document(); document && confirm_close_document(*document))
