@@ -18,6 +18,7 @@
 #include "tavolin/palettes/perspective_grid_items.h"
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/palettes/shape_items.h"
+#include "tavolin/palettes/view_items.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
@@ -340,6 +341,7 @@ std::vector<PropertyItem> make_property_items()
         {Transform});
     std::ranges::move(make_perspective_grid_items(), std::back_inserter(items));
     std::ranges::move(make_composition_items(), std::back_inserter(items));
+    std::ranges::move(make_view_items(), std::back_inserter(items));
     std::ranges::move(make_shape_items(), std::back_inserter(items));
     std::ranges::move(make_text_items(), std::back_inserter(items));
     return items;

@@ -7,6 +7,9 @@
 
 // What the property bar offers for the tools. A section belongs to one tool or to a few.
 enum class PropertySection : int16_t {
+    Magnifier = 1,
+    Hand = 2,
+    RotatePage = 3,
     Brush = 4,
     Selection = 6,
     LayerAdjuster = 7,
