@@ -62,8 +62,9 @@ std::string folder_path(FolderId folder)
     case FolderId::settings:
         return base_folder("XDG_CONFIG_HOME", "/.config");
     case FolderId::local_data:
-    case FolderId::common_data:
         return base_folder("XDG_DATA_HOME", "/.local/share");
+    case FolderId::common_data:
+        return base_folder("XDG_DATA_HOME", "/.local/share") + "/tavolin/common";
     case FolderId::temporary:
         return variable("TMPDIR").starts_with('/') ? variable("TMPDIR") : "/tmp";
     case FolderId::trash:

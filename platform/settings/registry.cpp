@@ -2,19 +2,32 @@
 
 #include "platform/settings/folders.h"
 #include "platform/settings/settings_file.h"
+#include "platform/settings/settings_lock.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
+#include <sstream>
 
 namespace
 {
 
-constexpr const char* kMachineFile = "/etc/xdg/tavolin/settings";
+// The first of the desktop's folders for all users that has such a file.
+std::string machine_file()
+{
+    const char* folders = std::getenv("XDG_CONFIG_DIRS");
+    std::istringstream list(folders && *folders ? folders : "/etc/xdg");
+    std::error_code error;
+    for (std::string folder; std::getline(list, folder, ':');)
+        if (folder.starts_with('/') && std::filesystem::exists(folder + "/tavolin/settings", error))
+            return folder + "/tavolin/settings";
+    return "/etc/xdg/tavolin/settings";
+}
 
 std::string settings_path(HKEY root)
 {
-    return root == HKEY_LOCAL_MACHINE ? kMachineFile
+    return root == HKEY_LOCAL_MACHINE ? machine_file()
                                       : wide_to_utf8(user_folder(FolderId::settings)) + "/tavolin/settings";
 }
 
@@ -37,6 +50,7 @@ bool change_file(HKEY root, Change&& change)
 {
     if (root == HKEY_LOCAL_MACHINE)
         return false;
+    const SettingsLock lock;
     const std::string path = settings_path(root);
     std::error_code error;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);

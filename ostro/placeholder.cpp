@@ -1,1 +1,0 @@
-// Placeholder until the first topic of this library lands.
