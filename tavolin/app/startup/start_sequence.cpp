@@ -152,6 +152,7 @@ bool finish_interface()
 bool tell_interface()
 {
     Framework::ItemFactory::Instance().BroadcastNotification("application-loaded");
+    arrange_palette_windows(); // some elements have an edge of the window for themselves
     return true;
 }
 

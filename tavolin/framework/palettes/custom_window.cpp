@@ -163,6 +163,7 @@ void CustomWindow::FinishLoading()
     if (m_aspect == Aspect::FixedAuto)
         FindAspectRatio();
     get_mouse_over_tracker().Register(this);
+    PlaceWindows();
     UpdateLayout();
     WindowElement::FinishLoading();
 }

@@ -10,6 +10,7 @@
 #include "tavolin/framework/drawing/captions.h"
 #include "tavolin/framework/drawing/shapes.h"
 #include "tavolin/framework/widgets/palette_place.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 #include <charconv>
@@ -162,6 +163,8 @@ void Palette::HandleNotification(const std::string& name, NotificationMap& argum
     if (name == "application-refresh")
         Invalidate();
     WindowElement::HandleNotification(name, arguments);
+    if (GetDock() && !GetParent() && (name == "application-loaded" || name.starts_with("main-frame-resize")))
+        arguments["docked-area-changed"] = "true";
 }
 
 // --- Shown
@@ -187,6 +190,8 @@ void Palette::ShowNativeWindow(bool show)
     else
         Object::Hide();
     Notify("palette-visibility-change");
+    if (GetDock() && !GetParent())
+        arrange_palette_windows();
     HWND window = GetWindow();
     if (!window)
         return;

@@ -1,5 +1,6 @@
 #include "tavolin/framework/widgets/palette_place.h"
 
+#include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/widgets/palette.h"
 #include "tavolin/palettes/palette_table.h"
 
@@ -60,6 +61,33 @@ void leave_palettes(Palette& palette)
 void show_among_palettes(Palette& palette, bool show)
 {
     show_palette(palette_id_of(palette.GetId()), show);
+}
+
+RECT area_beside_docked_elements(RECT area)
+{
+    for (Object* element : ItemFactory::Instance().TopLevelElements()) {
+        auto* const palette = dynamic_cast<Palette*>(element);
+        if (!palette || !palette->IsShown() || !palette->GetWindow())
+            continue;
+        const Utility::Bounds place = palette->GetBounds();
+        switch (palette->GetDock()) {
+        case kDockTop:
+            area.top = std::max(area.top, place.y + place.height);
+            break;
+        case kDockBottom:
+            area.bottom = std::min(area.bottom, place.y);
+            break;
+        case kDockLeft:
+            area.left = std::max(area.left, place.x + place.width);
+            break;
+        case kDockRight:
+            area.right = std::min(area.right, place.x);
+            break;
+        default:
+            break;
+        }
+    }
+    return area;
 }
 
 } // namespace Framework

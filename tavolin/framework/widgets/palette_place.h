@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/windows/handles.h"
+
 namespace Framework
 {
 
@@ -10,5 +12,8 @@ class Palette;
 void join_palettes(Palette& palette);
 void leave_palettes(Palette& palette);
 void show_among_palettes(Palette& palette, bool show);
+
+// Those that layouts put at an edge of the main window have it first: what they leave of the area.
+RECT area_beside_docked_elements(RECT area);
 
 } // namespace Framework
