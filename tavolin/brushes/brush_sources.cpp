@@ -5,9 +5,11 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_previews.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/painting/variant_swap.h"
 
 #include <cmath>
@@ -16,6 +18,8 @@ using DataBinding::set_source_value;
 
 namespace
 {
+
+constexpr int16_t opacity_object = 75;
 
 // The source only points to the picture, up to the program's end.
 void publish_picture(std::unique_ptr<NativePicture> picture)
@@ -53,6 +57,8 @@ void publish_current_variant()
                          utf8_to_wide(current_brush_label()));
 
     const BrushVariant& variant = current_variant();
+    show_brush_size(variant.radius);
+    SetObjectsValue(opacity_object, Fixed(std::lround(variant.opacity * 65536)), false);
     const bool hose = variant.stroke_type == StrokeType::DuridAzar;
     const bool grain = !hose && variant_dab_method_test(variant);
     set_source_value("current-nozzle-brush", hose);

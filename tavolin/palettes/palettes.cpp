@@ -15,6 +15,7 @@
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/framework/widgets/palette_place.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -320,7 +321,7 @@ RECT room_for_palettes()
 {
     RECT room = {0, 0, 0, 0};
     GetClientRect(program_windows().main, &room);
-    return room;
+    return Framework::area_beside_docked_elements(room);
 }
 
 void follow_arrangement()

@@ -1,6 +1,7 @@
 #include "tavolin/palettes/shipped_palettes.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
@@ -108,6 +109,8 @@ constexpr Row rows[] = {
 std::vector<PaletteDescription> shipped_palettes()
 {
     std::vector<PaletteDescription> palettes;
+    if (feature_enabled("HideLegacyPalettes")) // layouts take their places
+        return palettes;
     for (const Row& row : rows)
         palettes.push_back({row.id, title_of(row), row.stored_name, row.shown_at_first, row.ui_state, row.shape,
                             row.make, row.texts ? StringTable::Instance().Lookup(row.texts, L"Menu") : std::wstring()});

@@ -31,6 +31,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
+#include "tavolin/brushes/brush_sources.h"
 #include "tavolin/commands/program_menus.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
@@ -151,6 +152,7 @@ bool finish_interface()
 
 bool tell_interface()
 {
+    publish_current_variant(); // layouts have controls of the brush, too
     Framework::ItemFactory::Instance().BroadcastNotification("application-loaded");
     arrange_palette_windows(); // some elements have an edge of the window for themselves
     return true;

@@ -73,6 +73,7 @@ void Brush_MRU::BindDataSource()
         RenewTips();
         Invalidate();
     };
+    recent_brushes(); // makes both sources, if nobody has yet
     m_recentChanges.Bind("brush-tracker-source", refresh);
     m_favouriteChanges.Bind("brush-favorites-source", refresh);
 }

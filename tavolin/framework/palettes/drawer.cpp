@@ -100,11 +100,11 @@ void Drawer::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
     ShowPart(m_shownWidth);
 }
 
-// As high as the documents, and at their left edge.
+// As high as the documents, and at their left edge, which leaves room for the strip.
 void Drawer::UpdateLayout()
 {
     const Utility::Bounds documents = document_area();
-    SetBounds(documents.x, documents.y, GetBounds().width, documents.height);
+    SetBounds(documents.x - GetStrip(), documents.y, GetBounds().width, documents.height);
     ArrangeChildren();
 }
 
@@ -117,6 +117,11 @@ void Drawer::ShowPart(int32_t width)
     MoveWindow(m_frame, corner.x, corner.y, width, place.height, true);
     SetWindowPos(GetWindow(), nullptr, width - place.width, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     ShowWindow(m_frame, IsShown() && width > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
+}
+
+int32_t Drawer::GetStrip() const
+{
+    return IsShown() && m_frame ? m_closedWidth : 0;
 }
 
 void Drawer::Show()

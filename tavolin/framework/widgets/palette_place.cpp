@@ -1,6 +1,7 @@
 #include "tavolin/framework/widgets/palette_place.h"
 
 #include "tavolin/framework/core/item_factory.h"
+#include "tavolin/framework/palettes/drawer.h"
 #include "tavolin/framework/widgets/palette.h"
 #include "tavolin/palettes/palette_table.h"
 
@@ -66,6 +67,8 @@ void show_among_palettes(Palette& palette, bool show)
 RECT area_beside_docked_elements(RECT area)
 {
     for (Object* element : ItemFactory::Instance().TopLevelElements()) {
+        if (const auto* const drawer = dynamic_cast<Drawer*>(element))
+            area.left += drawer->GetStrip();
         auto* const palette = dynamic_cast<Palette*>(element);
         if (!palette || !palette->IsShown() || !palette->GetWindow())
             continue;
