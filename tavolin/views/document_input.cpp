@@ -4,6 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/windows/transient_popup.h"
@@ -12,6 +13,7 @@
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/framework/services/mouse_over_tracker.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wet_layers.h"
@@ -90,6 +92,18 @@ bool in_tool_area(const DocMouseEvent& event)
     return MacPtInRect(event.WindowPoint(), &area);
 }
 
+// Translucent palettes under the pointer go while a tool is at work, and come back.
+void let_palettes_make_way(bool works)
+{
+    using Framework::MouseOverTracker;
+    if (!feature_enabled("MouseOverTracker"))
+        return;
+    MouseOverTracker& tracker = Framework::get_mouse_over_tracker();
+    tracker.SetMode(works ? MouseOverTracker::Mode::Pressed : MouseOverTracker::Mode::Hover);
+    if (!works)
+        tracker.Reset();
+}
+
 } // namespace
 
 bool is_document_busy()
@@ -117,6 +131,7 @@ void edit_area_mouse_down(const DocMouseEvent& event)
     if (ruler_mouse_down(event) || !in_tool_area(event))
         return;
     const PortScope port(event.window); // for tools that follow the mouse until its release
+    let_palettes_make_way(true);
     current_tool().MouseDown(event);
 }
 
@@ -131,6 +146,7 @@ void edit_area_mouse_move(const DocMouseEvent& event)
 
 void edit_area_mouse_up(const DocMouseEvent& event)
 {
+    let_palettes_make_way(false);
     if (ruler_mouse_up(event))
         return;
     if (BLEventHandler* const pad = event.editArea->GetPadHandler())
