@@ -6,6 +6,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
@@ -248,6 +249,12 @@ void write_last_name(LastBrushId id, const std::string& name)
     AddResource(record, last_brush_type, id, record_name);
     UpdateResFile(CurResFile());
 }
+
+const DataBinding::ClickResponder variant_click("brush-selector-click", [](const std::wstring& variant) {
+    if (!variant.empty())
+        select_brush_variant(w_to_utf8(StringTable::Instance().Lookup(L"BrushDefaults", L"BrushCategory")),
+                             w_to_utf8(variant));
+});
 
 } // namespace
 

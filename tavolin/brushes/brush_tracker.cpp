@@ -138,6 +138,10 @@ bool BLTrackerBuddy::Load()
     items.clear();
     const std::wstring path = FilePath();
     const bool read = !path.empty() && TrackerListReader(items).Read(path);
+    if (!read && !path.empty()) { // if it is there, the next list is not written over it
+        std::error_code missing;
+        std::filesystem::rename(to_path(path), to_path(path + L".damaged"), missing);
+    }
     Changed();
     return read;
 }

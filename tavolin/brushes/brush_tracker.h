@@ -34,7 +34,7 @@ public:
 
     BLTrackerBuddy(const std::string& source_name, std::wstring file); // whole, or in the folder of the workspace
 
-    bool Load(); // a missing file leaves it empty, what cannot be read is left out
+    bool Load(); // a missing file leaves it empty; one that breaks off gives what it has, and is kept as FILE.damaged
     bool WriteTrackerList() const;
 
     size_t Count() const { return items.size(); }

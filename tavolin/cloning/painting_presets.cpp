@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -64,6 +65,8 @@ PictureSource& picture_source()
     static auto* const source = new PictureSource("autopainting-preset-image-source", list_pictures());
     return *source;
 }
+
+const DataBinding::ClickResponder preset_click("autopainting-preset-click", choose_painting_preset);
 
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "tavolin/colour/colour_choice.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/current_colours.h"
 
@@ -22,6 +23,8 @@ void choose_color(bool main)
     select_main_color(main);
     set_selected_color_rgb(chosen);
 }
+
+const DataBinding::ClickResponder color_click("current-color-click", [](const std::wstring&) { choose_main_color(); });
 
 } // namespace
 

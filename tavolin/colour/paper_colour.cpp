@@ -1,5 +1,8 @@
 #include "tavolin/colour/paper_colour.h"
 
+#include "tavolin/base/binding/click_responder.h"
+#include "tavolin/base/binding/source_registry.h"
+#include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -57,6 +60,30 @@ bool paper_color_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {paper_color_command};
+
+// Of documents to come.
+bool choose_paper_color()
+{
+    auto* const paper = DataBinding::find_source<uint32_t>("current-paper-color");
+    uint32_t chosen = 0;
+    if (!paper || !pick_color_dialog(paper->GetValue(), chosen) || chosen == paper->GetValue())
+        return false;
+    paper->SetValue(chosen);
+    return true;
+}
+
+void change_paper_color(const std::wstring&)
+{
+    canvas* const document = current_document();
+    if (!choose_paper_color() || !document)
+        return;
+    set_paper_color(DataBinding::find_source<uint32_t>("current-paper-color")->GetValue());
+    document->RefreshViewRect(document->bounds);
+}
+
+const DataBinding::ClickResponder choice("current-paper-color-click",
+                                         [](const std::wstring&) { choose_paper_color(); });
+const DataBinding::ClickResponder change("change-paper-color-click", change_paper_color);
 
 } // namespace
 

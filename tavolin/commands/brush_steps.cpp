@@ -1,6 +1,7 @@
 #include "tavolin/commands/brush_steps.h"
 
 #include "platform/windows/messages.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/interface/objects.h"
@@ -8,6 +9,7 @@
 #include "tavolin/painting/brush_values.h"
 
 #include <algorithm>
+#include <cwchar>
 
 namespace
 {
@@ -31,6 +33,21 @@ float stepped(float value, int steps)
 {
     return std::clamp(value + float(steps) / 100, 0.f, 1.f);
 }
+
+// 0 when the text is no number; the brush keeps it within its limits.
+long number_in(const std::wstring& text)
+{
+    constexpr long most = 100000;
+    return std::clamp(std::wcstol(text.c_str(), nullptr, 10), 0L, most);
+}
+
+const DataBinding::ClickResponder size_click("brush-size-selector-click", [](const std::wstring& text) {
+    set_brush_radius(float(number_in(text)) / 2);
+    commit_brush_radius();
+});
+const DataBinding::ClickResponder opacity_click("brush-opacity-selector-click", [](const std::wstring& text) {
+    choose_brush_opacity(int(number_in(text)));
+});
 
 } // namespace
 

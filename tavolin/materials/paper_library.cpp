@@ -1,10 +1,12 @@
 #include "tavolin/materials/paper_library.h"
 
+#include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -167,6 +169,9 @@ bool use_paper(const PaperTexture& texture, const std::string& name)
         listener();
     return true;
 }
+
+const DataBinding::ClickResponder paper_click("paper-texture-click",
+                                              [](const std::wstring& paper) { select_paper(w_to_utf8(paper)); });
 
 } // namespace
 

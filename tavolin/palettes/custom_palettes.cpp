@@ -227,6 +227,21 @@ void run_custom_palette_command(Mivex::Daubery::Commands::CCommand& command)
 
 // --- Menus
 
+namespace
+{
+
+// By painters and by layouts.
+std::vector<const PaletteDescription*> added_palettes()
+{
+    std::vector<const PaletteDescription*> added;
+    for (const PaletteDescription& palette : palette_table())
+        if (int16_t(palette.id) >= first_number && !palette.title.empty())
+            added.push_back(&palette);
+    return added;
+}
+
+} // namespace
+
 MenuHandle menu_of_custom_palette(const CustomPaletteData& palette)
 {
     CustomPalettes& all = palettes();
@@ -248,11 +263,12 @@ void build_custom_palette_menu()
     while (CountMenuItems(menu) > 0)
         DeleteMenuItem(menu, CountMenuItems(menu));
     append_menu_text(menu, custom_text(L"Add Command"));
-    if (!palettes().all.empty())
+    const std::vector<const PaletteDescription*> added = added_palettes();
+    if (!added.empty())
         InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), 1);
-    for (const auto& data : palettes().all) {
-        append_menu_text(menu, utf8_to_w(data->name));
-        CheckItem(menu, CountMenuItems(menu), is_palette_shown(PaletteId(data->number)));
+    for (const PaletteDescription* const palette : added) {
+        append_menu_text(menu, palette->title);
+        CheckItem(menu, CountMenuItems(menu), is_palette_shown(palette->id));
     }
 }
 
@@ -267,10 +283,9 @@ bool custom_palette_menu_hit(int16_t menu_id, int16_t item)
         return false;
     if (item == kAddCommand) {
         add_command(nullptr, mouse_on_screen());
-    } else if (size_t(item - first_palette) < palettes().all.size()) {
-        const PaletteId id = PaletteId(palettes().all[size_t(item - first_palette)]->number);
+    } else if (const auto added = added_palettes(); size_t(item - first_palette) < added.size()) {
+        const PaletteId id = added[size_t(item - first_palette)]->id;
         show_palette(id, !is_palette_shown(id));
-        build_custom_palette_menu();
     }
     return true;
 }

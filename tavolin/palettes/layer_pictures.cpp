@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/graphics.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
@@ -50,6 +51,11 @@ cruiser* find_by_key(const std::wstring& key)
     });
     return found;
 }
+
+const DataBinding::ClickResponder layer_click("onSelectLayer",
+                                              [](const std::wstring& key) { Layers::Instance().SelectLayer(key); });
+const DataBinding::ClickResponder eye_click("visibility-badge-click",
+                                            [](const std::wstring& key) { Layers::Instance().ToggleVisibility(key); });
 
 class LayerPictures : public NativePicturePromiseKeeper
 {

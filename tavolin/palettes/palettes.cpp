@@ -185,6 +185,7 @@ void tell_what_is_shown()
     for (const ControlSection& section : brush_control_sections())
         set_ui_state(section.number, is_brush_section_shown(section.number));
     set_ui_state(kPalettesShown, !palettes_are_hidden());
+    build_custom_palette_menu();
 }
 
 void make_palette(const PaletteDescription& description)

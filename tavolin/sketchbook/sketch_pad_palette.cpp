@@ -1,9 +1,9 @@
 #include "tavolin/sketchbook/sketch_pad_palette.h"
 
 #include "platform/drawing/theme.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -26,7 +26,7 @@ std::wstring book_text(const wchar_t* key)
 }
 
 // What a button of a layout would send.
-struct ClickedPage : Framework::IClickSender {
+struct ClickedPage : DataBinding::IClickSender {
     explicit ClickedPage(std::wstring page) : page(std::move(page)) {}
     std::wstring GetValueText() const override { return page; }
 
@@ -37,8 +37,8 @@ void turn_to_page(const std::wstring& page)
 {
     DataBinding::Event click(DataBinding::EventKind::Click);
     DataBinding::bind_event_to_responder("onSketchbookNavigatePage", click);
-    const ClickedPage sender(page);
-    click.Fire(reinterpret_cast<intptr_t>(static_cast<const Framework::IClickSender*>(&sender)));
+    ClickedPage sender(page);
+    click.Fire(&sender);
 }
 
 // Cells stand in rows as wide as the list.

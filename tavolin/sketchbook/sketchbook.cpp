@@ -1,6 +1,7 @@
 #include "tavolin/sketchbook/sketchbook.h"
 
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -9,7 +10,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/cruiser.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
@@ -83,7 +83,7 @@ public:
     }
     void OnClick(intptr_t sender, intptr_t) override
     {
-        const auto* const button = reinterpret_cast<const Framework::IClickSender*>(sender);
+        const auto* const button = DataBinding::event_sender<const DataBinding::IClickSender>(sender);
         const std::wstring page = button ? button->GetValueText() : std::wstring();
         if (!page.empty() && !m_book.GoToPage(page))
             m_book.Page().NotifyChanged(); // the button shows the page that stayed

@@ -37,7 +37,6 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/data/merge_mode.h"
 #include "tavolin/framework/data/palette_visibility.h"
-#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/framework/services/timer.h"
 #include "tavolin/framework/widgets/image_list.h"
 #include "tavolin/materials/startup.h"
@@ -107,7 +106,6 @@ bool load_character_table()
 bool load_named_sources()
 {
     create_global_sources();
-    Framework::create_click_responders();
     create_painting_presets();
     Layers::Instance(); // has sources
     Framework::ImageListControl::SetBadgeSource(

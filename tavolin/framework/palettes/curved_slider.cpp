@@ -61,6 +61,8 @@ void CurvedSlider::LoadAttributes(AttributeMap& attributes)
         m_imagePath = resolve_ui_image_path(image);
     for (const char* name : {"format", "min", "max", "step", "precision"})
         m_labelAttributes[name] = attributes[name];
+    if (m_labelAttributes["format"].empty())
+        m_labelAttributes["format"] = "float";
 }
 
 void CurvedSlider::BindDataSource()

@@ -4,6 +4,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/framework/core/object.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Framework
@@ -142,8 +143,12 @@ bool DialogAncestry::IsInDialog()
 
 SIZE measure_window_text(HWND window, const std::wstring& text)
 {
-    const auto font = reinterpret_cast<HFONT>(SendMessage(window, WM_GETFONT, 0, 0));
-    return measure_text(text, *(font ? font : GetStockFont(DEFAULT_GUI_FONT)));
+    const auto* given = reinterpret_cast<HFONT>(SendMessage(window, WM_GETFONT, 0, 0));
+    const NativeFont& font = given ? *given : *GetStockFont(DEFAULT_GUI_FONT);
+    const FontMetrics metrics = text_metrics(font);
+    SIZE size = measure_text(text, font);
+    size.cy = std::max(size.cy, int(metrics.ascent + metrics.descent)); // on whole pixels letters reach further down
+    return size;
 }
 
 } // namespace Framework

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/framework/services/click_responders.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/framework/widgets/button.h"
 
 #include <memory>
@@ -21,7 +21,7 @@ struct BadgeSetup {
 
 // A small picture in a corner of a button that says whether something is on, such as the eye of a layer. The button
 // draws it and gives it the clicks on its area.
-class Badge : public Object, public IClickSender
+class Badge : public Object, public DataBinding::IClickSender
 {
 public:
     explicit Badge(Object* host) : Object(host) {}

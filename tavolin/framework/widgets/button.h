@@ -1,10 +1,9 @@
 #pragma once
 
 #include "platform/drawing/graphics.h"
-#include "tavolin/base/binding/events.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
-#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/framework/widgets/hosted_control.h"
 #include "tavolin/framework/widgets/mouse_responder.h"
 
@@ -41,7 +40,7 @@ enum class ImageAlign {
 
 enum class VisualState { Normal, Hover, Pushed, Pressed };
 
-class Button : public HostedControl, public IClickSender, public MouseResponder
+class Button : public HostedControl, public DataBinding::IClickSender, public MouseResponder
 {
 public:
     explicit Button(Object* parent);

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/framework/data/formatter_object.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
-#include "tavolin/framework/services/click_responders.h"
 #include "tavolin/framework/widgets/hosted_control.h"
 #include "tavolin/framework/widgets/mouse_responder.h"
 
@@ -13,7 +13,7 @@
 namespace Framework
 {
 
-class Label : public HostedControl, public FormatterObject, public IClickSender, public MouseResponder
+class Label : public HostedControl, public FormatterObject, public DataBinding::IClickSender, public MouseResponder
 {
 public:
     explicit Label(Object* parent);

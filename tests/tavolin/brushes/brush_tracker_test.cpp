@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 namespace
 {
 
@@ -49,6 +52,18 @@ TEST(BrushTracker, ComesBackFromItsFile)
     EXPECT_EQ(tracker.Item(1)->brush, brush_of_size(12.5f).brush);
     EXPECT_TRUE(tracker.Item(1)->locked);
     EXPECT_NEAR(tracker.Item(2)->variant.radius, 3, 0.001);
+}
+
+TEST(BrushTracker, KeepsADamagedFileBesideTheNextOne)
+{
+    const ScratchFolder place;
+    const std::filesystem::path file = place.path / "tracker.xml", damaged = place.path / "tracker.xml.damaged";
+    std::ofstream(file) << "<daubery-tracker-list><tracker-item";
+    BLTrackerBuddy tracker("", file.wstring());
+    EXPECT_FALSE(tracker.Load());
+    EXPECT_TRUE(tracker.WriteTrackerList());
+    EXPECT_TRUE(tracker.Load());
+    EXPECT_EQ(std::filesystem::file_size(damaged), 35u);
 }
 
 } // namespace

@@ -73,7 +73,7 @@ struct ClickCounter : DataBinding::EventResponder {
     void OnClick(intptr_t sender, intptr_t) override
     {
         clicks++;
-        value = DataBinding::event_sender<IClickSender>(sender)->GetValueText();
+        value = DataBinding::event_sender<DataBinding::IClickSender>(sender)->GetValueText();
     }
     void OnClickAndHold(intptr_t, intptr_t) override { holds++; }
 

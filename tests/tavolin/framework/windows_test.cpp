@@ -1,6 +1,8 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/binding/preference_values.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_pad.h"
 #include "tavolin/framework/palettes/custom_window.h"
 #include "tavolin/framework/services/dialog.h"
 #include "tavolin/framework/widgets/button.h"
@@ -65,6 +67,23 @@ TEST_F(ADialog, EndsWithTheButtonThatIsClicked)
     EXPECT_LT(place.right, window.right);
     EXPECT_LT(place.bottom, window.bottom);
     EXPECT_GT(ok.top, (window.top + window.bottom) / 2);
+}
+
+TEST_F(LayoutWindows, SetValuesAlongAnArc)
+{
+    DataBinding::DataSource<int32_t> value{"arc-value", 0};
+    const auto panel = Load<Palette>(R"(<palette width="300" height="300"> <curved-slider data-source="arc-value"
+        caption="Size" min="0" max="100" angular-width="90" update="live"/> </palette>)");
+    panel->Show();
+    screen.RunUntilIdle();
+    RECT place = {};
+    GetWindowRect(panel->GetWindow(), &place);
+    screen.Click((place.left + place.right) / 2, place.top + 16); // the middle of the arc
+    screen.RunUntilIdle();
+    EXPECT_NEAR(value.GetValue(), 50 * 65536, 65536);
+    Object* const label = panel->GetChildren().back();
+    EXPECT_EQ(label->GetCaption(), L"50.0");
+    EXPECT_TRUE(IsWindowVisible(label->GetWindow()));
 }
 
 TEST_F(LayoutWindows, ShowThePaletteThatAValueNames)
@@ -137,6 +156,62 @@ TEST_F(LayoutWindows, ARoundPaletteComesAndGoes)
     const Utility::Bounds at = round->GetBounds();
     EXPECT_NEAR(at.x + at.width / 2, 400, 1);
     EXPECT_NEAR(at.y + at.height / 2, 300, 1);
+}
+
+// A button in a part of the interface puts another one in its place.
+TEST_F(LayoutWindows, ExchangePartsOfThemselves)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("parts-" + std::to_string(getpid()));
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const std::string from_layouts = folder.lexically_relative(program / "Resources/11.2/Framework").string();
+    const auto write_part = [&](const std::string& name, const std::string& next) {
+        std::ofstream(folder / name) << R"(<daubery-ui> <label caption=")" << name << R"(" extern="id: part; src: )"
+                                     << from_layouts << "/" << next << R"(; trigger: activate;"/> </daubery-ui>)";
+    };
+    std::filesystem::create_directory(folder);
+    write_part("first", "second");
+    write_part("second", "first");
+    const auto panel = Load<Palette>(R"(<palette width="200" height="50"> <extern id="part" src=")" + from_layouts +
+                                     R"(/first"/> </palette>)");
+    panel->Show();
+    for (const wchar_t* const expected : {L"first", L"second", L"first"}) {
+        screen.Advance(2000);
+        screen.RunUntilIdle();
+        ASSERT_EQ(panel->GetChildren().size(), 2u);
+        Object* const button = panel->GetChildren().front();
+        EXPECT_EQ(button->GetCaption(), expected);
+        RECT place = {};
+        GetWindowRect(button->GetWindow(), &place);
+        screen.Click((place.left + place.right) / 2, (place.top + place.bottom) / 2);
+        screen.RunUntilIdle();
+    }
+    std::filesystem::remove_all(folder);
+}
+
+TEST_F(LayoutWindows, TakePaintFromSeveralFingers)
+{
+    DataBinding::DataSource<bool> pad_changes{"mixer-needs-update", false};
+    const auto panel = Load<Palette>(R"(<palette width="300" height="300"> <colormixer width="200" height="200"
+        data-source="mixer-needs-update"/> </palette>)");
+    panel->Show();
+    screen.RunUntilIdle();
+    RECT place = {};
+    GetWindowRect(panel->GetChildren().front()->GetWindow(), &place);
+    const int32_t x = place.left, y = place.top;
+    current_colors().main.rgb = 0xFF0000;
+    current_colors().selected = &current_colors().main;
+    CColorMixerPad::Instance().SetTool(MixerTool::Oil);
+    for (int32_t along = 40; along <= 140; along += 20) {
+        screen.Touch(1, x + along, y + 40);
+        screen.Touch(2, x + along, y + 140);
+    }
+    screen.LiftFinger(1);
+    screen.LiftFinger(2);
+    screen.RunUntilIdle();
+    constexpr uint32_t clearly = 0xF0F0F0; // hairs differ a little
+    EXPECT_EQ(screen.Pixel(x + 90, y + 40) & clearly, 0xF00000u);
+    EXPECT_EQ(screen.Pixel(x + 90, y + 140) & clearly, 0xF00000u);
+    EXPECT_EQ(screen.Pixel(x + 90, y + 90), 0xFFFFFFu);
 }
 
 // Each shipped layout loads without a word.

@@ -1,5 +1,4 @@
-#include "tavolin/base/binding/events.h"
-#include "tavolin/framework/services/click_responders.h"
+#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/painting/brush_values.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -7,10 +6,9 @@ using ClickResponders = Painter;
 
 TEST_F(ClickResponders, TakeTheTextOfTheButton)
 {
-    struct SizeButton : Framework::IClickSender {
+    struct SizeButton : DataBinding::IClickSender {
         std::wstring GetValueText() const override { return L"24"; }
     };
-    Framework::create_click_responders();
     DataBinding::Event click(DataBinding::EventKind::Click);
     ASSERT_TRUE(DataBinding::bind_event_to_responder("event-responder:brush-size-selector-click", click));
     const SizeButton button;
