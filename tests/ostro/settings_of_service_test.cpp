@@ -1,3 +1,4 @@
+#include "fixed_values.h"
 #include "ostro/store/policy_files.h"
 #include "ostro/store/storage_folders.h"
 #include "ostro/tracking/feature_tracker.h"
@@ -10,34 +11,12 @@
 #include <csignal>
 #include <ctime>
 #include <filesystem>
-#include <map>
 #include <sys/wait.h>
 #include <unistd.h>
 
-namespace
-{
-
-class Values : public WTokenValueProvider
-{
-public:
-    Values(std::initializer_list<std::pair<const std::wstring, std::wstring>> values) : m_values(values) {}
-    std::optional<std::wstring> GetTokenValue(const std::wstring& name) override
-    {
-        for (const auto& [known, value] : m_values)
-            if (NameIs(name, known))
-                return value;
-        return AskNext(name);
-    }
-
-private:
-    std::map<std::wstring, std::wstring> m_values;
-};
-
-} // namespace
-
 TEST(Tokens, GiveWayToTheirValues)
 {
-    Values values{{L"LangCode", L"EN"}, {L"Both", L"<langcode>-<LangCode>"}, {L"Same", L"<Same>"}, {L"", L"?"}};
+    FixedValues values{{L"LangCode", L"EN"}, {L"Both", L"<langcode>-<LangCode>"}, {L"Same", L"<Same>"}, {L"", L"?"}};
     WTokenReplacer replacer;
     EXPECT_EQ(replacer.ReplaceTokens(L"<LangCode>"), L"<LangCode>");
     replacer.SetProvider(&values);
@@ -49,14 +28,14 @@ TEST(Tokens, GiveWayToTheirValues)
     for (const auto& [text, expanded] : cases)
         EXPECT_EQ(replacer.ReplaceTokens(text), expanded);
 
-    Values endless{{L"a", L"x<a><a>"}};
+    FixedValues endless{{L"a", L"x<a><a>"}};
     replacer.SetProvider(&endless);
     EXPECT_LT(replacer.ReplaceTokens(L"<a>").size(), 100000000u);
 }
 
 TEST(Tokens, FitABufferWithTheirTerminator)
 {
-    Values values{{L"a", L"0123456789"}};
+    FixedValues values{{L"a", L"0123456789"}};
     WTokenReplacer replacer;
     replacer.SetProvider(&values);
     wchar_t buffer[11] = L"<a>";
@@ -82,7 +61,7 @@ class ServiceSettings : public ScratchSettings
 
 TEST_F(ServiceSettings, TwoFoldersTakeTurns)
 {
-    Values values{{L"License", L"L/1"}, {L"SourceID", L"S"}, {L"LangCode", L"EN"}};
+    FixedValues values{{L"License", L"L/1"}, {L"SourceID", L"S"}, {L"LangCode", L"EN"}};
     WTokenReplacer tokens;
     tokens.SetProvider(&values);
     CMessageStorageInfo storage;
@@ -108,7 +87,7 @@ TEST_F(ServiceSettings, TwoFoldersTakeTurns)
     EXPECT_EQ(next.CacheFolder(true), L"");
     EXPECT_EQ(next.CacheNumber(false), 1);
 
-    Values unlicensed{{L"License", L""}, {L"SourceID", L"S"}, {L"LangCode", L"EN"}};
+    FixedValues unlicensed{{L"License", L""}, {L"SourceID", L"S"}, {L"LangCode", L"EN"}};
     tokens.SetProvider(&unlicensed);
     CMessageStorageInfo empty;
     empty.Init(L"Maker", tokens);
