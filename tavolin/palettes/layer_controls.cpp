@@ -1,5 +1,8 @@
 #include "tavolin/palettes/layer_controls.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/palettes/layer_pictures.h"
+#include "tavolin/views/document_input.h"
 
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/cloning/auto_painting_palette.h"
@@ -112,5 +115,8 @@ void refresh_layers_panel_row(cruiser& object)
 {
     Layers::Instance().SetLayerVisible(object);
     Layers::Instance().MarkDirty();
-    RedrawObjects(layer_list_object, false);
+    if (is_document_busy())
+        pending_refresh_flag() = true; // each dab comes here
+    else
+        RedrawObjects(layer_list_object, false);
 }

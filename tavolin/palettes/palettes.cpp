@@ -27,6 +27,7 @@
 #include "tavolin/palettes/shipped_palettes.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
+#include "tavolin/views/document_input.h"
 
 #include <algorithm>
 #include <cstring>
@@ -524,8 +525,11 @@ void refresh_palettes_when_idle()
     all().retired.clear();
     if (is_palette_shown(PaletteId::Info))
         refresh_info_palette();
-    if (!std::exchange(pending_refresh_flag(), false))
+    constexpr uint32_t while_painting = 30; // ticks; drawing palettes takes longer than a sample of the pen
+    static uint32_t last = 0;
+    if ((is_document_busy() && TickCount() - last < while_painting) || !std::exchange(pending_refresh_flag(), false))
         return;
+    last = TickCount();
     for (const int16_t object : {layer_list_object, channel_list_object, info_preview_object})
         RedrawObjects(object, false);
     movie_window_refresh_painting();

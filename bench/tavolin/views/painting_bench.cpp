@@ -32,6 +32,9 @@ struct Program {
         InitInstance({});
         InitGraf(&qd);
         AppInit();
+        screen.PressKey(VK_ESCAPE); // closes the book that greets the painter
+        screen.ReleaseKey(VK_ESCAPE);
+        screen.RunUntilIdle();
         NewDocument large;
         large.width = 3000;
         large.height = 2000;
