@@ -190,7 +190,9 @@ public:
     void Draw(Graphics& graphics) override
     {
         const RECT& place = Place();
-        graphics.FillRect({place.left, place.top, place.right, place.top + theme::scaled(1)}, theme::soft_border);
+        constexpr int top_of_palette = 12;
+        if (place.top > theme::scaled(top_of_palette)) // only between sections
+            graphics.FillRect({place.left, place.top, place.right, place.top + theme::scaled(1)}, theme::soft_border);
         graphics.SetFont({{}, float(theme::scaled(theme::text_size)), 700});
         graphics.DrawString(
             title,

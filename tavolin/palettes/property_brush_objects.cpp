@@ -85,7 +85,9 @@ std::vector<int16_t> property_brush_objects(const BrushVariant& variant)
     Objects shown = {objects::brush_size, objects::brush_opacity};
     if (variant_dab_method_test(variant))
         shown.push_back(objects::brush_grain);
-    shown.push_back(property_divider);
-    std::ranges::copy(objects_of_kind(variant, find_method(variant.pen_type).category), std::back_inserter(shown));
+    const Objects of_kind = objects_of_kind(variant, find_method(variant.pen_type).category);
+    if (!of_kind.empty())
+        shown.push_back(property_divider);
+    std::ranges::copy(of_kind, std::back_inserter(shown));
     return shown;
 }

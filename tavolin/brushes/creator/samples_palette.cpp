@@ -96,6 +96,7 @@ protected:
         if (!read_variant_definition(BrushCalled(chosen.name), variant))
             return;
         current = chosen;
+        Redraw(false);
         samples.SetEnd(second, variant);
     }
 
