@@ -112,14 +112,13 @@ void follow_change(CustomPaletteData& data)
     build_custom_palette_menu();
 }
 
-// The custom palette whose window lies there.
+// The custom palette that lies there, with its title.
 CustomPaletteData* palette_at(Point on_screen)
 {
-    const HWND below = WindowFromPoint({on_screen.h, on_screen.v});
-    for (const auto& data : palettes().all)
-        if (const CustomPaletteWindow* const window = window_of(*data); window && below == window->NativeWindow())
-            return data.get();
-    return nullptr;
+    const PaletteId there = palette_of(WindowFromPoint({on_screen.h, on_screen.v}));
+    const auto found =
+        std::ranges::find(palettes().all, there, [](const auto& data) { return PaletteId(data->number); });
+    return found == palettes().all.end() ? nullptr : found->get();
 }
 
 void add_button(CustomPaletteData& data, CustomButton button, Point on_screen)

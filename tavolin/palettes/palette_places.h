@@ -20,3 +20,5 @@ void use_arrangement(const StoredArrangement& stored);
 // Stands title and content in such a place, wherever the arrangement has them.
 void stand_palette(const PalettePlace& place);
 void bring_palette_forward(PaletteId palette); // above all other palettes
+
+PaletteId palette_of(HWND window); // by its title or its content

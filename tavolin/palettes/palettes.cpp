@@ -243,6 +243,8 @@ void follow_panels_switch()
         source->Connect(&listener, true);
 }
 
+} // namespace
+
 PaletteId palette_of(HWND window)
 {
     for (const auto& [id, palette] : all().made)
@@ -250,8 +252,6 @@ PaletteId palette_of(HWND window)
             return id;
     return no_palette;
 }
-
-} // namespace
 
 // --- The table
 
