@@ -41,15 +41,15 @@ uint32_t colour_of(const SignalColour& signal)
 struct Sums {
     int64_t sum = 0, squares = 0;
 
-    void Add(int value)
+    void Add(int value, int weight)
     {
-        sum += value;
-        squares += value * value;
+        sum += value * weight;
+        squares += int64_t(value) * value * weight;
     }
-    ChannelStatistics Of(double count) const
+    ChannelStatistics Of(int64_t weights) const
     {
-        const double mean = double(sum) / count;
-        return {mean, std::sqrt(std::max(0.0, double(squares) / count - mean * mean))};
+        const double mean = double(sum) / double(weights);
+        return {mean, std::sqrt(std::max(0.0, double(squares) / double(weights) - mean * mean))};
     }
 };
 
@@ -60,24 +60,29 @@ ColourStatistics measure_colours(const Rect& area, const ReadRow& read)
     if (is_empty_rect(area))
         return {};
     Sums brightness, blue, red;
+    int64_t weights = 0;
     std::vector<uint32_t> row(size_t(rect_width(area)));
     for (int v = area.top; v < area.bottom; ++v) {
         read(v, area.left, row);
         for (const uint32_t pixel : row) {
+            const int opacity = 255 - int(pixel >> 24);
+            weights += opacity;
             const SignalColour signal = signal_of(pixel);
-            brightness.Add(signal.brightness);
-            blue.Add(signal.blue);
-            red.Add(signal.red);
+            brightness.Add(signal.brightness, opacity);
+            blue.Add(signal.blue, opacity);
+            red.Add(signal.red, opacity);
         }
     }
-    const double count = double(row.size()) * rect_height(area);
-    return {brightness.Of(count), blue.Of(count), red.Of(count)};
+    if (weights == 0)
+        return {};
+    return {brightness.Of(weights), blue.Of(weights), red.Of(weights)};
 }
 
 ColourStatistics measure_document(canvas& document)
 {
     return measure_colours(document.Whole(), [&document](int v, int h, std::span<uint32_t> pixels) {
         composite_row(&document, v, h, int(pixels.size()), pixels.data());
+        set_transparency_bytes(pixels.data(), 0, int(pixels.size()));
     });
 }
 

@@ -19,7 +19,7 @@ struct ColourStatistics {
     ChannelStatistics brightness, blue, red;
 };
 
-// `read` gives pixels 0x..RRGGBB of a row, on the calling thread.
+// `read` gives pixels 0xTTRRGGBB of a row, on the calling thread. The more opaque one is, the more it counts.
 using ReadRow = std::function<void(int v, int h, std::span<uint32_t> pixels)>;
 ColourStatistics measure_colours(const Rect& area, const ReadRow& read);
 ColourStatistics measure_document(canvas& document); // as it looks

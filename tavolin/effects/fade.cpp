@@ -73,6 +73,11 @@ uint32_t blend_density(uint32_t now, uint32_t before, uint16_t weight)
     return mixed.Word();
 }
 
+uint32_t blend_height(uint32_t now, uint32_t before, uint16_t weight)
+{
+    return uint32_t(int64_t(now) + (((int64_t(before) - int64_t(now)) * weight + 0x8000) >> 16));
+}
+
 uint32_t blend_float(uint32_t now, uint32_t before, uint16_t weight)
 {
     const auto from = std::bit_cast<float>(now), to = std::bit_cast<float>(before);
@@ -89,13 +94,14 @@ struct Plane {
 std::vector<Plane> planes_of(const undo_stack_entry& step)
 {
     const UndoTwins before = step.pixels->Twins();
+    const Plane relief = {&step.target->depth_plane, before.depth, blend_height};
     if (step.target == step.document)
-        return {{&step.target->pixels, before.pixels, blend_colour}};
+        return {{&step.target->pixels, before.pixels, blend_colour}, relief};
     if (const auto* const water = dynamic_cast<const water_color_layer*>(step.target))
         return {{&water->Deposit(), before.depth, blend_density}};
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
         return {{&ink->Ink(), before.depth, blend_float}, {&ink->InkColour(), before.second, blend_colour}};
-    return {{&step.target->pixels, before.pixels, blend_layer_pixel}};
+    return {{&step.target->pixels, before.pixels, blend_layer_pixel}, relief};
 }
 
 void fade_tile(const Plane& plane, int column, int row, uint16_t weight)

@@ -26,6 +26,12 @@ struct SofteningPasses {
     }
 };
 
+// Differences are those of three channels, one on top of the other. Only what is inverted fits between 0 and 255.
+int steps_of(int16_t source, bool inverted)
+{
+    return source == int16_t(HeightSource::CloneDifference) && !inverted ? 3 : 1;
+}
+
 // The same source among those of strengths, which have no differences.
 int16_t strength_source(int16_t source)
 {
@@ -47,7 +53,7 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, int16_t source, bool 
 
 ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int16_t source, bool inverted,
                              Fixed softness)
-    : m_left(area.left), m_right(area.right), m_unit(softness > 0 ? softened_unit : 1)
+    : m_left(area.left), m_right(area.right), m_unit((softness > 0 ? softened_unit : 1) * steps_of(source, inverted))
 {
     const SofteningPasses passes(softness);
     m_bounds = common_rect(with_margin(area, passes.count * passes.reach + 1), surface.Whole());
@@ -138,8 +144,8 @@ void ReliefHeights::AddLastColumn()
         RowAt(v)[Width()] = RowAt(v)[Within(Width(), Width())];
 }
 
-// --- Softening: each height becomes the mean of those around it. Their sums stay below 2^24, where single numbers are
-// exact.
+// --- Softening: each height becomes the mean of those around it. Their sums are so small that single numbers are
+// exact, or nearly.
 
 void ReliefHeights::SoftenRows(int reach)
 {

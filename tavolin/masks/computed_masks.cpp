@@ -86,6 +86,13 @@ channel_item* add_shown_channel(canvas& document)
     return item;
 }
 
+// Clear pixels of a layer have no colour that could be chosen.
+void raise_to_transparency(const std::vector<uint32_t>& pixels, std::vector<uint8_t>& values)
+{
+    std::ranges::transform(pixels, values, values.begin(),
+                           [](uint32_t pixel, uint8_t value) { return std::max(value, uint8_t(pixel >> 24)); });
+}
+
 // Where less is selected, more of the old value stays.
 void keep_protected(const canvas& document, int row, int column, const std::vector<uint8_t>& old,
                     std::vector<uint8_t>& values)
@@ -126,10 +133,11 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
 bool compute_channel(canvas& document, const picture& source, int16_t name_id, ChannelTarget target,
                      const ComputeValues& compute)
 {
-    const bool merges = !get_operation_target(&document, true).rect_only;
-    channel_item* item = target == ChannelTarget::New ? nullptr : current_channel(document);
+    const bool of_colours = target == ChannelTarget::New; // those of all the picture
+    const bool merges = !get_operation_target(&document, true).rect_only && !of_colours;
+    channel_item* item = of_colours ? nullptr : current_channel(document);
     const Rect place = item ? MaskValues(document, item).Place() : document.Whole();
-    const Rect area = common_rect(common_rect(document.op_rect, document.Whole()), place);
+    const Rect area = of_colours ? place : common_rect(common_rect(document.op_rect, document.Whole()), place);
     if (is_empty_rect(area))
         return false;
     if (item)
@@ -138,7 +146,9 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
         return false;
     const MaskValues mask(document, item);
     std::vector<uint8_t> old(size_t(rect_width(area)));
-    const auto store = [&](int v, const std::vector<uint32_t>&, std::vector<uint8_t>& values) {
+    const auto store = [&](int v, const std::vector<uint32_t>& pixels, std::vector<uint8_t>& values) {
+        if (of_colours && !source.is_canvas)
+            raise_to_transparency(pixels, values);
         if (merges) {
             mask.Read(v, area.left, int(old.size()), old.data());
             keep_protected(document, v, area.left, old, values);

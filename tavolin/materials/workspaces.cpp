@@ -17,6 +17,7 @@
 #include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/scripts/recordings.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_input.h"
 
@@ -36,6 +37,23 @@ fs::path workspace_folder(const std::wstring& name)
 {
     return to_path(GetContentsManager().GetFolderPath(FolderKind::Workspaces)) / to_path(name);
 }
+
+// Saving puts the tool away, and the painter works on with it.
+class ToolInHand
+{
+public:
+    ToolInHand() = default;
+    ~ToolInHand()
+    {
+        if (current_tool_kind() != m_kind)
+            new_tool(m_kind);
+    }
+    ToolInHand(const ToolInHand&) = delete;
+    ToolInHand& operator=(const ToolInHand&) = delete;
+
+private:
+    const ToolKind m_kind = current_tool_kind();
+};
 
 bool store_everything()
 {
@@ -93,6 +111,7 @@ bool switch_workspace(const std::wstring& name)
     ContentsManager& contents = GetContentsManager();
     if (name == contents.WorkspaceName())
         return true;
+    const ToolInHand tool;
     if (!is_plain_name(name) || is_document_busy() || !store_everything())
         return false;
     end_scripting();
@@ -106,6 +125,7 @@ bool switch_workspace(const std::wstring& name)
 
 bool export_workspace(const std::wstring& archive)
 {
+    const ToolInHand tool;
     return store_everything() &&
            zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
 }

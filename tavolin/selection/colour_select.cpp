@@ -151,6 +151,7 @@ public:
     RangeDialog(int16_t title, canvas& document, picture& source, ColourRange& range, bool& inverted)
         : CDialogHandler({.dialog = dialog_id, .secondary = document.window}),
           m_document(document),
+          m_source(source),
           m_range(range),
           m_inverted(inverted)
     {
@@ -190,9 +191,11 @@ private:
         const PreviewPixels work = preview_compute();
         const ColourRangeWeights weights(m_range);
         const uint32_t protecting = mask_display_colour();
+        const uint32_t clearness = m_source.is_canvas ? 0 : 0xFF000000; // a canvas has its selection there
         std::for_each(work.pixels, work.pixels + ptrdiff_t(work.width) * work.height, [&](uint32_t& pixel) {
-            const int value = value_of(weights, pixel, m_inverted);
-            pixel = blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
+            const uint32_t clear = pixel & clearness;
+            const int value = std::max<int>(value_of(weights, pixel, m_inverted), clear >> 24);
+            pixel = clear | blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
         });
         preview_show(work.height);
     }
@@ -233,6 +236,7 @@ private:
     static constexpr int16_t colour_cursor = 204;
 
     canvas& m_document;
+    const picture& m_source;
     ColourRange& m_range;
     bool& m_inverted;
     std::array<std::unique_ptr<DialogSlider>, std::size(range_keys)> m_sliders;

@@ -65,10 +65,13 @@ bool may_close(canvas* document)
 bool close_everything()
 {
     const std::vector<canvas*> documents = open_documents();
-    if (!save_application_state() || !std::ranges::all_of(documents, may_close))
-        return false;
-    quitting = true; // documents that close now are opened again at the next start
-    quitting = close_all_documents(false);
+    const ToolKind tool = current_tool_kind();
+    if (save_application_state() && std::ranges::all_of(documents, may_close)) {
+        quitting = true; // documents that close now are opened again at the next start
+        quitting = close_all_documents(false);
+    }
+    if (!quitting && current_tool_kind() != tool)
+        new_tool(tool); // it was put away
     return quitting;
 }
 

@@ -27,16 +27,6 @@ bool shows_depth(ViewMode mode)
     return mode == ViewMode::DepthAdd || mode == ViewMode::DepthCombine;
 }
 
-void apply_preview(uint32_t* pixels, int count)
-{
-    const preview_tables& tables = effect_preview_tables();
-    for (int i = 0; i < count; ++i) {
-        const uint32_t pixel = pixels[i];
-        pixels[i] = (pixel & 0xFF000000) | tables.red[pixel >> 16 & 0xFF] << 16 | tables.green[pixel >> 8 & 0xFF] << 8 |
-                    tables.blue[pixel & 0xFF];
-    }
-}
-
 void weaken(uint32_t* pixels, const uint8_t* mask, int count)
 {
     for (int i = 0; i < count; ++i) {
@@ -70,7 +60,7 @@ public:
             break;
         case ViewMode::CopyPreview:
             Read(piece_.pixels, h, v, count, out);
-            apply_preview(out, count);
+            ApplyPreview(h, v, out, count);
             break;
         case ViewMode::Combine:
         case ViewMode::CombinePreview:
@@ -99,6 +89,24 @@ private:
     int64_t LocalX(int h, int v) const { return scan_.X(h, v) - piece_.corner.h * 65536LL; }
     int64_t LocalY(int h, int v) const { return scan_.Y(h, v) - piece_.corner.v * 65536LL; }
 
+    bool IsInPreview(int h, int v) const
+    {
+        const Rect& area = effect_preview_area();
+        const int64_t x = scan_.X(h, v) >> 16, y = scan_.Y(h, v) >> 16;
+        return x >= area.left && x < area.right && y >= area.top && y < area.bottom;
+    }
+
+    void ApplyPreview(int h, int v, uint32_t* pixels, int count) const
+    {
+        const preview_tables& tables = effect_preview_tables();
+        for (int i = 0; i < count; ++i) {
+            const uint32_t pixel = pixels[i];
+            if (IsInPreview(h + i, v))
+                pixels[i] = (pixel & 0xFF000000) | tables.red[pixel >> 16 & 0xFF] << 16 |
+                            tables.green[pixel >> 8 & 0xFF] << 8 | tables.blue[pixel & 0xFF];
+        }
+    }
+
     void Read(const tile_pixels& from, int h, int v, int count, uint32_t* to) const
     {
         sampler_.Read(from, scan_, LocalX(h, v), LocalY(h, v), count, to);
@@ -124,7 +132,7 @@ private:
             pixels = row_;
         }
         if (piece_.mode == ViewMode::CombinePreview)
-            apply_preview(row_, count);
+            ApplyPreview(h, v, row_, count);
         if (piece_.values.values) {
             ReadMask(h, v, count);
             weaken(row_, mask_, count);
@@ -137,7 +145,8 @@ private:
         ReadMask(h, v, count);
         if (piece_.mode == ViewMode::MaskGreyPreview || piece_.mode == ViewMode::MaskCombinePreview)
             for (int i = 0; i < count; ++i)
-                mask_[i] = effect_preview_tables().mask[mask_[i]];
+                if (IsInPreview(h + i, v))
+                    mask_[i] = effect_preview_tables().mask[mask_[i]];
         switch (piece_.mode) {
         case ViewMode::MaskGrey:
         case ViewMode::MaskGreyPreview:
@@ -252,6 +261,12 @@ bool& averaged_zoomed_out_views()
 {
     static bool averaged = true;
     return averaged;
+}
+
+Rect& effect_preview_area()
+{
+    static Rect area = {0, 0, 32767, 32767};
+    return area;
 }
 
 preview_tables& effect_preview_tables()

@@ -37,6 +37,9 @@ struct view_target {
     }
 };
 
+// Where in the document they do; the rest of it shows as it is.
+Rect& effect_preview_area();
+
 struct view_piece {
     ViewMode mode = ViewMode::Copy;
     Rect area = {};       // the part of the window to draw

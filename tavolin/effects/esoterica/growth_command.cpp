@@ -92,11 +92,20 @@ void paint(const EffectTarget& target, const CoverageMap& map)
     }
 }
 
+// A layer's area ends where its paint does; figures may stand beside that.
+std::optional<EffectTarget> target_with_room()
+{
+    std::optional<EffectTarget> target = EffectTarget::Find();
+    if (target)
+        target->MakeRoom(target->Whole());
+    return target;
+}
+
 // All figures of one dialog are one step of Undo.
 class GrowthDialog
 {
 public:
-    GrowthDialog() : m_settings(last), m_dialog(dialog_id, nullptr)
+    GrowthDialog() : m_settings(last), m_dialog(dialog_id, nullptr, target_with_room())
     {
         if (!m_dialog.IsReady())
             return;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -131,6 +132,21 @@ ColourSum sum_of_line(const Source& source, const Place& start, const Place& ste
     }
 }
 
+// A centre stays with what it was placed on. A picture may come to lie where an ended one was, but hardly with the
+// same size and position.
+struct PlaceOfTarget {
+    const canvas* document;
+    const picture* pixels;
+    Rect whole;
+    Point origin;
+
+    explicit PlaceOfTarget(const EffectTarget& target)
+        : document(&target.Document()), pixels(&target.Pixels()), whole(target.Whole()), origin(target.Origin())
+    {
+    }
+    friend bool operator==(const PlaceOfTarget&, const PlaceOfTarget&) = default;
+};
+
 // Every pixel that can receive colour.
 Rect spread_of(const ZoomBlur& zoom, const EffectTarget& target)
 {
@@ -177,11 +193,15 @@ void zoom_blur_command()
     enum Item : int16_t { kPreview = 3, kAmount = 4, kInwards = 5 };
 
     static ZoomBlur last;
+    static std::optional<PlaceOfTarget> last_place;
     ZoomBlur zoom = last;
     auto amount = Fixed(zoom.amount * one + 0.5);
     EffectDialog dialog(dialog_id, blur_by_zoom(zoom));
     if (!dialog.IsReady())
         return;
+    const PlaceOfTarget place(*dialog.Target());
+    if (last_place != place)
+        zoom.centre_h = zoom.centre_v = ZoomBlur::not_set;
     use_middle(zoom, dialog.Target()->Whole(), dialog.Target()->Origin());
     dialog.AddPreview(kPreview, seen_spread);
     dialog.AddSlider(kAmount, {0, one, one / 100}, amount, slider_text_percent, amount_title, interface_texts);
@@ -194,5 +214,6 @@ void zoom_blur_command()
     if (!dialog.Run())
         return;
     last = zoom;
+    last_place = place;
     run_zoom_blur(zoom);
 }

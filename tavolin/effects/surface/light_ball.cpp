@@ -27,8 +27,10 @@ void draw_light_mark(Graphics& graphics, float h, float v, float radius, uint32_
     const auto line = float(theme::scaled(1));
     Path oval;
     oval.Ellipse({h - radius, v - radius, 2 * radius, 2 * radius});
-    if (chosen)
+    if (chosen) { // its white ring has to show on white, too
+        graphics.StrokePath(oval, {0xFF000000, 8 * line, false, {}});
         graphics.StrokePath(oval, {0xFFFFFFFF, 5 * line, false, {}});
+    }
     graphics.StrokePath(oval, {0xFF000000, 2 * line, false, {}});
     graphics.FillPath(oval, 0xFF000000 | colour);
 }
@@ -73,7 +75,7 @@ void LightBall::DrawBall(Graphics& graphics, float exposure) const
 void LightBall::Draw(Graphics& graphics, float exposure, bool with_marks, int chosen) const
 {
     // Marks may stand over the edge, but nothing else is touched around the ball.
-    const auto edge = float(mark_radius() + theme::scaled(1));
+    const auto edge = float(mark_radius() + theme::scaled(3));
     const FRect around = {float(m_place.left) - edge, float(m_place.top) - edge, float(rect_width(m_place)) + 2 * edge,
                           float(rect_height(m_place)) + 2 * edge};
     Path disc;

@@ -5,9 +5,12 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/colour/current_colours.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -29,6 +32,12 @@ LightControls::LightControls(EffectDialog& dialog, CEmap& map, const Items& item
     m_shown.ball_exposure = Fixed(std::min(LightBall::BestExposure(map), 1.0f) * 65536);
 }
 
+LightControls::~LightControls()
+{
+    if (m_listener)
+        stop_listening_to_colors(*m_listener);
+}
+
 void LightControls::AddToDialog()
 {
     m_dialog.AddSlider(m_items.brightness, {0, 2 * one, one / 128}, m_shown.brightness, slider_text_2dp, 41);
@@ -48,6 +57,26 @@ void LightControls::AddToDialog()
                                                return false;
                                            }});
     ShowChosen();
+}
+
+void LightControls::FollowCurrentColour()
+{
+    m_current_colour = current_colors().main.rgb;
+    m_listener = listen_to_colors([this] { TakeCurrentColour(); });
+}
+
+void LightControls::TakeCurrentColour()
+{
+    if (current_colors().main.rgb == m_current_colour)
+        return;
+    m_current_colour = current_colors().main.rgb;
+    m_shown.colour = m_current_colour & 0xFFFFFF;
+    if (!Take())
+        return;
+    const PortScope port(m_dialog.Dialog());
+    m_dialog.RefreshItem(m_items.colour);
+    DrawBall();
+    m_lights_changed();
 }
 
 LightBall LightControls::Ball() const
@@ -123,7 +152,8 @@ void LightControls::Press(Point press)
     const int hit = m_with_marks ? ball.LightAt(press) : -1;
     Point from_mark = {0, 0};
     if (hit >= 0) {
-        m_chosen = hit;
+        if (std::exchange(m_chosen, hit) != hit)
+            m_lights_changed(); // what was said of the other one is not true of this
         const Point mark = ball.MarkOf(Chosen());
         from_mark = {int16_t(press.v - mark.v), int16_t(press.h - mark.h)};
     } else if (!Add()) {

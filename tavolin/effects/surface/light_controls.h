@@ -4,6 +4,7 @@
 #include "tavolin/effects/surface/light_ball.h"
 
 #include <functional>
+#include <optional>
 
 class CEmap;
 struct MapLight;
@@ -19,8 +20,12 @@ public:
 
     // `lights_changed` comes while a light is dragged, after the map was computed anew.
     LightControls(EffectDialog& dialog, CEmap& map, const Items& items, std::function<void()> lights_changed);
+    ~LightControls();
+    LightControls(const LightControls&) = delete;
+    LightControls& operator=(const LightControls&) = delete;
 
     void AddToDialog();
+    void FollowCurrentColour(); // the chosen light takes what the painter picks from now on
 
     // What the sliders and the swatch say goes into the map. True: that has changed its light.
     bool Take();
@@ -41,6 +46,7 @@ private:
     LightBall Ball() const;
     MapLight& Chosen();
     void ShowChosen();
+    void TakeCurrentColour();
     void Press(Point press);
     bool Add();
     void Place(Point place);
@@ -52,5 +58,7 @@ private:
     const std::function<void()> m_lights_changed;
     int m_chosen = 0;
     int16_t m_with_marks = 1;
-    Values m_shown, m_taken; // by the controls; into the map
+    Values m_shown, m_taken;       // by the controls; into the map
+    uint32_t m_current_colour = 0; // of the painter
+    std::optional<int> m_listener;
 };

@@ -160,20 +160,28 @@ private:
                 ListPresets({});
         });
         AddButton(kMover, [this] {
-            if (run_library_mover(LibraryKind::Lighting))
-                ListPresets({});
+            if (run_library_mover(LibraryKind::Lighting)) { // the lights stay as they are
+                m_presets->Fill(Presets(), m_preset);
+                DrawOwnItem(kPresets);
+            }
         });
         changed = [this] { TakeControls(); };
     }
 
     // --- Presets
 
-    void ListPresets(const std::string& chosen)
+    std::vector<PresetGrid::Preset> Presets() const
     {
         std::vector<PresetGrid::Preset> presets;
         for (const std::string& name : lighting_names())
             if (const std::optional<Lighting> lighting = load_lighting(name))
                 presets.push_back({name, bitmap_of(*m_small, *lighting)});
+        return presets;
+    }
+
+    void ListPresets(const std::string& chosen)
+    {
+        std::vector<PresetGrid::Preset> presets = Presets();
         const bool known = std::ranges::count(presets, chosen, &PresetGrid::Preset::name) > 0;
         const std::string first = presets.empty() ? std::string() : presets.front().name;
         m_presets->Fill(std::move(presets), known ? chosen : first);

@@ -4,6 +4,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
@@ -62,8 +63,8 @@ class InkShape
 {
 public:
     InkShape(const EffectSurface& surface, const Settings& settings)
-        : m_field(surface, [affinity = ColourAffinity(settings.colour, settings.weights)](
-                               uint32_t pixel) { return affinity.Of(pixel); }),
+        : m_field(surface, [affinity = ColourAffinity(settings.colour, settings.weights), far = settings.weights.Sum()](
+                               uint32_t pixel) { return pixel >= clear_pixel ? far : affinity.Of(pixel); }),
           m_threshold(settings.weights.Sum() * settings.threshold)
     {
         m_field.Blur(settings.edge);
@@ -142,7 +143,7 @@ layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
     return made;
 }
 
-// Where less is selected, there is less ink.
+// Where less is selected, there is less ink, and none on clear pixels.
 void put_ink(const EffectTarget& target, const InkShape& shape, uint32_t ink, layer& made)
 {
     const Rect area = target.Area();
@@ -151,6 +152,9 @@ void put_ink(const EffectTarget& target, const InkShape& shape, uint32_t ink, la
     std::vector<uint32_t> pixels(transparency.size());
     for (int v = area.top; v < area.bottom; ++v) {
         shape.Read(v, transparency);
+        target.Read(v, area.left, pixels);
+        std::ranges::transform(transparency, pixels, transparency.begin(),
+                               [](uint8_t ink, uint32_t pixel) { return std::max(ink, uint8_t(pixel >> 24)); });
         target.ReadUnselected(v, area.left, unselected);
         for (size_t i = 0; i < pixels.size(); ++i)
             pixels[i] = ink | uint32_t(255 - (255 - transparency[i]) * (255 - unselected[i]) / 255) << 24;
@@ -244,7 +248,15 @@ public:
         m_dialog.AddPicturePlaces(picking_cursor, [this](Point place) { PickColour(place); });
         m_dialog.changed = [this] { TakeSettings(); };
         m_dialog.accepting = [this] { return !m_has_changed || AskToApply(); };
+        m_listener = listen_to_colors([this] { TakeCurrentColour(); });
     }
+    ~SpotColourDialog()
+    {
+        if (m_listener)
+            stop_listening_to_colors(*m_listener);
+    }
+    SpotColourDialog(const SpotColourDialog&) = delete;
+    SpotColourDialog& operator=(const SpotColourDialog&) = delete;
 
     void Run()
     {
@@ -307,6 +319,19 @@ private:
             m_applied.push_back(m_settings);
     }
 
+    // The ink follows the painter's colour.
+    void TakeCurrentColour()
+    {
+        const uint32_t colour = current_colors().main.rgb & 0xFFFFFF;
+        if (colour == m_current_colour)
+            return;
+        m_settings.ink = m_current_colour = colour;
+        m_has_changed = true;
+        const PortScope port(m_dialog.Dialog());
+        m_dialog.RefreshItem(kInk);
+        m_dialog.ShowPreview();
+    }
+
     // False: the dialog stays.
     bool AskToApply()
     {
@@ -322,6 +347,8 @@ private:
     Settings m_settings;
     EffectDialog m_dialog;
     std::array<Fixed, std::size(sliders)> m_values = {};
+    uint32_t m_current_colour = current_colors().main.rgb & 0xFFFFFF;
+    std::optional<int> m_listener;
     std::vector<Settings> m_applied;                       // a layer of ink each
     bool m_has_changed = true, m_has_just_applied = false; // since the last layer of ink
     std::optional<DocumentChange> m_change;                // from the first one on

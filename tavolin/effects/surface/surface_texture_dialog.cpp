@@ -2,10 +2,12 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/surface/light_controls.h"
 #include "tavolin/effects/surface/surface_texture.h"
+#include "tavolin/materials/paper_grain.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 namespace
 {
@@ -76,7 +78,13 @@ public:
         AddControls();
     }
 
-    std::optional<LitTexture> Ask() { return Run() ? std::optional(m_lit) : std::nullopt; }
+    std::optional<LitTexture> Ask()
+    {
+        if (!Run())
+            return {};
+        MeasureSlope(); // the paper may have changed after the last preview
+        return m_lit;
+    }
 
 private:
     SurfaceTexture& Texture() { return m_lit.texture; }
@@ -94,18 +102,28 @@ private:
         AddCheckBox(kInverted, Texture().inverted);
         AddRadios(kDirections, int(directions.size()), m_lit.direction);
         m_lights.AddToDialog();
+        m_lights.FollowCurrentColour();
         m_direction = m_lit.direction;
         changed = [this] { TakeControls(); };
     }
 
     // --- The preview. The usual slope is that of all the picture, whatever part is on view.
 
+    void MeasureSlope()
+    {
+        const bool of_paper = Texture().source == int16_t(HeightSource::Paper);
+        const bool other_paper = of_paper && m_measured_grain != get_current_paper().map;
+        if (Texture().slope > 0 && !have_other_heights(m_measured, Texture()) && !other_paper)
+            return;
+        m_measured = Texture();
+        if (of_paper)
+            m_measured_grain = get_current_paper().map;
+        Texture().slope = mean_slope(TargetSurface(*Target()), Texture());
+    }
+
     bool Shade(EffectSurface& surface)
     {
-        if (!(Texture().slope > 0) || have_other_heights(m_measured, Texture())) {
-            m_measured = Texture();
-            Texture().slope = mean_slope(TargetSurface(*Target()), Texture());
-        }
+        MeasureSlope();
         return shade_with(Texture(), Map())(surface);
     }
 
@@ -137,6 +155,7 @@ private:
 
     LitTexture m_lit;
     SurfaceTexture m_measured; // whose slope is known
+    std::vector<uint8_t> m_measured_grain;
     LightControls m_lights;
     int16_t m_direction = -1; // that the light has
     SurfaceValues m_shown = {};

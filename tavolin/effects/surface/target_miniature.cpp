@@ -2,8 +2,10 @@
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
+#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
 
@@ -69,8 +71,10 @@ TargetMiniature::TargetMiniature(const EffectTarget& target, int width, int heig
       m_unselected(m_pixels.size())
 {
     TakePixels(target);
-    if (&target.Pixels() != &target.Document())
+    if (target.HasTransparency()) {
+        m_layer = &target.Pixels();
         TakeBackdrop(target);
+    }
 }
 
 TargetMiniature TargetMiniature::Within(const EffectTarget& target, int width, int height)
@@ -124,14 +128,25 @@ void TargetMiniature::TakeBackdrop(const EffectTarget& target)
 
 std::vector<uint32_t> TargetMiniature::Shown(const std::vector<uint32_t>& changed) const
 {
+    constexpr uint32_t colour_bits = 0xFFFFFF;
     std::vector<uint32_t> shown(m_pixels.size());
     const auto mixed = [](uint32_t pixel, uint32_t other, uint8_t part) {
         return blend_pixels(pixel, other, uint16_t(part * 257));
     };
-    for (size_t i = 0; i < shown.size(); ++i) {
-        shown[i] = mixed(changed[i], m_pixels[i], m_unselected[i]);
-        if (!m_backdrop.empty())
-            shown[i] = mixed(shown[i], m_backdrop[i], uint8_t(m_pixels[i] >> 24));
+    for (size_t i = 0; i < shown.size(); ++i)
+        shown[i] = mixed(changed[i], m_pixels[i], m_unselected[i]) & colour_bits;
+    if (!m_layer)
+        return shown;
+    std::ranges::transform(shown, m_pixels, shown.begin(),
+                           [](uint32_t colour, uint32_t pixel) { return colour | (pixel & ~colour_bits); });
+    std::vector<uint32_t> combined = m_backdrop;
+    layer_float_combine_setup(m_layer, false);
+    const CombineProc combine = RIP_instance().GetFloatCombineProc();
+    for (int v = 0; v < m_height; ++v) {
+        const size_t row = size_t(v) * size_t(m_width);
+        RIP_instance().SetCombineCoordinates(0, v);
+        combine(&combined[row], &shown[row], int16_t(m_width));
     }
-    return shown;
+    std::ranges::transform(combined, combined.begin(), [](uint32_t pixel) { return pixel & colour_bits; });
+    return combined;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 class EffectTarget;
+struct picture;
 
 // All of what an effect changes, in small, for dialogs that show more than a part of it.
 class TargetMiniature
@@ -20,8 +21,8 @@ public:
     int Height() const { return m_height; }
     const std::vector<uint32_t>& Pixels() const { return m_pixels; } // 0xTTRRGGBB, TT = 0 opaque
 
-    // How the document looks with these in place of its pixels: what is not selected stays, layers show what is below
-    // them. 0x00RRGGBB.
+    // How the document looks with these in place of its pixels: what is not selected stays, layers lie on what is below
+    // them by their method and opacity. 0x00RRGGBB.
     std::vector<uint32_t> Shown(const std::vector<uint32_t>& changed) const;
 
 private:
@@ -29,6 +30,7 @@ private:
     void TakeBackdrop(const EffectTarget& target);
 
     const int m_width, m_height;
+    const picture* m_layer = nullptr; // whose pixels these are; else null
     std::vector<uint32_t> m_pixels;
     std::vector<uint32_t> m_backdrop;  // below a layer; else empty
     std::vector<uint8_t> m_unselected; // 255: stays

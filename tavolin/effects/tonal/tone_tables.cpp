@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/tile_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
 
 #include <algorithm>
@@ -11,8 +12,9 @@
 namespace
 {
 
-void use_preview_tables(const ToneTables& tables)
+void use_preview_tables(const ToneTables& tables, const Rect& area = {})
 {
+    effect_preview_area() = area;
     preview_tables& shown = effect_preview_tables();
     std::ranges::copy(tables.red, shown.red);
     std::ranges::copy(tables.green, shown.green);
@@ -86,6 +88,7 @@ void TonePreview::Show(const ToneTables& tables, bool everywhere)
         use_preview_tables({});
         document->RefreshViewRect(whole);
     }
-    use_preview_tables(tables);
-    document->RefreshViewRect(everywhere ? whole : document->op_rect);
+    const Rect area = everywhere ? whole : document->op_rect;
+    use_preview_tables(tables, area);
+    document->RefreshViewRect(area);
 }

@@ -3,6 +3,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/layers/current_layer.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace
@@ -78,6 +79,20 @@ TEST_F(EffectScripts, ChangeThePictureWhenPlayed)
         play_text(text);
         EXPECT_EQ(ColourAt(200, 300), after) << text;
     }
+}
+
+TEST_F(EffectScripts, LayInkOnPaintAloneNotOnTheColourOfClearPixels)
+{
+    layer* const strokes = add_layer({50, 50, 350, 350}, 0xFFFFFFFF);
+    fill(*strokes, {100, 100, 200, 200}, 0x00FFFFFF);
+    set_current_layer(document.get(), strokes);
+    play_text("spot_color edge 0 threshold 0.28 dist_weighting 1 hue_weighting 0 sat_weighting 0 lum_weighting 0 "
+              "red1 255 green1 255 blue1 255 red2 0 green2 0 blue2 255\n");
+    const auto& ink = dynamic_cast<const layer&>(*static_cast<const cruiser*>(document->members.prev));
+    const auto at = [&](int v, int h) { return ink.pixels->GetPixel(v - ink.origin_v, h - ink.origin_h) >> 24; };
+    ASSERT_NE(&ink, strokes);
+    EXPECT_EQ(at(150, 150), 0u);
+    EXPECT_EQ(at(300, 300), 255u);
 }
 
 TEST_F(EffectScripts, TakeOneColourOutAsALayerOfInk)

@@ -53,6 +53,9 @@ TEST(ColourStatistics, CarryOverFromOnePictureToAnother)
     EXPECT_NEAR(moved.red.mean, light.red.mean, 1);
     const ColourTransfer from_plain(measure([](int) { return 0x808080u; }), light);
     EXPECT_NE(from_plain.Of(0x808080), 0x808080u) << "a picture of one colour has no deviation to divide by";
+    const ColourStatistics stroke = measure([](int h) { return h < 30 ? 0x2A2A2Au : 0xFFFFFFFFu; });
+    EXPECT_DOUBLE_EQ(stroke.brightness.mean, measure([](int) { return 0x2A2A2Au; }).brightness.mean);
+    EXPECT_EQ(stroke.brightness.deviation, 0) << "clear pixels have no colour";
 }
 
 TEST(Equalize, StretchesWhatLiesBetweenTwoPoints)

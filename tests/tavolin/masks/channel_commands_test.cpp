@@ -211,6 +211,25 @@ TEST_F(ChannelCommands, SelectColoursNearAnother)
     EXPECT_EQ(ChannelAt(250, 50), 255);
 }
 
+TEST_F(ChannelCommands, MaskTheColoursOfAWholeLayerWhateverIsSelected)
+{
+    layer* const strokes = add_layer({20, 10, 60, 90}, 0x00202020);
+    fill(*strokes, {20, 50, 60, 90}, 0xFF202020); // clear, with the same colour left in it
+    set_current_layer(document.get(), strokes);
+    Select({200, 200, 250, 250});
+    ColourRange range;
+    range.colour = 0x202020;
+    mask_colour_range(range, false);
+    EXPECT_EQ(ChannelAt(30, 40), 0);
+    EXPECT_EQ(ChannelAt(70, 40), 255);
+    EXPECT_EQ(ChannelAt(300, 100), 255) << "beside the paint";
+    EXPECT_EQ(ChannelAt(220, 220), 255);
+    EXPECT_FALSE(picture_has_selection(document.get()));
+    undo_last(false);
+    EXPECT_EQ(Count(), 0);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
 TEST_F(ChannelCommands, NeverSelectWhereALayerIsClear)
 {
     layer* const target = add_layer({20, 10, 60, 90}, 0x00000000);

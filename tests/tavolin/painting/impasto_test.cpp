@@ -4,6 +4,7 @@
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/effects/fade.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -32,6 +33,26 @@ TEST_F(Impasto, IsClearedAndComesBackWithUndo)
     EXPECT_EQ(depth(), painted);
     redo_last();
     EXPECT_EQ(depth(), 0x8000u);
+}
+
+TEST_F(Impasto, FadesWithItsColour)
+{
+    BrushVariant brush = PlainBrush();
+    brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+    brush.z_drawing_type = ImpastoDepthMethod::Pen;
+    brush.depth = 1;
+    Use(brush);
+    layer* const target = AddLayer();
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(50, 150), At(550, 150)});
+    const auto height = [&] { return int(target->depth_plane->GetPixel(150, 300)) - 0x8000; };
+    const int painted = height();
+    ASSERT_NE(painted, 0);
+    fade_last_change(50);
+    EXPECT_NEAR(height(), painted / 2, 1);
+    fade_last_change(100);
+    EXPECT_EQ(height(), 0);
 }
 
 TEST_F(Impasto, TakesItsLightsFromScriptsAndTexts)
