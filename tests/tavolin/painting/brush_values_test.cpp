@@ -29,7 +29,7 @@ TEST_F(BrushValues, ArePlayedBackAsRecorded)
         else
             session_skip_record(*reader, header);
     }
-    EXPECT_FLOAT_EQ(brush_radius(), 24);
+    EXPECT_NEAR(brush_radius(), 24, 0.001); // controls count it in parts of 65536
     EXPECT_FLOAT_EQ(brush_opacity(), 0.5f);
 }
 
