@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
@@ -23,6 +24,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -46,6 +48,51 @@ undo_stack_entry* faded_step()
     const Rect changed = common_rect(step->pixels->Twins().pixels->GetUndoneRect(), step->target->Whole());
     return is_empty_rect(changed) ? nullptr : step; // a stroke beside the picture
 }
+
+// The step that the dialog began with. Layers may be made and deleted while it is open, which pushes steps out.
+class PreviewedStep
+{
+public:
+    explicit PreviewedStep(const undo_stack_entry& step)
+        : m_document(*step.document), m_target(*step.target), m_serial(step.serial)
+    {
+    }
+
+    // Null: it is gone, its layer is, or that has been painted on since.
+    undo_stack_entry* Find() const
+    {
+        return TargetExists() ? FindIn(m_document.history.undo).value_or(nullptr) : nullptr;
+    }
+
+private:
+    bool TargetExists() const
+    {
+        bool exists = &m_target == &m_document;
+        for_each_layer_in(m_document, [&](cruiser& object) { exists = exists || &object == &m_target; });
+        return exists;
+    }
+
+    // Nothing: the search goes on with older steps.
+    std::optional<undo_stack_entry*> FindIn(const UndoQueue& steps) const
+    {
+        for (const auto& any : steps) {
+            if (const auto* const group = dynamic_cast<const group_undo_stack_entry*>(any.get())) {
+                if (const auto found = FindIn(group->members))
+                    return found;
+            } else if (auto* const step = dynamic_cast<undo_stack_entry*>(any.get())) {
+                if (step->serial == m_serial)
+                    return step;
+                if (step->pixels && step->target == &m_target)
+                    return nullptr;
+            }
+        }
+        return {};
+    }
+
+    canvas& m_document;
+    const picture& m_target;
+    const uint64_t m_serial;
+};
 
 // --- Words as they are now, moved towards what they were; weights are parts of 65536.
 using Blend = uint32_t (*)(uint32_t now, uint32_t before, uint16_t weight);
@@ -153,13 +200,16 @@ bool fade_script(const ScriptCall& call)
 const ScriptCommands commands = {fade_script};
 
 // Wet paint and ink show in their pixels what they will look like, closely enough.
-EffectWork show_faded(const undo_stack_entry& step, const Fixed& part)
+EffectWork show_faded(const PreviewedStep& previewed, const Fixed& part)
 {
-    return [&step, &part](EffectSurface& surface) {
-        const IPictureDatabase* const before = step.pixels->Twins().pixels;
-        const IPictureDatabase* const now = database_ref_get(step.target->pixels);
+    return [&previewed, &part](EffectSurface& surface) {
+        const undo_stack_entry* const step = previewed.Find();
+        if (!step)
+            return true;
+        const IPictureDatabase* const before = step->pixels->Twins().pixels;
+        const IPictureDatabase* const now = database_ref_get(step->target->pixels);
         const auto weight = uint16_t(std::min(part, 65535));
-        const Blend blend = step.target == step.document ? blend_colour : blend_layer_pixel;
+        const Blend blend = step->target == step->document ? blend_colour : blend_layer_pixel;
         return change_rows(surface, [&](const EffectRow& row) {
             std::vector<uint32_t> old(row.pixels.size());
             before->pb_get_combined(now, row.v, row.h, int(old.size()), old.data());
@@ -167,6 +217,24 @@ EffectWork show_faded(const undo_stack_entry& step, const Fixed& part)
                                    [&](uint32_t a, uint32_t b) { return blend(a, b, weight); });
         });
     };
+}
+
+void fade(undo_stack_entry& step, int16_t percent)
+{
+    constexpr int16_t messages = 1, progress_title = 99;
+    TNxStringUTF8 title;
+    get_ind_string_utf8(title, messages, progress_title);
+    const busy_cursor busy;
+    progress_begin(title.GetUTF8());
+    for (const Plane& plane : planes_of(step))
+        fade_plane(plane, weight_of(percent));
+    render_medium(*step.target);
+    progress_end();
+    note_layer_changed(step.document, step.target);
+    step.document->UpdateView();
+    mark_document_modified(step.document, true);
+    update_last_effect_items();
+    record_settings(record, settings_of(percent));
 }
 
 } // namespace
@@ -178,23 +246,8 @@ bool can_fade()
 
 void fade_last_change(int16_t percent)
 {
-    undo_stack_entry* const step = faded_step();
-    if (!step)
-        return;
-    constexpr int16_t messages = 1, progress_title = 99;
-    TNxStringUTF8 title;
-    get_ind_string_utf8(title, messages, progress_title);
-    const busy_cursor busy;
-    progress_begin(title.GetUTF8());
-    for (const Plane& plane : planes_of(*step))
-        fade_plane(plane, weight_of(percent));
-    render_medium(*step->target);
-    progress_end();
-    note_layer_changed(step->document, step->target);
-    step->document->UpdateView();
-    mark_document_modified(step->document, true);
-    update_last_effect_items();
-    record_settings(record, settings_of(percent));
+    if (undo_stack_entry* const step = faded_step())
+        fade(*step, percent);
 }
 
 void fade_command()
@@ -206,11 +259,12 @@ void fade_command()
     undo_stack_entry* const step = faded_step();
     if (!step)
         return;
+    const PreviewedStep previewed(*step);
     static int16_t last = 50;
     Fixed part = last * 0x10000 / 100;
     {
         const EffectTarget target(*step->document, *step->target, step->pixels->Twins().pixels->GetUndoneRect());
-        EffectDialog dialog(dialog_id, show_faded(*step, part), target);
+        EffectDialog dialog(dialog_id, show_faded(previewed, part), target);
         if (!dialog.IsReady())
             return;
         dialog.AddPreview(kPreview);
@@ -219,5 +273,6 @@ void fade_command()
             return;
     }
     last = int16_t(std::lround(part * 100 / 65536.0));
-    fade_last_change(last);
+    if (undo_stack_entry* const still_there = previewed.Find())
+        fade(*still_there, last);
 }
