@@ -64,8 +64,9 @@ bool write_choices(const std::wstring& product_key, const Choices& choices)
 {
     const SettingsLock lock;
     const std::wstring key = product_key + kAnswersKey;
-    const bool messages = WriteDword(HKEY_CURRENT_USER, key, L"Messages", choices.messages);
-    return WriteDword(HKEY_CURRENT_USER, key, L"Updates", choices.updates) && messages;
+    WriteDword(HKEY_CURRENT_USER, key, L"Messages", choices.messages);
+    WriteDword(HKEY_CURRENT_USER, key, L"Updates", choices.updates);
+    return lock.Save();
 }
 
 std::optional<Permit> may_contact(Purpose why, const Choices& choices, const std::string& address)

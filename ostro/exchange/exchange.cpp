@@ -49,9 +49,10 @@ void dump(const ExchangeOrder& order, const std::string& answer_file)
 }
 
 void read_answer(const ExchangeOrder& order, const HttpClient& client, pugi::xml_document& answer,
-                 ExchangeResult& result)
+                 const std::string& file, ExchangeResult& result)
 {
     MVXHESK::CMsgExtractor extractor(order.rules, client, order.permit);
+    extractor.ValidateResponse(file);
     result.message_tracking = status_of(answer, "message_tracking");
     result.feature_usage = status_of(answer, "feature_usage_track");
     result.policies = policies_of(answer);
@@ -59,6 +60,7 @@ void read_answer(const ExchangeOrder& order, const HttpClient& client, pugi::xml
     result.has_new_set = result.outcome && extractor.HasNewSet();
     if (result.has_new_set)
         result.updates = extractor.Updates();
+    result.complaints = extractor.Complaints();
 }
 
 } // namespace
@@ -83,7 +85,7 @@ ExchangeResult ExchangeWithServer(const ExchangeOrder& order, const HttpClient& 
     pugi::xml_document answer;
     result.outcome = LoadXmlFile(answer, to_wide(file.Path()));
     if (result.outcome)
-        read_answer(order, client, answer, result);
+        read_answer(order, client, answer, file.Path(), result);
     return result;
 }
 

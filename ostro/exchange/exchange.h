@@ -24,6 +24,7 @@ struct ExchangeResult {
     std::optional<std::wstring> message_tracking, feature_usage; // what the server says to the counts
     std::string policies;                                        // XML; empty when there are none
     std::vector<MVXHESK::CMsgExtractor::Update> updates;
+    std::vector<std::wstring> complaints; // for whoever looks for faults of a server
 };
 
 ExchangeResult ExchangeWithServer(const ExchangeOrder& order, const HttpClient& client);

@@ -1,5 +1,6 @@
 #include "ostro/exchange/extractor.h"
 
+#include "ostro/exchange/schema_check.h"
 #include "ostro/exchange/temporary_file.h"
 #include "ostro/store/workflow_store.h"
 #include "ostro/util/utilities.h"
@@ -250,11 +251,12 @@ const CMessageStorageInfo* CMsgExtractor::FindStorage(pugi::xml_node redirect) c
 }
 
 MsgResult CMsgExtractor::FetchRedirect(const CMessageStorageInfo& storage, const std::string& address,
-                                       pugi::xml_document& answer) const
+                                       pugi::xml_document& answer)
 {
     const TemporaryFile file;
     if (!m_client.http_get_if_modified_since(m_permit, address, file.Path(), true))
         return {MsgResult::no_response, {}};
+    ValidateResponse(file.Path());
     LoadXmlFile(answer, to_wide(file.Path())); // what is no XML counts as an empty answer
     ExpandConditions(storage, answer);
     return {};
@@ -293,7 +295,27 @@ MsgResult CMsgExtractor::WriteStore(const CMessageStorageInfo& storage, pugi::xm
     }
     CStaticAssetLocator assets;
     assets.LoadFromDocument(store);
-    return assets.AllAssetsPresent(folder) ? MsgResult() : failed;
+    const bool good =
+        assets.AllAssetsPresent(folder) && ValidateWorkflowDefinition(assets.Resolve(folder, "workflowdef"));
+    return good ? MsgResult() : failed;
+}
+
+void CMsgExtractor::ValidateResponse(const std::string& file)
+{
+    if (m_rules.response_schema.empty() || !IsVersion3Response(file))
+        return;
+    if (const MsgResult result = ValidateXml(file, m_rules.response_schema); !result)
+        m_complaints.push_back(result.GetErrorText());
+}
+
+bool CMsgExtractor::ValidateWorkflowDefinition(const std::wstring& file)
+{
+    if (m_rules.workflow_schema.empty())
+        return true;
+    const MsgResult result = ValidateXml(wide_to_utf8(file), m_rules.workflow_schema);
+    if (!result)
+        m_complaints.push_back(result.GetErrorText());
+    return bool(result);
 }
 
 bool CMsgExtractor::PrepareCacheFolder(const CMessageStorageInfo& storage, const Kind& kind)

@@ -24,6 +24,7 @@ struct ReadingRules {
     bool current_cache = false;                  // else the one that stands by
     bool update_only = false;                    // the painter wants updates but no news
     bool auto_update = false;
+    std::wstring response_schema, workflow_schema; // answers are held against them; empty: they aren't
 };
 
 // Turns a server's answer into files: the messages with their pages and downloads. A cache starts as a copy of the
@@ -43,6 +44,10 @@ public:
     };
     const std::vector<Update>& Updates() const { return m_updates; }
 
+    // Notes what is wrong with an answer, which is read all the same.
+    void ValidateResponse(const std::string& file);
+    const std::vector<std::wstring>& Complaints() const { return m_complaints; }
+
 private:
     struct Kind {
         const wchar_t *folder, *file;
@@ -58,8 +63,8 @@ private:
     MsgResult ProcessMessages(const CMessageStorageInfo& storage, pugi::xml_node response);
     MsgResult ProcessRedirects(const CMessageStorageInfo& storage, pugi::xml_node response, int version, int depth);
     const CMessageStorageInfo* FindStorage(pugi::xml_node redirect) const;
-    MsgResult FetchRedirect(const CMessageStorageInfo& storage, const std::string& address,
-                            pugi::xml_document& answer) const;
+    MsgResult FetchRedirect(const CMessageStorageInfo& storage, const std::string& address, pugi::xml_document& answer);
+    bool ValidateWorkflowDefinition(const std::wstring& file);
 
     MsgResult WriteStore(const CMessageStorageInfo& storage, pugi::xml_node messages, const Kind& kind);
     bool PrepareCacheFolder(const CMessageStorageInfo& storage, const Kind& kind);
@@ -80,6 +85,7 @@ private:
     bool m_written = false;
     int m_redirects = 0;
     std::vector<Update> m_updates;
+    std::vector<std::wstring> m_complaints;
 };
 
 } // namespace MVXHESK

@@ -3,6 +3,7 @@
 #include "ostro/exchange/auto_update.h"
 #include "ostro/util/utilities.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/dialogs.h"
 #include "platform/windows/messages.h"
 
 namespace MVXHESK
@@ -161,6 +162,8 @@ void CMessageData::TakeResult()
         m_schedule.Book(); // a day without a network doesn't count
     if (m_tell)
         m_tell(result);
+    for (const std::wstring& complaint : result.complaints)
+        MessageBoxW(nullptr, complaint.c_str(), L"", MB_OK);
 }
 
 void CMessageData::RunUpdate(pugi::xml_node message, bool silent, bool current)

@@ -1,5 +1,6 @@
 #include "ostro/exchange/message_util.h"
 
+#include "ostro/exchange/schema_check.h"
 #include "ostro/util/utilities.h"
 #include "platform/toolbox/text.h"
 
@@ -152,6 +153,11 @@ ExchangeOrder CMsgUtil::PrepareExchange(const Permit& permit, bool preload, bool
     order.rules.preload = preload;
     order.rules.update_only = m_update_only;
     order.rules.auto_update = m_auto_update;
+    if (IsSchemaValidationEnabled(m_product.key)) {
+        const std::wstring folder = utf8_to_wide(Expand(L"<LangPath>"));
+        order.rules.response_schema = GetSchemaLocation(m_product.key, SchemaKind::response, folder);
+        order.rules.workflow_schema = GetSchemaLocation(m_product.key, SchemaKind::workflow, folder);
+    }
     if (ReadString(HKEY_LOCAL_MACHINE, m_product.key, L"CommunicationDump").starts_with(L"Enabled"))
         order.dump_folder = GetPrivateFolder();
     return order;

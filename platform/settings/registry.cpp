@@ -1,9 +1,7 @@
 #include "platform/settings/registry.h"
 
-#include "platform/settings/folders.h"
 #include "platform/settings/settings_file.h"
 #include "platform/settings/settings_lock.h"
-#include "platform/toolbox/text.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -25,10 +23,12 @@ std::string machine_file()
     return "/etc/xdg/tavolin/settings";
 }
 
-std::string settings_path(HKEY root)
+SettingsFile read_settings(HKEY root)
 {
-    return root == HKEY_LOCAL_MACHINE ? machine_file()
-                                      : wide_to_utf8(user_folder(FolderId::settings)) + "/tavolin/settings";
+    if (root == HKEY_LOCAL_MACHINE)
+        return SettingsFile::Read(machine_file());
+    const SettingsFile* held = SettingsLock::Held();
+    return held ? *held : SettingsFile::Read(user_settings_path());
 }
 
 // Keys stand on lines of their own, in brackets.
@@ -51,18 +51,14 @@ bool change_file(HKEY root, Change&& change)
     if (root == HKEY_LOCAL_MACHINE)
         return false;
     const SettingsLock lock;
-    const std::string path = settings_path(root);
-    std::error_code error;
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
-    SettingsFile file = SettingsFile::Read(path);
-    change(file);
-    return file.Write(path);
+    change(lock.File());
+    return lock.Changed();
 }
 
 template <class Type>
 std::optional<Type> read_value(HKEY root, const std::wstring& path, const std::wstring& name)
 {
-    SettingsFile file = SettingsFile::Read(settings_path(root));
+    SettingsFile file = read_settings(root);
     const SettingsFile::Key* key = file.Find(path);
     const SettingsFile::Value* value = key ? key->Find(name) : nullptr;
     const Type* typed = value ? std::get_if<Type>(value) : nullptr;
@@ -79,7 +75,7 @@ bool write_value(HKEY root, const std::wstring& path, const std::wstring& name, 
 std::optional<SettingsKey> SettingsKey::Open(HKEY root, const std::wstring& path)
 {
     SettingsKey key(root, cleaned(path));
-    const SettingsFile file = SettingsFile::Read(settings_path(root));
+    const SettingsFile file = read_settings(root);
     const bool found = std::ranges::any_of(file.keys, [&](const SettingsFile::Key& other) {
         return same_name(other.path, key.m_path) || is_below(other.path, key.m_path);
     });
@@ -128,7 +124,7 @@ bool SettingsKey::WriteBytes(const std::wstring& name, std::span<const uint8_t> 
 std::vector<std::wstring> SettingsKey::ValueNames() const
 {
     std::vector<std::wstring> names;
-    SettingsFile file = SettingsFile::Read(settings_path(m_root));
+    SettingsFile file = read_settings(m_root);
     if (const SettingsFile::Key* key = file.Find(m_path))
         for (const SettingsFile::NamedValue& value : key->values)
             names.push_back(value.name);
@@ -138,7 +134,8 @@ std::vector<std::wstring> SettingsKey::ValueNames() const
 std::vector<std::wstring> SettingsKey::SubkeyNames() const
 {
     std::vector<std::wstring> names;
-    for (const SettingsFile::Key& key : SettingsFile::Read(settings_path(m_root)).keys) {
+    const SettingsFile file = read_settings(m_root);
+    for (const SettingsFile::Key& key : file.keys) {
         if (!is_below(key.path, m_path))
             continue;
         const std::wstring rest = key.path.substr(m_path.size() + 1);

@@ -247,6 +247,23 @@ TEST_F(Exchange, PoliciesCanForbidButNotOptIn)
     EXPECT_TRUE(CMsgPolicy(nullptr).IsOptedIn());
 }
 
+TEST_F(Exchange, AnswersAreHeldAgainstASchemaWhenADistributorAsks)
+{
+    WriteMachineSettings("[Maker]\n\"MessageServerURL\"=\"" + server.Address("/messages") +
+                         "\"\n\"ValidateSchema\"=\"Enabled\"\n\"SchemaLocation\"=\"" + folder / "a.xsd" + "\"\n");
+    std::ofstream(folder / "a.xsd") << "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>"
+                                       "<xs:element name='multipart'><xs:complexType><xs:sequence>"
+                                       "<xs:any processContents='skip'/></xs:sequence></xs:complexType></xs:element>"
+                                       "</xs:schema>";
+    answer = Response("", "");
+    EXPECT_TRUE(Fetch().complaints.empty());
+    answer.insert(answer.find("<response"), "<response/>");
+    const ExchangeResult result = Fetch();
+    EXPECT_TRUE(result.outcome);
+    ASSERT_EQ(result.complaints.size(), 1u);
+    EXPECT_NE(result.complaints[0].find(L"Reason"), std::wstring::npos);
+}
+
 TEST_F(Exchange, OnlyOneRunsAtATime)
 {
     answer = Response(Message(1, 5), "1");
