@@ -13,6 +13,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/fractal_pattern.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -20,8 +21,10 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <charconv>
 #include <cmath>
 #include <new>
+#include <string_view>
 
 namespace
 {
@@ -39,6 +42,26 @@ std::vector<ScriptSetting> settings_of(FractalSettings& settings)
             double_setting("softness", settings.softness, {0, 1}),
             long_setting("angle", settings.angle, {0, 411776}).MayBeMissing(),
             double_setting("thinness", settings.thinness, {0, 1}).MayBeMissing()};
+}
+
+// Texts may tell the angle in radians. The lines that scripts print hold the stored number.
+void take_radians(ScriptTextCursor& text)
+{
+    constexpr std::string_view word = " angle ";
+    constexpr double whole_turn = 6.2832;
+    std::string line = ' ' + ScriptTextCursor(text).ScanRest();
+    size_t start = line.find(word);
+    if (start != std::string::npos)
+        start = line.find_first_not_of(' ', start + word.size());
+    if (start == std::string::npos)
+        return;
+    double angle = 0;
+    const char* const first = line.data() + start;
+    const auto [end, error] = std::from_chars(first, line.data() + line.size(), angle);
+    if (error != std::errc() || !(angle > 0) || angle > whole_turn)
+        return;
+    line.replace(start, size_t(end - first), std::to_string(std::lround(angle * one)));
+    text = ScriptTextCursor(line);
 }
 
 // Empty when the painter stopped it, or after a message.
@@ -88,6 +111,8 @@ bool fractal_script(const ScriptCall& call)
         settings.angle = 0;
         settings.thinness = 0;
     }
+    if (call.mode == ScriptMode::ParseText)
+        take_radians(*call.text);
     const bool done = run_settings_command(call, record, fractal_script, settings_of(settings), [&] {
         settings.edge = int16_t(std::bit_floor(unsigned(std::clamp<int>(settings.edge, 64, 2048))));
         last = settings;

@@ -6,8 +6,10 @@
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/colour/proof_of_inks.h"
 #include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
+#include "tavolin/io/print/separation_tables.h"
 
 namespace
 {
@@ -45,10 +47,22 @@ void check_subtractive_mixing(CommandState& state)
     state.checked = CColorMixerPad::Instance().MixesSubtractively();
 }
 
+void toggle_printable_colors()
+{
+    set_printable_colors_only(!printable_colours_shown());
+}
+
+void check_printable_colors(CommandState& state)
+{
+    state.checked = printable_colours_shown();
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuColorsPal|Display_as_HSV", 558,
      run_with<display_as_hsv_command, [](const CommandRequest& request) { display_as_hsv_command(request.modifiers); }>,
      always.titled(color_display_menu_text)},
+    {"MenuColorsPal|Printable_Colors_Only", no_command_number, run<toggle_printable_colors>,
+     always.adjusted(check_printable_colors)},
     {"MenuColorsPal|Show_Hide_Color_Info", 830, run<toggle_color_info>, always.adjusted(adjust_color_info)},
     {"MenuColorsPal|Show_Hide_Color_TTip", 831, run<toggle_wheel_tooltips>, always.titled(wheel_tooltips_menu_text)},
     {"MenuColorsPal|Show_Hide_Color_Wheel", 829, run<toggle_color_wheel>, always.adjusted(adjust_color_wheel)},

@@ -36,6 +36,11 @@ TEST_F(PatternEffects, ReadWhatTheyPrint)
               "make_fractal_texture edge 128 power -1.00000 feature_size  1.00000 softness  0.00000 angle 0 thinness "
               " 0.00000\n")
         << "an older line";
+    EXPECT_EQ(text_of(*script_of("make_fractal_texture edge 128 power -1 feature_size 1 softness 0 angle 1.5 thinness "
+                                 "0.5\n")),
+              "make_fractal_texture edge 128 power -1.00000 feature_size  1.00000 softness  0.00000 angle 98304 "
+              "thinness  0.50000\n")
+        << "in radians";
 }
 
 TEST_F(PatternEffects, RuleThePictureFromTheCornerOfTheDocument)
