@@ -15,6 +15,12 @@ namespace
     throw CppSQLite3Exception(CppSQLite3Exception::own_error, detail);
 }
 
+// With the text that SQLite keeps for that code.
+[[noreturn]] void fail(int code, sqlite3* db)
+{
+    throw CppSQLite3Exception(code, sqlite3_errmsg(db));
+}
+
 void expect_good(int code, const char* detail)
 {
     if (code != SQLITE_OK)
@@ -122,7 +128,7 @@ void CppSQLite3Query::Finish()
 {
     sqlite3_stmt* const statement = std::exchange(m_statement, nullptr);
     if (const int code = m_owns_statement ? sqlite3_finalize(statement) : sqlite3_reset(statement))
-        throw CppSQLite3Exception(code, sqlite3_errmsg(m_db));
+        fail(code, m_db);
 }
 
 // --- Statements
@@ -174,7 +180,7 @@ int CppSQLite3Statement::Execute()
     const int changes = sqlite3_changes(m_db);
     const int code = sqlite3_reset(m_statement);
     if (code || result != SQLITE_DONE)
-        throw CppSQLite3Exception(code ? code : result, sqlite3_errmsg(m_db));
+        fail(code ? code : result, m_db);
     return changes;
 }
 
@@ -182,14 +188,14 @@ CppSQLite3Query CppSQLite3Statement::Query()
 {
     const int result = sqlite3_step(Checked());
     if (result != SQLITE_ROW && result != SQLITE_DONE)
-        throw CppSQLite3Exception(sqlite3_reset(m_statement), sqlite3_errmsg(m_db));
+        fail(sqlite3_reset(m_statement), m_db);
     return {m_db, m_statement, result == SQLITE_DONE, false};
 }
 
 void CppSQLite3Statement::Finish()
 {
     if (const int code = sqlite3_finalize(std::exchange(m_statement, nullptr)))
-        throw CppSQLite3Exception(code, sqlite3_errmsg(m_db));
+        fail(code, m_db);
 }
 
 // --- Tables
@@ -298,7 +304,7 @@ CppSQLite3Query CppSQLite3DB::Query(const char* sql)
     sqlite3_stmt* const statement = PrepareRaw(sql);
     const int result = sqlite3_step(statement);
     if (result != SQLITE_ROW && result != SQLITE_DONE)
-        throw CppSQLite3Exception(sqlite3_finalize(statement), sqlite3_errmsg(m_db));
+        fail(sqlite3_finalize(statement), m_db);
     return {m_db, statement, result == SQLITE_DONE, true};
 }
 

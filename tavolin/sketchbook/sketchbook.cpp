@@ -117,12 +117,18 @@ std::wstring dialog_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"SaveOpen Dialog", key);
 }
 
+// A damaged book opens, but has no page to show.
+bool was_read(Sketchbook& book)
+{
+    return book.Page().GetValue().Length() > 0;
+}
+
 // False after a message.
 bool open_other_book(Sketchbook& book, const std::wstring& path, const BookParams& of_new_book)
 {
     try {
         book.OpenBook(path, of_new_book);
-        return true;
+        return was_read(book);
     } catch (const CppSQLite3Exception&) {
         tell_file_problem(L"File could not be opened", path);
         return false;
@@ -272,7 +278,11 @@ bool Sketchbook::NewPage(bool after, bool skip_dialog)
     if (!IsOpen())
         return false;
     NewPageBookDialogData data(this);
-    if ((!skip_dialog && !run_new_page_dialog(data)) || !LeavePage())
+    if (!skip_dialog && !run_new_page_dialog(data)) {
+        Save(true);
+        return false;
+    }
+    if (!LeavePage())
         return false;
     Params() = data.Params();
     const TNxStringUTF8 id = NextPageId();
@@ -460,13 +470,19 @@ bool Sketchbook::OpenRecentBook()
     std::wstring path = recent_book().GetValue();
     if (path.empty())
         path = default_sketchbook_folder() + default_sketchbook_name(true) + sketchbook_extension();
+    bool opened = false;
     try {
         OpenBook(path, default_book_params());
-    } catch (const CppSQLite3Exception&) {
+        opened = was_read(*this);
+    } catch (const CppSQLite3Exception&) { // told below
+    }
+    if (!opened) {
+        CloseBook();
         message_box_by_key("Cannot find MRU Sketch Pad");
         return open_sketchbook_dialog();
     }
     recent_book().SetValue(path);
+    AddToRecentDocuments();
     return true;
 }
 

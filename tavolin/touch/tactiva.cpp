@@ -17,6 +17,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/automatic_names.h"
 #include "tavolin/painting/painting_run.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -177,7 +178,8 @@ void CTactiva::Resume()
 void CTactiva::SaveRequested()
 {
     if (canvas* const document = current_document()) {
-        EnsureDocumentLocation(*document);
+        if (!Drafton::is_sketchbook_page(document))
+            EnsureDocumentLocation(*document);
         save_command();
     }
 }

@@ -17,6 +17,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <charconv>
@@ -241,6 +242,8 @@ void touch_save_command()
     canvas* const document = current_document();
     if (!document)
         return;
+    if (Drafton::is_sketchbook_page(document))
+        return save_command(); // it has its place
     if (!document->from_file)
         return touch_save_as_command();
     NormalizeDocumentName(*document);
@@ -250,7 +253,10 @@ void touch_save_command()
 
 void touch_save_as_command()
 {
-    get_tactiva().Open<CSaveDialog>();
+    if (Drafton::is_sketchbook_page(current_document()))
+        save_as_command();
+    else
+        get_tactiva().Open<CSaveDialog>();
 }
 
 void touch_revert_command()

@@ -152,14 +152,6 @@ constexpr struct {
     {L"daubery://videos", Mode::ActAndReopen, show_videos},
 };
 
-bool close_command(const std::wstring&)
-{
-    CWelcomeDialog* const book = welcome_book();
-    if (book)
-        book->CloseSoon();
-    return true;
-}
-
 // "…/true" or anything else.
 bool says_yes(const std::wstring& address, std::wstring_view prefix)
 {
@@ -250,8 +242,7 @@ bool frames_command(const std::wstring& address)
 
 std::vector<CWebControl::UrlHandler> welcome_url_handlers()
 {
-    std::vector<CWebControl::UrlHandler> handlers = {{L"daubery://close/", close_command},
-                                                     {L"daubery://right/", frames_command},
+    std::vector<CWebControl::UrlHandler> handlers = {{L"daubery://right/", frames_command},
                                                      {L"daubery://left/", frames_command},
                                                      {L"daubery://check/", check_command},
                                                      {L"daubery://update/", update_command}};

@@ -83,12 +83,18 @@ protected:
         const std::vector<std::wstring> chosen = ChooseSamples(sample_pictures());
         if (!m_picture || chosen.empty())
             return;
+        constexpr uint32_t white = 0xFFFFFFFF;
         const auto width = float(m_picture->Width()), height = float(m_picture->Height());
         auto composed = std::make_unique<NativeBitmap>(m_picture->Width(), m_picture->Height());
         Graphics graphics(*composed);
         for (size_t i = 0; i < chosen.size(); ++i)
-            if (const std::unique_ptr<NativeBitmap> sample = load_bitmap(chosen[i]))
-                graphics.DrawBitmap(*sample, m_places[i].place, m_source);
+            if (const std::unique_ptr<NativeBitmap> sample = load_bitmap(chosen[i])) {
+                const FRect& place = m_places[i].place;
+                graphics.FrameRect(
+                    {int(place.x), int(place.y), int(place.x + place.width) + 1, int(place.y + place.height) + 1},
+                    white);
+                graphics.DrawBitmap(*sample, place, m_source);
+            }
         graphics.DrawBitmap(*m_picture, {0, 0, width, height}, {0, 0, width, height});
         m_picture = std::move(composed);
     }
@@ -97,14 +103,14 @@ private:
     // Four of them: those that the layout names for a new painter, then others every time.
     std::vector<std::wstring> ChooseSamples(std::vector<std::wstring> all) const
     {
-        if (all.size() < m_places.size() || m_source.width <= 0)
+        if (m_source.width <= 0)
             return {};
         const auto known = [&](const Place& place) { return place.index >= 0 && place.index < int(all.size()); };
         std::vector<std::wstring> chosen;
         if (is_new_painter() && std::ranges::all_of(m_places, known))
             for (const Place& place : m_places)
                 chosen.push_back(all[size_t(place.index)]);
-        else
+        else if (all.size() >= m_places.size())
             std::ranges::sample(all, std::back_inserter(chosen), ptrdiff_t(m_places.size()),
                                 std::minstd_rand(std::random_device()()));
         return chosen;

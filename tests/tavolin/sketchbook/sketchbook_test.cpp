@@ -5,6 +5,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/sketchbook_files.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -106,4 +107,29 @@ TEST_F(SketchbookOnScreen, ClosesWithItsPage)
     EXPECT_TRUE(save_sketchbook(true));
     ASSERT_TRUE(open_sketchbook_file(path));
     EXPECT_EQ(PaintOfPage(), 0x778899u) << "the copy has its own pages";
+}
+
+TEST_F(SketchbookOnScreen, StaysOpenWhenAnotherBookCannotBeRead)
+{
+    const std::wstring damaged = to_wide(folder.path / "Damaged.sktp");
+    {
+        SketchbookSQLiteIO made;
+        made.OpenBook(damaged, {60, 40, 0, 100, 0});
+    }
+    {
+        CppSQLite3DBUnicode db;
+        db.Open(damaged);
+        db.Execute("delete from book_params;");
+    }
+    EXPECT_FALSE(open_sketchbook_file(damaged));
+    EXPECT_EQ(book.GetPath(), path);
+    EXPECT_NE(book.CurrentPicture(), nullptr);
+}
+
+TEST_F(SketchbookOnScreen, SavesItsPageInTheTouchModeWithoutAFileOfItsOwn)
+{
+    PaintOnPage(0x224466);
+    touch_save_command();
+    EXPECT_FALSE(book.CurrentPicture()->modified);
+    EXPECT_FALSE(book.CurrentPicture()->from_file);
 }
