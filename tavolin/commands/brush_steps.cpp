@@ -42,11 +42,14 @@ long number_in(const std::wstring& text)
 }
 
 const DataBinding::ClickResponder size_click("brush-size-selector-click", [](const std::wstring& text) {
+    if (text.empty())
+        return;
     set_brush_radius(float(number_in(text)) / 2);
     commit_brush_radius();
 });
 const DataBinding::ClickResponder opacity_click("brush-opacity-selector-click", [](const std::wstring& text) {
-    choose_brush_opacity(int(number_in(text)));
+    if (!text.empty())
+        choose_brush_opacity(int(number_in(text)));
 });
 
 } // namespace
