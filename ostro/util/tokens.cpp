@@ -14,7 +14,7 @@ namespace
 
 // A value that holds its own name would go on for ever.
 constexpr int kMostReplacements = 1000;
-constexpr size_t kLongestResult = 1 << 20;
+constexpr size_t kLongestResult = 1 << 16;
 
 constexpr int kPlugInRoom = 260;
 

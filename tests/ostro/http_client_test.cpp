@@ -34,12 +34,6 @@ protected:
     std::string file = folder / "answer";
 };
 
-void answer_later(const httplib::Request&, httplib::Response& response)
-{
-    std::this_thread::sleep_for(std::chrono::milliseconds(2500));
-    response.set_content("late", "text/plain");
-}
-
 void answer_half(const httplib::Request&, httplib::Response& response)
 {
     response.set_content_provider(1000, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
@@ -67,7 +61,7 @@ TEST_F(Transport, ABadAnswerLeavesTheOldFile)
     server.Pages().Get("/plain", [this](const Request&, Response& response) {
         response.set_redirect(server.Address("/missing", "http"));
     });
-    server.Pages().Get("/late", answer_later);
+    server.KeepSilentAt("/late");
     server.Pages().Get("/half", answer_half);
     server.Pages().Get("/endless", answer_without_end);
     std::ofstream(file) << "old";
@@ -121,7 +115,7 @@ TEST_F(Transport, AFileIsFetchedOnlyWhenItChanged)
 
 TEST_F(Transport, AStopEndsAWaitingTransfer)
 {
-    server.Pages().Get("/late", answer_later);
+    server.KeepSilentAt("/late");
     std::stop_source stop;
     const auto start = std::chrono::steady_clock::now();
     std::jthread quitting([&] {

@@ -25,8 +25,22 @@ MessageServer::MessageServer()
 
 MessageServer::~MessageServer()
 {
+    {
+        const std::lock_guard lock(m_lock);
+        m_ending = true;
+    }
+    m_change.notify_all();
     m_server->stop();
     m_thread.join();
+}
+
+void MessageServer::KeepSilentAt(const std::string& path)
+{
+    const auto wait = [this](const httplib::Request&, httplib::Response&) {
+        std::unique_lock lock(m_lock);
+        m_change.wait(lock, [this] { return m_ending; });
+    };
+    m_server->Get(path, wait).Post(path, wait);
 }
 
 std::string MessageServer::Address(const std::string& path, const std::string& scheme) const

@@ -70,9 +70,7 @@ TEST_F(WebPages, ArriveWithTheirPicturesAndNothingThatRuns)
 
 TEST_F(WebPages, AreForgottenAtTheEnd)
 {
-    server.Pages().Get("/late", [](const httplib::Request&, httplib::Response&) {
-        std::this_thread::sleep_for(std::chrono::seconds(3));
-    });
+    server.KeepSilentAt("/late");
     const auto start = std::chrono::steady_clock::now();
     fetch_page(server.Address("/late"), Purpose::clicked_page, [](std::wstring) { ADD_FAILURE(); });
     std::this_thread::sleep_for(std::chrono::milliseconds(200));

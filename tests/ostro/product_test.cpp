@@ -272,9 +272,7 @@ TEST_F(Retrieval, ADayWithoutNetworkIsNotLost)
 
 TEST_F(Retrieval, QuittingStopsIt)
 {
-    server.Pages().Post("/slow", [](const httplib::Request&, httplib::Response&) {
-        std::this_thread::sleep_for(std::chrono::seconds(4));
-    });
+    server.KeepSilentAt("/slow");
     WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"" + server.Address("/slow") + "\"\n");
     const auto start = std::chrono::steady_clock::now();
     {
