@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr int16_t color_set_list = 112;
+constexpr int16_t color_set_list = 112, color_set_lock = 118;
 
 int red(uint32_t rgb)
 {
@@ -36,7 +36,7 @@ int distance(uint32_t a, uint32_t b)
 std::array<int, 3> sorting_key(const ColourSquare& square, ColourOrder order)
 {
     const uint32_t hls = rgb_to_hls(square.rgb);
-    const int hue = int(hls >> 24), lightness = int(hls >> 16 & 0xFF), saturation = int(hls >> 8 & 0xFF);
+    const int hue = int(hls >> 24), saturation = int(hls >> 16 & 0xFF), lightness = int(hls >> 8 & 0xFF);
     const int luminance = 30 * red(square.rgb) + 59 * green(square.rgb) + 11 * blue(square.rgb);
     switch (order) {
     case ColourOrder::HueFirst:
@@ -125,6 +125,7 @@ void use_color_set(ColorSet set)
 {
     color_set() = std::move(set);
     hand_to_brushes(color_set());
+    SetObjectsState(color_set_lock, color_set().locked, true);
     RedrawObjects(color_set_list, true);
 }
 

@@ -2,6 +2,8 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/paths.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
@@ -15,9 +17,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/layers/layer_flattening.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/number_commands.h"
@@ -27,6 +32,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <utility>
 
 namespace
 {
@@ -40,6 +47,7 @@ constexpr int16_t color_set_list = 112;
 constexpr OSType file_type = 'PCST';
 
 int selected = -1;
+std::optional<int> to_reveal; // when the list is drawn next
 
 bool may_edit()
 {
@@ -67,6 +75,17 @@ void append(ColourSquare square)
     color_set().squares.push_back(std::move(square));
 }
 
+// The way back to the shipped colours when the workspace has others.
+void offer_shipped_set(const std::wstring& folder)
+{
+    const std::wstring name = ContentsManager::GetContentName(ContentName::ColourSet);
+    const std::wstring shipped = find_shipped_file(name);
+    std::error_code error; // it stays away
+    if (!shipped.empty() && !folder.empty())
+        std::filesystem::copy_file(to_path(shipped), to_path(folder) / to_path(name).filename(),
+                                   std::filesystem::copy_options::skip_existing, error);
+}
+
 std::optional<std::wstring> ask_for_file(bool save, const wchar_t* title)
 {
     file_choice choice;
@@ -75,6 +94,8 @@ std::optional<std::wstring> ask_for_file(bool save, const wchar_t* title)
     if (save)
         choice.name = StringTable::Instance().Lookup(L"Color Set Palette", L"File Name");
     const file_dialog_location& place = dialog_location("SupportFolder");
+    if (!save)
+        offer_shipped_set(place.GetPath());
     if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
         return {};
     return choice.folder + choice.name;
@@ -212,10 +233,17 @@ void new_color_set_from_layer()
     canvas* const document = current_document();
     if (!document)
         return;
-    const auto* const layer = dynamic_cast<const picture*>(document->current_layer);
-    if (!layer)
+    if (!document->current_layer)
         return new_color_set_from_image();
     const busy_cursor busy;
+    const auto* layer = dynamic_cast<const picture*>(document->current_layer);
+    owned_cruiser<::layer> drawn; // of shapes, texts and groups
+    if (!layer) {
+        drawn.reset(flatten_to_layer(*document, {&document->current_layer, 1}));
+        layer = drawn.get();
+    }
+    if (!layer)
+        return;
     ColourHistogram histogram;
     for (int y = 0; y < layer->height; ++y)
         for (int x = 0; x < layer->width; ++x)
@@ -245,6 +273,7 @@ void open_color_set()
     if (!set)
         return;
     selected = -1;
+    to_reveal = 0;
     use_color_set(std::move(*set));
     color_set_changed(); // the workspace's file is another one
     save_current_color_set();
@@ -280,19 +309,19 @@ void add_color_to_set(uint32_t rgb)
         return;
     if (set.IndexOf(rgb) >= 0 || set.squares.size() >= ColorSet::most_squares) {
         SysBeep(1);
-        select_square(set.IndexOf(rgb));
+        reveal_square(set.IndexOf(rgb));
         return;
     }
     append(square_of_brush(rgb));
     set.FitLayout();
     color_set_changed();
-    select_square(int(set.squares.size()) - 1);
+    reveal_square(int(set.squares.size()) - 1);
     record_script_opcode(kAddColor);
 }
 
 void add_current_color_to_set()
 {
-    add_color_to_set(current_colors().selected->rgb);
+    add_color_to_set(current_colors().main.rgb);
 }
 
 void add_mixer_color_to_set()
@@ -362,6 +391,18 @@ void select_square(int index)
 {
     selected = index >= 0 && size_t(index) < color_set().squares.size() ? index : -1;
     RedrawObjects(color_set_list, true);
+}
+
+void reveal_square(int index)
+{
+    select_square(index);
+    if (selected >= 0)
+        to_reveal = selected;
+}
+
+std::optional<int> square_to_reveal()
+{
+    return std::exchange(to_reveal, std::nullopt);
 }
 
 void sort_color_set(ColourOrder order)

@@ -2,6 +2,7 @@
 
 #include "tavolin/colour/colour_set.h"
 
+#include <optional>
 #include <span>
 
 // What menus, palette and scripts do with the colour set. A locked set is not changed; the painter is told.
@@ -28,6 +29,8 @@ void delete_selected_square();
 
 int selected_square(); // -1: none
 void select_square(int index);
+void reveal_square(int index);         // selects it; the list scrolls to it
+std::optional<int> square_to_reveal(); // asked by the list, which is told once
 
 void sort_color_set(ColourOrder order);
 void set_square_size(int width, int height);

@@ -36,7 +36,7 @@ private:
     {
         if (found < 0)
             return false;
-        select_square(found);
+        reveal_square(found);
         set_selected_color_rgb(color_set().squares[size_t(found)].rgb);
         return true;
     }

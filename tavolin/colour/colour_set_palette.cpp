@@ -43,6 +43,8 @@ struct SquareGrid {
         }
         rows = (int(set.squares.size()) + in_row - 1) / in_row;
         seen = std::max(int(place.bottom - place.top - 2) / height, 1);
+        if (const std::optional<int> wanted = square_to_reveal())
+            first_row = std::clamp(first_row, *wanted / in_row - seen + 1, *wanted / in_row);
         first_row = std::clamp(first_row, 0, std::max(rows - seen, 0));
     }
 

@@ -1,6 +1,7 @@
 #include "tavolin/layers/layer_transfer.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -13,6 +14,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <optional>
@@ -71,7 +73,7 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
         std::string written = text_of_item(dialog, name_item);
         if (item != ok_item || written.empty())
             continue;
-        if (written.size() > longest_name)
+        if (utf8_to_wide(written).size() > longest_name)
             show_alert_message(name_too_long_message);
         else
             name = std::move(written);
@@ -110,5 +112,6 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     if (!stored)
         return false;
     remove_layer(document, moved, true);
+    update_layer_controls(true);
     return true;
 }

@@ -389,6 +389,13 @@ bool AttrLibrary::PushFreeRecord(Location location, int32_t length)
     return WriteHeader();
 }
 
+bool AttrLibrary::RewriteRecord(Location location, std::span<const uint8_t> payload)
+{
+    const RecordHeader header = ReadRecordHeader(location);
+    return !read_only_ && header.type != free_type && size_t(header.length) >= payload.size() + record_header_size &&
+           Write(place_of(location) + record_header_size, payload);
+}
+
 void AttrLibrary::FreeRecord(Location location)
 {
     const RecordHeader header = ReadRecordHeader(location);

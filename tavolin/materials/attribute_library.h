@@ -52,6 +52,7 @@ public:
     // --- Records
     Location AddRecord(OSType type, std::span<const uint8_t> payload); // none when it cannot be written
     std::optional<Record> ReadRecord(Location location) const;
+    bool RewriteRecord(Location location, std::span<const uint8_t> payload); // in place; false: it has no room
     void FreeRecord(Location location);
     std::vector<Location> FindRecords(OSType type) const; // in the order of the file
 

@@ -8,6 +8,7 @@
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/commands/document_menus.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
@@ -100,6 +101,27 @@ void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
     update_last_effect_items();
 }
 
+// At the size that it has in use.
+canvas* document_of(const layer& tile)
+{
+    constexpr uint32_t white = 0xFFFFFF;
+    canvas* const document = new_document(tile.height, tile.width, {}, white, true);
+    if (!document)
+        return nullptr;
+    std::vector<uint32_t> row(size_t(tile.width));
+    for (int v = 0; v < tile.height; ++v) {
+        tile.pixels->pb_get(tile.content_v + v, tile.content_h, tile.width, row.data());
+        document->pixels->pb_put(v, 0, tile.width, row.data());
+    }
+    document->wrap_on = true;
+    document->wrap_kind = tile.wrap_kind;
+    document->wrap_shift = tile.wrap_shift;
+    document->wrap_value3 = tile.wrap_value3;
+    document->wrap_value4 = tile.wrap_value4;
+    attach_reduced_copies(*document, false, 1, 1);
+    return document;
+}
+
 void show_changed_pattern()
 {
     refigure_clone_mapping();
@@ -162,6 +184,18 @@ void forget_pattern()
 {
     forget_clone_source(get_current_pattern());
     pattern() = {};
+}
+
+void current_pattern_renamed(const std::string& name)
+{
+    if (!name.empty()) {
+        pattern().place.name = name;
+        return record_pattern_change();
+    }
+    const FillSource fill = fill_source();
+    forget_pattern();
+    ensure_pattern();
+    set_fill_source(fill);
 }
 
 Fixed get_pattern_scale()
@@ -228,8 +262,11 @@ void make_clone_source(picture& source)
 
 void check_out_pattern_command()
 {
+    ensure_pattern();
     const library_item_place item = pattern().place;
-    canvas* const tile = item.library ? load_library_item_as_document(*item.library, item.name) : nullptr;
+    canvas* const tile = !item.library            ? nullptr
+                         : pattern().scale == one ? load_library_item_as_document(*item.library, item.name)
+                                                  : document_of(*pattern().picture);
     if (!tile)
         return;
     tile->name = utf8_to_wide(item.name);

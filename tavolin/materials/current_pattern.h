@@ -22,8 +22,9 @@ std::vector<std::string> pattern_names(); // those of the painter's own library 
 // Both libraries may have a pattern of a name: lists tell which one they mean. False: it is not there.
 bool select_pattern(const library_item_place& item, bool keep_clone_source = false);
 bool select_pattern(const std::string& name, bool keep_clone_source = false);
-bool ensure_pattern(); // the one in use, else the first
-void forget_pattern(); // when the program ends
+bool ensure_pattern();                                 // the one in use, else the first
+void forget_pattern();                                 // when the program ends
+void current_pattern_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
 
 // How the tiles lie: at another size than the library has them, and each row or column of them moved on by a part of a
 // tile. While a control is dragged nothing is recorded; it calls the last two in the end.

@@ -1,6 +1,7 @@
 #include "tavolin/materials/library_items.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/strings/characters.h"
 #include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -26,6 +27,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -62,8 +64,14 @@ struct ItemRecord {
     bool IsGroup() const { return flags & item_flag::group; }
 };
 
+std::string cut_name(const std::string& name)
+{
+    return std::string(cut_to_bytes(name, longest_name));
+}
+
 std::vector<uint8_t> write_item(const ItemRecord& item)
 {
+    const std::string name = cut_name(item.name);
     big_endian_writer out;
     const auto add_location = [&out](Location location) {
         out.Add(location.page);
@@ -81,9 +89,9 @@ std::vector<uint8_t> write_item(const ItemRecord& item)
     add_location(item.shape);
     add_location(item.preview);
     add_location({});
-    out.Add(uint8_t(item.name.size()));
+    out.Add(uint8_t(name.size()));
     for (size_t i = 0; i + 1 < name_room; ++i)
-        out.Add(uint8_t(i < item.name.size() ? item.name[i] : 0));
+        out.Add(uint8_t(i < name.size() ? name[i] : 0));
     out.Add(item.third);
     out.Add(item.fourth);
     for (int i = 0; i < 31; ++i)
@@ -122,6 +130,7 @@ std::optional<ItemRecord> read_item(const AttrLibrary& library, Location locatio
     for (size_t i = 0; i + 1 < name_room; ++i)
         if (const auto letter = char(in.Get<uint8_t>()); i < length)
             item.name += letter;
+    item.name = code_page_or_utf8(item.name);
     item.third = in.Get<int16_t>();
     item.fourth = in.Get<int16_t>();
     for (int i = 0; i < 31; ++i)
@@ -139,11 +148,6 @@ std::optional<ItemRecord> read_item(const AttrLibrary& library, Location locatio
             item.tiles.push_back(in.Get<int32_t>());
     }
     return in.ended_early() ? std::nullopt : std::optional(item);
-}
-
-std::string cut_name(const std::string& name)
-{
-    return name.substr(0, longest_name);
 }
 
 // --- Giving up
@@ -329,8 +333,7 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
 bool store_members(const Saving& saving, const cruiser_group& group, ItemRecord& item)
 {
     for (const cruiser& member : list_members<cruiser>(group.members)) {
-        const Location location =
-            store_item(saving, member, cut_name(utf8_to_code_page(w_to_utf8(member.name))), false);
+        const Location location = store_item(saving, member, cut_name(w_to_utf8(member.name)), false);
         if (!location)
             return false;
         item.members.push_back(location);
@@ -479,7 +482,7 @@ layer* load_image(const Loading& loading, const ItemRecord& item, Point place)
     made->bounds = area;
     made->origin_h = int16_t(area.left - made->content_h);
     made->origin_v = int16_t(area.top - made->content_v);
-    made->name = TNxStringUTF8(utf8_to_w(code_page_to_utf8(item.name)));
+    made->name = TNxStringUTF8(utf8_to_w(item.name));
     take_attributes(item, *made);
     if (portfolio)
         made->composite_method = std::clamp<int16_t>(item.third, 0, 25);
@@ -506,7 +509,7 @@ cruiser* load_item(Loading& loading, Location location, Point place, int level)
     cruiser_group* const group = new_cruiser_group();
     if (!group)
         return nullptr;
-    group->name = TNxStringUTF8(utf8_to_w(code_page_to_utf8(item->name)));
+    group->name = TNxStringUTF8(utf8_to_w(item->name));
     for (const Location member : item->members) {
         cruiser* const loaded = load_item(loading, member, place, level + 1);
         if (!loaded) {
@@ -536,7 +539,7 @@ AttrLibrary::Location find_item_location(const AttrLibrary& library, const std::
 {
     for (const Location location : library.FindRecords(item_type))
         if (const std::optional<ItemRecord> item = read_item(library, location);
-            item && item->flags & item_flag::listed && item->name == cut_name(name))
+            item && item->flags & item_flag::listed && cut_name(item->name) == cut_name(name))
             return location;
     return {};
 }
@@ -634,6 +637,23 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
     return nullptr;
 }
 
+void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::string& name)
+{
+    const std::optional<ItemRecord> original = read_item(from, find_item_location(from, name));
+    const std::optional<AttrLibrary::Record> preview = original ? from.ReadRecord(original->preview) : std::nullopt;
+    const Location place = find_item_location(to, name);
+    std::optional<ItemRecord> copy = read_item(to, place);
+    if (!copy || !preview || preview->type != preview_type ||
+        (copy->preview && to.RewriteRecord(copy->preview, preview->payload)))
+        return;
+    const Location before = std::exchange(copy->preview, to.AddRecord(preview_type, preview->payload));
+    if (!copy->preview)
+        return;
+    const bool stored = to.RewriteRecord(place, write_item(*copy));
+    if (const Location unused = stored ? before : copy->preview)
+        to.FreeRecord(unused);
+}
+
 void delete_item_by_name(AttrLibrary& library, const std::string& name)
 {
     if (const Location location = find_item_location(library, name))
@@ -647,8 +667,5 @@ bool rename_item(AttrLibrary& library, const std::string& name, const std::strin
     if (!item)
         return false;
     item->name = cut_name(new_name);
-    if (!library.AddRecord(item_type, write_item(*item)))
-        return false;
-    library.FreeRecord(before);
-    return true;
+    return library.RewriteRecord(before, write_item(*item)); // it keeps its place in lists
 }

@@ -14,7 +14,7 @@ struct cruiser;
 struct layer;
 
 // Layers and groups of image layers as items of an attribute library, each with a name of its own. Names are
-// Windows-1252 and at most 63 bytes long; longer ones are cut.
+// UTF-8 and at most 63 bytes long; longer ones are cut. Older libraries have them in Windows-1252.
 
 std::vector<std::string> library_item_names(const AttrLibrary& library);
 AttrLibrary::Location find_item_location(const AttrLibrary& library, const std::string& name);
@@ -44,6 +44,9 @@ cruiser* load_library_item(const AttrLibrary& library, const std::string& name, 
 // As a document of its own; null for groups, too.
 canvas* load_library_item_as_document(const AttrLibrary& library, const std::string& name,
                                       StructuredCloneParams* nozzle = nullptr);
+
+// The picture of a copied item is that of the original, whatever document is open.
+void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::string& name);
 
 void delete_item_by_name(AttrLibrary& library, const std::string& name);
 bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name);

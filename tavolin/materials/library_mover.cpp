@@ -225,7 +225,7 @@ private:
         Side* const side = SideWithChoice();
         const std::string name = side ? side->grid->Chosen()->name : std::string();
         if (side && TellUnless(side->library->MayChange(name)) && side->library->Delete(name))
-            Changed(*side, {});
+            Changed(*side, {}, name);
     }
 
     void RenameChosen()
@@ -242,16 +242,16 @@ private:
         if (!name || !side->library->Rename(before, *name))
             return;
         const bool changed = m_changed; // a new name does not count
-        Changed(*side, *name);
+        Changed(*side, *name, before);
         m_changed = changed;
     }
 
-    void Changed(Side& side, const std::string& chosen)
+    void Changed(Side& side, const std::string& chosen, const std::string& before = {})
     {
         m_changed = true;
         List(side, chosen);
         if (IsInUse(side))
-            current_library_changed(m_kind);
+            current_library_changed(m_kind, before, chosen);
     }
 
     const LibraryKind m_kind;

@@ -9,6 +9,8 @@
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_commands.h"
 
+#include <utility>
+
 namespace
 {
 
@@ -31,7 +33,8 @@ protected:
     {
         if (current_look().empty())
             return {{}, looks_text(L"Choose Look"), nullptr, nullptr};
-        if (current.name != current_look())
+        if (current.name != current_look() ||
+            std::exchange(seen_changes, look_library_changes()) != look_library_changes())
             current = CellOf(current_look());
         return current;
     }
@@ -62,6 +65,7 @@ private:
     }
 
     mutable CellInfo current; // drawn often
+    mutable int seen_changes = 0;
 };
 
 } // namespace

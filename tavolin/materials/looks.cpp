@@ -54,6 +54,7 @@ struct Looks {
     int16_t opened = -1; // a library that the painter chose
     std::wstring path;
     std::string current;
+    int changes = 0;
 };
 
 Looks& looks()
@@ -187,12 +188,6 @@ void store_picture(const std::string& name, const NativeBitmap& picture)
     delete_parts(picture_type, name, id);
 }
 
-void library_changed()
-{
-    UpdateResFile(look_library_refnum());
-    RedrawObjects(selector_object, false);
-}
-
 // A finished script becomes the look of that name.
 bool keep_look(ScriptSession& script, const std::string& name)
 {
@@ -204,7 +199,7 @@ bool keep_look(ScriptSession& script, const std::string& name)
     delete_session_before(name, id);
     SetResInfo(session, id, PascalName(name).text);
     ChangedResource(session);
-    library_changed();
+    look_library_changed();
     return true;
 }
 
@@ -352,6 +347,18 @@ std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& n
     return drawn_picture(Get1NamedResource(picture_type, text.text));
 }
 
+void look_library_changed()
+{
+    UpdateResFile(look_library_refnum());
+    ++looks().changes;
+    RedrawObjects(selector_object, false);
+}
+
+int look_library_changes()
+{
+    return looks().changes;
+}
+
 const std::string& current_look()
 {
     return looks().current;
@@ -389,7 +396,7 @@ void save_look_command()
     if (!keep_look(*script, *name))
         return session_discard(*script);
     store_picture(*name, picture_of(*current_document(), *area));
-    library_changed();
+    look_library_changed();
     look_became_current(*name);
 }
 
@@ -403,7 +410,7 @@ void import_look_command()
     if (!name || !import_text_as_look(*name, choice.folder + choice.name))
         return;
     store_picture(*name, picture_of(*current_document(), *area));
-    library_changed();
+    look_library_changed();
 }
 
 void export_look_command()

@@ -14,6 +14,8 @@ bool open_last_look_library(); // start-up step
 
 std::vector<std::string> look_names();
 bool has_look(const std::string& name);
+void look_library_changed();
+int look_library_changes(); // counted: a look may be another one under its name
 std::unique_ptr<NativeBitmap> look_picture(const std::string& name);                  // null: it has none
 std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& name); // of any resource file
 

@@ -5,9 +5,12 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -62,7 +65,10 @@ public:
         StructuredCloneParams cells;
         const owned_cruiser<cruiser> copied(from ? load_library_item(*from, item, {}, &cells) : nullptr);
         const bool is_nozzle = m_files.front()->GetType() == AttrLibrary::nozzle_type;
-        return copied && save_library_item(*m_files.front(), *copied, item, is_nozzle ? &cells : nullptr);
+        if (!copied || !save_library_item(*m_files.front(), *copied, item, is_nozzle ? &cells : nullptr))
+            return false;
+        copy_item_preview(*from, *m_files.front(), item);
+        return true;
     }
 
     bool Rename(const std::string& item, const std::string& name) override
@@ -227,25 +233,30 @@ std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::ws
     return nullptr;
 }
 
-void current_library_changed(LibraryKind kind)
+void current_library_changed(LibraryKind kind, const std::string& before, const std::string& now)
 {
-    constexpr int16_t looks = 135, gradients = 139, patterns = 144, nozzle = 234, fill = 365;
+    constexpr int16_t gradients = 139, patterns = 144, nozzle = 234, fill = 365;
     switch (kind) {
     case LibraryKind::Papers:
-        return paper_library_changed();
+        paper_library_changed();
+        if (!before.empty() && before == get_current_paper().name)
+            now.empty() ? void(select_start_paper()) : rename_current_paper(now);
+        return;
     case LibraryKind::Selections:
         path_library_changed();
         return;
     case LibraryKind::Scripts:
         return refresh_script_selector();
     case LibraryKind::Looks:
-        return RedrawObjects(looks, false);
+        return look_library_changed();
     case LibraryKind::Gradients:
         RedrawObjects(gradients, false);
         return RedrawObjects(fill, false);
     case LibraryKind::Weaves:
         return RedrawObjects(fill, false);
     case LibraryKind::Patterns:
+        if (!before.empty() && before == current_pattern_name())
+            current_pattern_renamed(now);
         return RedrawObjects(patterns, false);
     case LibraryKind::Nozzles:
         return RedrawObjects(nozzle, false);

@@ -16,7 +16,7 @@ public:
 
     virtual std::wstring Name() const = 0; // of its file
     virtual bool MayAdd() const = 0;
-    virtual bool MayChange(const std::string& item) const = 0; // shipped files stay as they are
+    virtual bool MayChange(const std::string& item) const = 0;    // shipped files stay as they are
     virtual bool SharesFile(const MoverLibrary& other) const = 0; // of the same kind, like the next
 
     virtual std::vector<std::string> ItemNames() const = 0;
@@ -32,7 +32,8 @@ std::unique_ptr<MoverLibrary> current_mover_library(LibraryKind kind); // the on
 std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::wstring& path); // null: not of that kind
 
 // Where the program shows a kind of material, it looks again.
-void current_library_changed(LibraryKind kind);
+// `before` is gone or is called `now`: whoever uses it goes on with it, or with the first item.
+void current_library_changed(LibraryKind kind, const std::string& before = {}, const std::string& now = {});
 
 // --- By what they are made of; null when there is none.
 std::unique_ptr<MoverLibrary> current_resource_library(LibraryKind kind);

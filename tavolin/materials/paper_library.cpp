@@ -340,6 +340,18 @@ void paper_library_changed()
         listener();
 }
 
+void rename_current_paper(const std::string& name)
+{
+    get_current_paper().name = name;
+    remember_grain_state();
+    record_paper_selection();
+    if (canvas* const document = current_document())
+        keep_current_paper(*document);
+    const std::vector<std::function<void()>> told = listeners();
+    for (const auto& listener : told)
+        listener();
+}
+
 void rebuild_paper_icons()
 {
     if (paper_library_refnum() == -1)

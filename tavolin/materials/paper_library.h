@@ -40,4 +40,5 @@ void rebuild_paper_icons();
 void paper_library_changed(); // its file, by others
 
 // Runs after another paper became current.
+void rename_current_paper(const std::string& name); // as its library now calls it
 void listen_to_papers(std::function<void()> listener);

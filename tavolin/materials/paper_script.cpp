@@ -1,6 +1,7 @@
 #include "tavolin/materials/paper_script.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
@@ -21,13 +22,36 @@ constexpr LibraryItemCommand texture = {"texture", 8};
 
 bool texture_command(const ScriptCall& call)
 {
-    return run_library_item_command(call, texture, texture_command, [](const LibraryItemNames& names) {
-        if (names.item == get_current_paper().name)
-            return true;
-        return std::ranges::count(paper_names(), names.item) > 0
-                   ? select_paper(names.item)
-                   : confirm_missing_library_item(LibraryKind::Papers, names.item);
+    return run_library_item_command(call, texture, texture_command, [&call](const LibraryItemNames& names) {
+        if (names.item != get_current_paper().name) {
+            if (std::ranges::count(paper_names(), names.item) == 0)
+                return confirm_missing_library_item(LibraryKind::Papers, names.item);
+            if (!select_paper(names.item))
+                return false;
+        }
+        if (call.node && call.node->mapping.active) {
+            set_paper_scale(call.node->mapping.scale_h);
+            reload_paper();
+        }
+        return true;
     });
+}
+
+// The record of a paper that the library may lack.
+constexpr LibraryItemCommand carrying = {"paper_body", 165};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(
+        call, carrying, body_command, [](const LibraryItemNames& names, std::vector<uint8_t> body) {
+            constexpr OSType grey_paper = 'QWPG';
+            if (names.item.empty() || std::ranges::count(paper_names(), names.item) > 0)
+                return true;
+            swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
+            if (const std::optional<PaperTexture> paper = read_paper_texture(body, false))
+                add_paper_to_library(*paper, names.item, false);
+            return true;
+        });
 }
 
 // --- grain_position oper N row N column N: where the paper begins
@@ -42,6 +66,17 @@ void record_position(const GrainPosition& position)
     record_script_header({grain_position_opcode, 0, 14});
     for (const int16_t value : {position.movement, position.row, position.column})
         record_script_short(value);
+}
+
+// Both words are in use.
+bool read_column(ScriptTextCursor& text, int16_t& column)
+{
+    std::string word;
+    text.SkipBlanks();
+    if (!text.ScanWord(word) || (word != "column" && word != "col"))
+        return text.Fail(ScriptTextError::WrongKeyword);
+    text.SkipBlanks();
+    return text.ReadShort({}, column, 0, farthest_grain);
 }
 
 bool grain_position_command(const ScriptCall& call)
@@ -59,7 +94,7 @@ bool grain_position_command(const ScriptCall& call)
     case ScriptMode::ParseText:
         if (!call.text->ReadShort("oper", position.movement, 0, 2) ||
             !call.text->ReadShort("row", position.row, 0, farthest_grain) ||
-            !call.text->ReadShort("column", position.column, 0, farthest_grain) || !call.text->ExpectEnd())
+            !read_column(*call.text, position.column) || !call.text->ExpectEnd())
             return false;
         session_put_header(*call.session, {grain_position_opcode, 0, 14});
         for (const int16_t value : {position.movement, position.row, position.column})
@@ -177,8 +212,8 @@ bool control_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {texture_command,    grain_position_command, control_command<0>, control_command<1>,
-                                 control_command<2>, control_command<3>,     control_command<4>};
+const ScriptCommands commands = {texture_command,    body_command,       grain_position_command, control_command<0>,
+                                 control_command<1>, control_command<2>, control_command<3>,     control_command<4>};
 
 } // namespace
 

@@ -13,12 +13,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace
 {
 
 constexpr int16_t paper_list_object = 143;
 constexpr int picture_side = 30;
+int changes = 0; // of the library: a paper may be another one under its name
 
 // A stroke of the brush in use, on the paper that is installed.
 std::shared_ptr<const NativeBitmap> sample_of_brush()
@@ -39,7 +41,10 @@ class CPaperSelector : public CDropDownListControl
 public:
     CPaperSelector() : CDropDownListControl(paper_list_object)
     {
-        listen_to_papers([] { RedrawObjects(paper_list_object, false); });
+        listen_to_papers([] {
+            ++changes;
+            RedrawObjects(paper_list_object, false);
+        });
     }
 
     std::wstring HelpText() const override { return papers_text(L"Paper"); }
@@ -48,7 +53,7 @@ protected:
     CellInfo CurrentCell() const override
     {
         const std::string& name = get_current_paper().name;
-        if (name.empty() || current.name != name) {
+        if (name.empty() || current.name != name || std::exchange(seen_changes, changes) != changes) {
             current = {name, name.empty() ? papers_text(L"Not Listed") : utf8_to_wide(name), nullptr, nullptr};
             if (const std::optional<PaperTexture> texture = current_paper_texture())
                 current.picture = grain_picture(*texture, picture_side, picture_side);
@@ -77,6 +82,7 @@ protected:
 
 private:
     mutable CellInfo current; // drawn often
+    mutable int seen_changes = 0;
 };
 
 } // namespace

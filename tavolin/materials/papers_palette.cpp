@@ -17,7 +17,7 @@
 namespace
 {
 
-enum PaperObject : int16_t { kBrightness = 245, kContrast = 247, kInverted = 250, kScale = 254 };
+enum PaperObject : int16_t { kBrightness = 245, kContrast = 247, kDirectional = 248, kInverted = 250, kScale = 254 };
 
 constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28;
 
@@ -59,12 +59,29 @@ private:
     const PaperSetting setting;
 };
 
+class DirectionalButton : public ButtonItem
+{
+public:
+    DirectionalButton()
+        : ButtonItem(
+              "DirectionalPaper", paper_text(L"Directional"),
+              [](const EventRecord&) {
+                  set_paper_directional(!get_current_paper().directional);
+                  record_paper_control(PaperControl::Directional);
+              },
+              kDirectional)
+    {
+        SetState(get_current_paper().directional);
+    }
+};
+
 } // namespace
 
 PapersPalette::PapersPalette()
     : selector(Add(make_paper_selector())),
       invert(Add(std::make_unique<ButtonItem>(
           "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); }, kInverted))),
+      directional(Add(std::make_unique<DirectionalButton>())),
       scale(Add(std::make_unique<SettingSlider>(
           L"Scale", kScale, PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
       contrast(Add(std::make_unique<SettingSlider>(
@@ -93,8 +110,9 @@ void PapersPalette::Layout(int width, int)
     const int right = width - edge, middle = width / 2;
     int top = edge, bottom = top + theme::scaled(selector_height);
     const int button = theme::scaled(button_size);
-    selector->SetPlace({edge, top, right - button - between, bottom});
-    invert->SetPlace({right - button, top, right, bottom});
+    selector->SetPlace({edge, top, right - 2 * (button + between), bottom});
+    invert->SetPlace({right - 2 * button - between, top, right - button - between, bottom});
+    directional->SetPlace({right - button, top, right, bottom});
 
     const auto next_row = [&] {
         top = bottom + between;

@@ -17,6 +17,7 @@ protected:
 private:
     PaletteItem* selector;
     PaletteItem* invert;
+    PaletteItem* directional;
     PaletteItem* scale;
     PaletteItem* contrast;
     PaletteItem* brightness;

@@ -34,8 +34,11 @@ bool change_command(const ScriptCall& call)
             use_named_library(MaterialKind::Patterns, names.library);
         const picture* const source = clone_points().clone_source;
         const bool in_use = names.item == current_pattern_name() && source && !source->is_canvas;
-        return in_use || select_pattern(names.item, keeps_clone_source(call)) ||
-               confirm_missing_library_item(LibraryKind::Patterns, names.item);
+        if (!in_use && !select_pattern(names.item, keeps_clone_source(call)))
+            return confirm_missing_library_item(LibraryKind::Patterns, names.item);
+        if (call.node && call.node->mapping.active)
+            set_pattern_scale(call.node->mapping.scale_h);
+        return true;
     });
 }
 

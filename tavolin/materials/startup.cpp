@@ -11,6 +11,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/effects/surface/lighting_presets.h"
+#include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/looks.h"
@@ -53,6 +54,7 @@ bool build_library_files()
 {
     rebuild_paper_icons();
     const bool paper = select_start_paper();
+    applied_texture_previews();
     return select_start_brush() && paper;
 }
 

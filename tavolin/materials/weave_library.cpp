@@ -37,8 +37,8 @@ constexpr LibraryItemCommand weaving = {"weaving", 108};
 bool weaving_command(const ScriptCall& call)
 {
     return run_library_item_command(call, weaving, weaving_command, [](const LibraryItemNames& names) {
-        return names.item == weaves().name || select_weave(names.item) ||
-               confirm_missing_library_item(LibraryKind::Weaves, names.item);
+        weaves().library.OpenNamed(names.library); // if it is there; the present one may have the item, too
+        return select_weave(names.item) || confirm_missing_library_item(LibraryKind::Weaves, names.item);
     });
 }
 

@@ -12,6 +12,7 @@
 #include "tavolin/commands/command_items.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/io/document_templates.h"
+#include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/startup.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/palettes/custom_palettes.h"
@@ -74,6 +75,7 @@ void load_everything()
     load_thumbnail_settings();
     workspace_palettes();
     build_library_files();
+    reload_image_list();
     read_brush_tracker_lists();
     load_custom_palettes();
     show_chosen_palettes();

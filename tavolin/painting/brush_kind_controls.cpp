@@ -85,6 +85,10 @@ bool changes_colour(const V& v)
 {
     return is_simple(v) && !is_hose(v);
 }
+bool runs_dry(const V& v)
+{
+    return changes_colour(v) && !erases(v);
+}
 bool draws_depth(const V& v)
 {
     return (v.z_drawing_mask & ImpastoDrawFlags::DrawDepth) && can_draw_depth(v);
@@ -120,8 +124,9 @@ const ControlsOfFeature controls_of_features[] = {
     {{156, 157}, turns},
     {{85, 58, 48, 57, 166, 167}, is_spray},
     {{154, 153}, [](const V& v) { return is_simple(v) || is_between(v, LiquidInkCamelHair, LiquidInkBristleSpray); }},
-    {{44, 325, 160, 161}, changes_colour},
-    {{394}, [](const V& v) { return changes_colour(v) && (v.behavior_flags & BehaviorFlags::TwoDimensionalWell); }},
+    {{160, 161}, changes_colour},
+    {{44, 325}, runs_dry},
+    {{394}, [](const V& v) { return runs_dry(v) && (v.behavior_flags & BehaviorFlags::TwoDimensionalWell); }},
     {{152, 170, 171}, scatters},
     {{280, 281, 282, 283, 284}, [](const V& v) { return v.stroke_type == StrokeType::Rake && is_simple(v); }},
     {{87}, [](const V& v) { return v.dab_type != SinglePixel && (!has_loose_hairs(v) || has_bristle_tip(v)); }},
@@ -140,7 +145,7 @@ const ControlsOfFeature controls_of_features[] = {
     {{432, 433, 434, 435, 436, 437, 438, 439}, has_loose_hairs},
     {{111}, [](const V& v) { return !is_hose(v); }},
     {{149, 150, 151}, [](const V& v) { return !is_hose(v) && v.color_variability_type <= ColorVariabilityType::RGB; }},
-    {{236, 238, 240}, is_hose},
+    {{236, 237, 238, 239, 240, 241}, is_hose},
     {{55, 86},
      [](const V& v) {
          return (is_simple(v) && !is_hose(v)) ||

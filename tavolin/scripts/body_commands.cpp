@@ -53,6 +53,16 @@ bool read(const ScriptCall& call, size_t name_count, ScriptBody& body)
     return true;
 }
 
+// Pictures are made of words, which texts tell with their low byte first.
+void turn_words(const BodyScriptCommand& command, std::vector<uint8_t>& bytes)
+{
+    constexpr uint16_t pattern = 167, nozzle = 169, image = 170;
+    if (command.opcode != pattern && command.opcode != nozzle && command.opcode != image)
+        return;
+    for (size_t at = 0; at + 4 <= bytes.size(); at += 4)
+        std::reverse(&bytes[at], &bytes[at] + 4);
+}
+
 bool parse(const ScriptCall& call, const BodyScriptCommand& command)
 {
     ScriptTextCursor& text = *call.text;
@@ -64,12 +74,14 @@ bool parse(const ScriptCall& call, const BodyScriptCommand& command)
         return false;
     if (!script_read_hex_data(text, size_t(size), body.bytes))
         return false;
+    turn_words(command, body.bytes);
     write(*call.session, command, std::move(body));
     return true;
 }
 
-bool print(const BodyScriptCommand& command, const ScriptBody& body)
+bool print(const BodyScriptCommand& command, ScriptBody& body)
 {
+    turn_words(command, body.bytes);
     std::string line = command.keyword;
     for (const std::string& name : body.names)
         line += ' ' + script_quoted(name);

@@ -92,5 +92,8 @@ TEST(ColourSet, FindsAndSortsColours)
     EXPECT_EQ(colours_of(set), (std::vector<uint32_t>{0x101010, 0x0000FF, 0x808080, 0x909090}));
     set.Sort(ColourOrder::Saved);
     EXPECT_EQ(colours_of(set).front(), 0x808080u);
+    ColorSet pale_and_deep = set_of({0x400000, 0xD0C0C0});
+    pale_and_deep.Sort(ColourOrder::SaturationFirst);
+    EXPECT_EQ(colours_of(pale_and_deep).front(), 0xD0C0C0u);
     EXPECT_EQ(ColorSet().Nearest(0), -1);
 }

@@ -91,6 +91,21 @@ TEST_F(LibraryItems, KeepPlacesWithinGroups)
     EXPECT_EQ(fs::file_size(path), size);
 }
 
+TEST_F(LibraryItems, KeepTheirPlaceUnderAnotherName)
+{
+    const layer* const saved = add_layer({0, 0, 20, 20});
+    const auto library = Make(AttrLibrary::portfolio_type);
+    for (const char* const name : {"Leaf", "Stone", "Bl\xFCte"}) // the last one as older programs wrote it
+        ASSERT_TRUE(save_library_item(*library, *saved, name));
+    ASSERT_TRUE(rename_item(*library, "Leaf", "Лист"));
+    EXPECT_EQ(library_item_names(*library), (std::vector<std::string>{"Blüte", "Stone", "Лист"}));
+    for (const char* const name : {"Лист", "Blüte"}) {
+        const Owned<cruiser> loaded(load_library_item(*library, name));
+        ASSERT_NE(loaded, nullptr);
+        EXPECT_EQ(std::string(loaded->name), name);
+    }
+}
+
 TEST_F(LibraryItems, TellTheCellsOfNozzles)
 {
     StructuredCloneParams cells;

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/paper_grain.h"
@@ -115,6 +115,15 @@ TEST_F(PaperLibrary, IsNamedInScriptsWithThePaper)
     set_script_text_sink(nullptr);
     EXPECT_EQ(printed, "texture \"Papers.papers\" \"Rough\"\n");
     EXPECT_EQ(get_current_paper().name, "Rough");
+}
+
+TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewName)
+{
+    ASSERT_TRUE(select_paper("Rough"));
+    set_paper_scale(0x20000);
+    rename_current_paper("Coarse");
+    EXPECT_EQ(get_current_paper().name, "Coarse");
+    EXPECT_EQ(fetch_grain_state("Coarse").scale, 0x20000);
 }
 
 TEST_F(PaperLibrary, ShowsPapersAsTextures)
