@@ -9,6 +9,7 @@
 #include "tavolin/brushes/variant_xml.h"
 
 #include <fstream>
+#include <numbers>
 #include <optional>
 #include <sstream>
 
@@ -43,13 +44,14 @@ BrushVariant plain_tool_brush()
 
 BrushVariant darkroom_brush(PaintMethod method)
 {
+    constexpr float radian = std::numbers::pi_v<float> / 180; // of a degree
     BrushVariant brush = plain_tool_brush();
     brush.dab_flags = DabFlags::NewFormat;
     brush.pen_type = method;
     brush.behavior_flags = BehaviorFlags::Grain;
     brush.radius = 44.96f;
     brush.min_radius_fraction = 1;
-    brush.base_angle = 24.9f;
+    brush.base_angle = 24.9f * radian;
     brush.spread = 0.7f;
     brush.factor = 0.25f;
     brush.rand_rad = 0.5f;
@@ -68,7 +70,7 @@ BrushVariant darkroom_brush(PaintMethod method)
     brush.dry_rate = 0.03f;
     brush.evaporation_threshold = 0.53f;
     brush.diffusion_amount = 0.87f;
-    brush.diffuse_direction = 270;
+    brush.diffuse_direction = 270 * radian;
     brush.advance = 0.499f;
     brush.min_advance = 1;
     brush.flow = 400;

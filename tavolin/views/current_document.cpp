@@ -23,7 +23,7 @@ namespace
 {
 
 constexpr uint16_t change_file_opcode = 59;
-constexpr int16_t dab_preview = 23;
+constexpr int16_t dab_preview = 23, crop_size = 132; // interface objects
 
 // A document of that name becomes current; without one, playback goes on with the present one.
 void play_change_file(const std::string& name)
@@ -77,6 +77,7 @@ void install_current_picture(canvas* document)
     sync_zoom_preset_index();
     publish_rotation_readout(false);
     RedrawObjects(dab_preview, true);
+    RedrawObjects(crop_size, false);
     invalidate_brush_ghost();
     refresh_channels_palette();
     rebuild_layers_panel();
