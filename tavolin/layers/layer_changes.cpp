@@ -16,6 +16,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
@@ -119,6 +120,8 @@ void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
 
 void clear_current_layer(canvas* document, bool record)
 {
+    if (record)
+        remove_empty_current_text(*document);
     if (!document->current_layer || !document->view)
         return;
     for_each_selected_layer_in(

@@ -16,6 +16,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_object.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -68,6 +69,21 @@ layer* image_of_drawing(canvas& document, cruiser& object)
     return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
 
+// Letters go on being laid over others as they were. With a shadow both become one layer, which can do so only when
+// they have the same method.
+layer* image_of_text(canvas& document, text_cruiser& object)
+{
+    const text_block& text = *object.text;
+    if (!has_shadow(text)) {
+        text_images made;
+        return render_text_to_layers(text, made) ? made.letters : nullptr;
+    }
+    layer* const made = image_of_drawing(document, object);
+    if (made && text.style.fill.composite_method == text.style.shadow.composite_method)
+        made->composite_method = text.style.fill.composite_method;
+    return made;
+}
+
 // Shapes with fill and stroke can become a group of two layers.
 enum class Result { AsItIs, OneLayer };
 
@@ -75,6 +91,8 @@ cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
 {
     if (object.type == CruiserType::Shape && wanted == Result::AsItIs)
         return new_layers_of_shape(static_cast<shape&>(object));
+    if (object.type == CruiserType::Text)
+        return image_of_text(document, static_cast<text_cruiser&>(object));
     auto* const pixels = dynamic_cast<layer*>(&object);
     const bool stands_alone = pixels && list_is_empty(&pixels->members);
     return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);

@@ -65,8 +65,6 @@ constexpr AttributeForm forms[] = {
 constexpr size_t name_index = size_t(ShapeAttribute::Name);
 static_assert(std::size(forms) == name_index);
 
-constexpr size_t longest_name = 31;
-
 // --- Records
 
 // Where a record is written to: one session, or all that record.
@@ -147,10 +145,7 @@ bool get_look(ScriptSession& session, ShapeLook& look, ShapeAttributeSet& which)
             return false;
     if (!which[name_index])
         return true;
-    if (!session_get_text(session, look.name))
-        return false;
-    look.name.resize(std::min(look.name.size(), longest_name));
-    return true;
+    return session_get_text(session, look.name);
 }
 
 void put_default(const RecordTarget& target, const ShapeLook& look)

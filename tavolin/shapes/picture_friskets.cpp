@@ -6,6 +6,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -89,5 +90,6 @@ void rebuild_selection_from_friskets(picture* holder)
     holder->selection_is_mask = false;
     if (holder->selection_is_rect)
         holder->op_rect = holder->mask_bounds;
+    show_picked_path_feather();
     update_last_effect_items();
 }

@@ -238,7 +238,7 @@ void join_selected_points(canvas& document)
             if (ends[1].index != 0)
                 reverse_shape(second);
             append_path(first, second);
-            edit.Remove(second);
+            edit.RemoveWithEmptyGroups(second);
         }
     }
     select_layers_by_points(document);

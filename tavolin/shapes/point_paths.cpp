@@ -342,13 +342,15 @@ bool apply_selection_path(canvas& document, const std::string& text)
 {
     deselect_all_points(document);
     unselect_all_layers(&document);
-    return read_path([&] {
+    const bool done = read_path([&] {
         PathReader reader(text);
         if (reader.Take('~'))
             return;
         read_group(reader, document, document);
         reader.Expect('~');
     });
+    make_topmost_selected_current(document);
+    return done;
 }
 
 bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points)

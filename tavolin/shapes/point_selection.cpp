@@ -18,8 +18,7 @@
 namespace
 {
 
-constexpr BareScriptCommand scan_record = {"control_point_scan", 255,
-                                           ScriptNeeds::Picture | ScriptNeeds::WaterColorLayer};
+constexpr BareScriptCommand scan_record = {"control_point_scan", 255, ScriptNeeds::Picture};
 constexpr ScriptNumberField move_fields[] = {{"delta_x", ScriptNumber::Fixed}, {"delta_y", ScriptNumber::Fixed}};
 constexpr NumberScriptCommand move_record = {"control_point_move", 196, ScriptNeeds::Picture, move_fields};
 
@@ -184,15 +183,19 @@ void select_layers_by_points(canvas& document)
 {
     bool changed = false;
     select_by_points(document, changed);
-    if (changed) {
-        cruiser* topmost = nullptr;
-        for_each_selected_layer_in(
-            document, [&](cruiser& object) { topmost = &object; }, false);
-        set_current_layer(&document, topmost);
-        update_last_effect_items();
-        refresh_channels_palette();
-        update_layer_controls(true);
-    }
+    if (changed)
+        make_topmost_selected_current(document);
+}
+
+void make_topmost_selected_current(canvas& document)
+{
+    cruiser* topmost = nullptr;
+    for_each_selected_layer_in(
+        document, [&](cruiser& object) { topmost = &object; }, false);
+    set_current_layer(&document, topmost);
+    update_last_effect_items();
+    refresh_channels_palette();
+    update_layer_controls(true);
 }
 
 void record_point_selection(canvas& document)

@@ -38,7 +38,8 @@ void pick_all_points(shape& layer, bool toggle);
 
 // Selects the layers that have a selected point, and only them.
 void select_layers_by_points(canvas& document);
-void record_point_selection(canvas& document); // after the painter changed it
+void make_topmost_selected_current(canvas& document); // after layers were selected one by one
+void record_point_selection(canvas& document);        // after the painter changed it
 
 // Anchors take their control points with them.
 void move_selected_points(shape& layer, TNxPoint delta);

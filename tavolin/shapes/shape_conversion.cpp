@@ -121,7 +121,7 @@ void convert_shapes_to_selection()
         clear_document_selection(document);
         for (shape* const object : closed) {
             list_append(&document->friskets, new_frisket_of_shape(*object).release());
-            edit.Remove(*object);
+            edit.RemoveWithEmptyGroups(*object);
         }
         show_path_selection(document);
     }

@@ -101,6 +101,14 @@ void ShapeEdit::Remove(cruiser& object)
     m_list_changed = true;
 }
 
+void ShapeEdit::RemoveWithEmptyGroups(cruiser& object)
+{
+    cruiser_group* const holder = find_parent_group(m_document, &object);
+    Remove(object);
+    if (holder && holder->type == CruiserType::Group && list_is_empty(&holder->members))
+        RemoveWithEmptyGroups(*holder);
+}
+
 void ShapeEdit::Move(cruiser& object, ListLink& below)
 {
     if (object.type == CruiserType::Shape)

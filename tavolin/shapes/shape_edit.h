@@ -27,6 +27,7 @@ public:
     void ChangeAttributes(shape& layer);             // before
     void Add(cruiser& made, ListLink& below);        // puts it into the list
     void Remove(cruiser& object);                    // the step owns it from now on
+    void RemoveWithEmptyGroups(cruiser& object);     // the same, with the groups that held nothing else
     void Move(cruiser& object, ListLink& below);     // also into another list
 
 private:

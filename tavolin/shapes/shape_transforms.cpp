@@ -16,6 +16,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/position_readouts.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -279,9 +280,7 @@ int handle_at(const canvas& document, const Rect& frame, Point place)
     const Point corners[] = {in_window(left, bottom), in_window(left, top), in_window(right, top),
                              in_window(right, bottom)};
     const int reach = theme::scaled(4);
-    const auto is_near = [=](int h, int v) {
-        return std::abs(place.h - h) <= reach && std::abs(place.v - v) <= reach;
-    };
+    const auto is_near = [=](int h, int v) { return std::abs(place.h - h) <= reach && std::abs(place.v - v) <= reach; };
     for (int corner = 0; corner < 4; ++corner)
         if (is_near(corners[corner].h, corners[corner].v))
             return 2 * corner;
@@ -308,6 +307,7 @@ int handle_of_selection(canvas& document, Point place)
 // With the handles at their new places.
 void show_now(canvas& document)
 {
+    update_layer_position_readout(true);
     if (auto* const area = dynamic_cast<DbryEditArea*>(document.view)) {
         area->RefreshLayerMarks();
         UpdateWindow(area->GetWindow()->native);

@@ -174,6 +174,16 @@ private:
     std::vector<shape_point> m_made;
 };
 
+// The curve is held against points: without any on it, a straight side could bulge.
+void add_points_between(TNxPoint from, TNxPoint to, std::vector<TNxPoint>& line)
+{
+    constexpr double distance = 10 * 65536.0;
+    const double x = double(to.x) - from.x, y = double(to.y) - from.y;
+    const int count = int(std::hypot(x, y) / distance);
+    for (int i = 1; i < count; ++i)
+        line.push_back({from.x + Fixed(std::lround(x * i / count)), from.y + Fixed(std::lround(y * i / count))});
+}
+
 } // namespace
 
 std::vector<TNxPoint> reduced_stroke(std::span<const TNxPoint> points)
@@ -188,17 +198,27 @@ std::vector<TNxPoint> reduced_stroke(std::span<const TNxPoint> points)
             apart.push_back(points[i]);
     }
     std::vector<TNxPoint> kept;
+    std::vector<bool> ends_run; // of three points or more in a line
     for (const TNxPoint point : apart) {
         const size_t count = kept.size();
         const bool in_line =
             count >= 2 && FixMul(kept[count - 1].x - kept[count - 2].x, point.y - kept[count - 1].y) ==
                               FixMul(point.x - kept[count - 1].x, kept[count - 1].y - kept[count - 2].y);
-        if (in_line)
+        if (in_line) {
             kept.back() = point;
-        else
+            ends_run.back() = true;
+        } else {
             kept.push_back(point);
+            ends_run.push_back(false);
+        }
     }
-    return kept;
+    std::vector<TNxPoint> line;
+    for (size_t i = 0; i < kept.size(); ++i) {
+        if (ends_run[i])
+            add_points_between(kept[i - 1], kept[i], line);
+        line.push_back(kept[i]);
+    }
+    return line;
 }
 
 std::vector<shape_point> fit_stroke(std::span<const TNxPoint> points, bool closed)

@@ -87,6 +87,17 @@ void DTCurveTransformation::TranslateCurve(text_point by)
         vertex = vertex + by;
 }
 
+void DTCurveTransformation::ScaleCurve(double factor)
+{
+    const auto scaled = [&](text_point point) { return m_origin + (point - m_origin) * factor; };
+    for (curve_node& node : m_nodes) {
+        node.c1 = scaled(node.c1);
+        node.c2 = scaled(node.c2);
+        node.end = scaled(node.end);
+    }
+    RebuildPolyline();
+}
+
 bool DTCurveTransformation::RotateCurve(double radians)
 {
     if (radians == 0 || !std::isfinite(radians))

@@ -52,6 +52,7 @@ public:
     void SetCurveDefault();
     void TranslateCurve(text_point by);
     bool RotateCurve(double radians); // around the start; false: no change
+    void ScaleCurve(double factor);   // from the start
 
     // --- Handles. -1: none.
     int SelectedNode() const { return m_selected; }

@@ -135,8 +135,15 @@ private:
 };
 
 constexpr float degree = float(std::numbers::pi / 180);
-constexpr TextSliderRow point_size =
-    style_slider<&text_style::point_size>(L"Size", kPointSize, Unit::Points, 4, 500, 0.5f, true);
+constexpr TextSliderRow point_size = {L"Size",
+                                      kPointSize,
+                                      Unit::Points,
+                                      4,
+                                      500,
+                                      0.5f,
+                                      true,
+                                      [] { return text_tool_style().LetterSize(); },
+                                      [](text_style& style, float size) { style.SetLetterSize(size); }};
 constexpr TextSliderRow tracking =
     style_slider<&text_style::tracking>(L"Tracking", kTracking, Unit::Ems, -0.5f, 2, 0.01f);
 constexpr TextSliderRow leading = style_slider<&text_style::leading>(L"Leading", kLeading, Unit::Ems, 0.1f, 4, 0.05f);

@@ -160,6 +160,7 @@ std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, cons
     return outermost;
 }
 
+// The first letter lies on top, so that the list of layers reads as the text does.
 void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& group)
 {
     for (const drawn_letter& letter : text.drawn)
@@ -167,7 +168,7 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
             outline->name = std::wstring(1, letter.code);
             shape_set_winding(*outline, true);
             refresh_shape(*outline);
-            list_append(&group.members, outline.release());
+            list_insert_after(&group.members, outline.release());
         }
     update_group_bounds(group);
 }

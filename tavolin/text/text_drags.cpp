@@ -16,6 +16,7 @@
 #include "tavolin/text/text_undo.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include <cstdlib>
 #include <numbers>
@@ -87,6 +88,7 @@ bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
         last = pointer;
         const TextRedraw redraw(*layer.text);
         changed |= move(document_place(layer, pointer));
+        update_layer_position_readout(true);
     }
     return changed;
 }
@@ -98,6 +100,7 @@ void finish_style_drag(text_cruiser& layer)
     if (layer.text->style.curve_mode != CurveMode::Straight)
         record_text_curve_change(layer);
     show_text_controls();
+    update_layer_position_readout(true);
 }
 
 float wrapped_angle(double angle)

@@ -5,6 +5,9 @@
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/text/text_object.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <optional>
 
 namespace
@@ -38,6 +41,9 @@ void scan_letters(const text_block& text, const drawing_transform& transform, co
     filler.Fill(use);
 }
 
+struct PartInBuffer;
+const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted);
+
 // The letters, or their shadow, in a buffer: place and blur.
 struct PartInBuffer {
     const text_block& text;
@@ -68,8 +74,29 @@ struct PartInBuffer {
         return is_empty_rect(letters) ? Rect{} : common_rect(grown_rect(letters, margins.h, margins.v), clip);
     }
 
-    // What lies beside the area still reaches into it. Wide blurs leave nothing that needs every pixel.
+    // Files, clones and patterns ask for one row after the other: a band of them is blurred at once, and kept.
     CoverageBitmap Mask(const Rect& area) const
+    {
+        constexpr int few_rows = 8;
+        constexpr double farthest = 16000;
+        if (rect_height(area) > few_rows || std::abs(transform.tx) > farthest || std::abs(transform.ty) > farthest)
+            return NewMask(area);
+        constexpr double rounding = 1e-6;
+        const int h = int(std::floor(transform.tx + rounding)), v = int(std::floor(transform.ty + rounding));
+        PartInBuffer placed = *this;
+        placed.transform.tx -= h;
+        placed.transform.ty -= v;
+        const Rect wanted = moved_rect(area, -h, -v);
+        const CoverageBitmap& band = kept_band(placed, wanted);
+        CoverageBitmap mask(area);
+        for (int row = wanted.top; row < wanted.bottom; ++row)
+            std::ranges::copy(band.Row(row).subspan(size_t(wanted.left - band.Area().left), size_t(rect_width(wanted))),
+                              mask.Row(row + v).begin());
+        return mask;
+    }
+
+    // What lies beside the area still reaches into it. Wide blurs leave nothing that needs every pixel.
+    CoverageBitmap NewMask(const Rect& area) const
     {
         constexpr double widest = 64;
         int step = 1;
@@ -119,6 +146,41 @@ private:
         return mask;
     }
 };
+
+struct KeptBand {
+    std::array<double, 9> key = {}; // layout, place and blur of what it shows
+    Rect rows = {};
+    std::optional<CoverageBitmap> mask;
+};
+
+bool are_alike(const std::array<double, 9>& a, const std::array<double, 9>& b)
+{
+    constexpr double rounding = 1e-6;
+    return std::ranges::equal(a, b, [](double x, double y) { return std::abs(x - y) < rounding; });
+}
+
+// It covers the rows that are wanted and their neighbours. Each thread has its own.
+const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted)
+{
+    constexpr int band_rows = 64, band_columns = 256;
+    thread_local std::array<KeptBand, 4> bands;
+    thread_local size_t oldest = 0;
+    const drawing_transform& t = part.transform;
+    const std::array<double, 9> key = {double(part.text.layout),          t.a, t.b, t.c, t.d, t.tx, t.ty, part.blur,
+                                       part.along ? part.direction : -100};
+    for (const KeptBand& band : bands)
+        if (band.mask && are_alike(band.key, key) && common_rect(band.rows, wanted) == wanted)
+            return *band.mask;
+    const auto down = [](int place, int step) { return to_short(int(std::floor(double(place) / step)) * step); };
+    const auto up = [&](int place, int step) { return to_short(down(place - 1, step) + step); };
+    KeptBand& band = bands[oldest];
+    oldest = (oldest + 1) % bands.size();
+    band.key = key;
+    band.rows = {down(wanted.top, band_rows), down(wanted.left, band_columns), up(wanted.bottom, band_rows),
+                 up(wanted.right, band_columns)};
+    band.mask.emplace(part.NewMask(band.rows));
+    return *band.mask;
+}
 
 // Lays runs of colour over a buffer, as a layer with that method and opacity would.
 class TextInk

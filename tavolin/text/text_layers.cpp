@@ -8,27 +8,52 @@
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
-text_cruiser* add_text_layer(canvas& document, TNxPoint place)
+void remove_empty_current_text(canvas& document)
+{
+    text_cruiser* const layer = current_text_layer(&document);
+    if (!layer || !text_is_empty(*layer->text) || layer->flags & cruiser_flag::locked ||
+        &document != current_document())
+        return;
+    const ScriptRecordingPause pause; // whoever plays the script leaves it, too
+    if (newest_undo_step_is(UndoKind::LayersChanged, int16_t(TextOpcode::Create)) && document.members.prev == layer) {
+        undo_last(true);
+        return;
+    }
+    unselect_all_layers(&document);
+    select_layer(&document, layer, false, false, false);
+    delete_selected_layers();
+}
+
+text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
 {
     unselect_all_layers(&document);
     clear_current_layer(&document, true);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)
         return nullptr;
+    if (alignment == TextAlignment::Left) {
+        text_style style = made->text->style;
+        style.Justify(0);
+        set_text_style(*made->text, style);
+    }
     prepare_undo_layers(int16_t(TextOpcode::Create), &document);
     list_append(&document.members, made);
     undo_entry_add_object(made);
     finish_undo_step();
     record_text_create(place);
+    if (made->text->style.justification != 0)
+        record_text_parameter_change(*made); // played ones begin on the left
 
     select_layer(&document, made, false, false, true);
     set_text_settings_for(TextPart::Fill);

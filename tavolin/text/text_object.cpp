@@ -7,6 +7,7 @@
 #include "tavolin/shapes/coverage_bitmap.h"
 #include "tavolin/text/text_fonts.h"
 
+#include <atomic>
 #include <numbers>
 
 namespace
@@ -112,6 +113,16 @@ void text_style::Justify(int32_t how)
     centering = float(justification_of(how)) / 2;
 }
 
+float text_style::LetterSize() const
+{
+    return std::abs(point_size) * (IsMirrored() ? std::abs(ratio) + std::abs(1 - ratio) : 1);
+}
+
+void text_style::SetLetterSize(float size)
+{
+    point_size = IsMirrored() ? point_size * size / LetterSize() : size;
+}
+
 bool set_text_style(text_block& text, const text_style& wanted)
 {
     text_style style = text.style;
@@ -148,6 +159,8 @@ void lay_text_out(text_block& text)
     text.curve.SetCurveCentering(style.centering);
     text.curve.SetGlyphOrientationAngle(style.angle);
     place_letters(text);
+    static std::atomic<uint64_t> layouts = 0;
+    text.layout = ++layouts;
     update_text_bounds(text);
 }
 

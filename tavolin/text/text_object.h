@@ -44,6 +44,11 @@ struct text_style {
 
     void Justify(int32_t how); // also on the curve
 
+    // Width and height share the size, and mirrored letters have one of them below 0: their sum tells nothing then.
+    bool IsMirrored() const { return ratio < 0 || ratio > 1; }
+    float LetterSize() const; // to write with, and to show
+    void SetLetterSize(float size);
+
     friend bool operator==(const text_style&, const text_style&) = default;
 };
 
@@ -63,6 +68,7 @@ struct text_block {
 
     std::vector<drawn_letter> drawn;
     text_rect outline_bounds; // of all letters, without blur
+    uint64_t layout = 0;      // another number whenever they were laid out anew
 
     // While it is edited
     bool caret_shown = true;

@@ -62,7 +62,7 @@ bool create_command(const ScriptCall& call)
 {
     bool made = true;
     const auto create = [&](ScriptNumbers place) {
-        made = add_text_layer(*current_document(), {place[0], place[1]}) != nullptr;
+        made = add_text_layer(*current_document(), {place[0], place[1]}, TextAlignment::Left) != nullptr;
     };
     return run_number_script_command(call, create_record, create_command, create) && made;
 }
@@ -358,7 +358,16 @@ void record_text_range(TextOpcode what, const CTextPlacement::Selection& range)
 
 void record_text_paste(const CTextPlacement::Selection& replaced, const std::wstring& text)
 {
-    std::string letters = utf8_to_code_page(TNxStringUTF8(text).GetUTF8());
+    const std::string utf8(TNxStringUTF8(text).GetUTF8());
+    std::string letters = utf8_to_code_page(utf8);
+    if (code_page_to_utf8(letters) != utf8) { // the record has no room for others
+        CTextPlacement::Selection place = replaced;
+        for (const wchar_t letter : text) {
+            record_text_char(place, letter);
+            place.start = place.end = place.First() + 1;
+        }
+        return;
+    }
     letters.resize(std::min(letters.size(), size_t(longest_paste)));
     write_paste({int16_t(replaced.start), int16_t(replaced.end), letters}, record_script_bytes);
 }

@@ -78,7 +78,7 @@ text_style style_of_new_texts()
 {
     text_style style;
     style.font = current_font_entry();
-    style.point_size = tool().style.point_size;
+    style.point_size = tool().style.LetterSize();
     style.Justify(tool().style.justification);
     style.fill.colour = current_colors().main.rgb;
     return style;
@@ -133,7 +133,8 @@ void reset_text_tool()
     change_text_style([](text_style& style) {
         text_style usual;
         usual.font = default_text_font();
-        usual.ratio = style.ratio;
+        if (!style.IsMirrored())
+            usual.ratio = style.ratio;
         usual.angle = style.angle;
         usual.slant = style.slant;
         usual.fill.colour = style.fill.colour;
@@ -185,8 +186,13 @@ void apply_shadow_color_to_text(uint32_t colour)
 void scale_text_layer(text_cruiser& layer, double factor)
 {
     undo_entry_save_text_style(layer);
+    undo_entry_save_text_content(layer); // its curve
     text_block& text = *layer.text;
-    text.style.point_size = float(text.style.point_size * factor);
+    text_style& style = text.style;
+    for (float* const length :
+         {&style.point_size, &style.shadow_x, &style.shadow_y, &style.fill.blur, &style.shadow.blur})
+        *length = float(*length * factor);
+    text.curve.ScaleCurve(factor);
     move_text_to(text, text.curve.Origin() * factor);
     show_text_controls();
 }

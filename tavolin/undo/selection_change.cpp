@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/selection/marquee.h"
+#include "tavolin/selection/path_commands.h"
 
 namespace
 {
@@ -69,6 +70,7 @@ public:
         before.SetIn(document);
         if (document.view && before.active != flags.active)
             set_marquee_visible(document.view, before.active);
+        show_picked_path_feather();
     }
 
 private:

@@ -360,6 +360,7 @@ private:
         stream_.seekg(record_->start() + record_header::size);
         if (!read_shape_record(stream_, *made))
             return false;
+        read_text_resource(*record_, resource_type("UniN"), 0, made->name);
         shape_compute_bounds(*made);
         const int level = made->depth;
         Append(std::move(made), level, nullptr);

@@ -213,6 +213,7 @@ private:
             header.flags |= record_flag::shape;
             riff_record_writer writer(stream_, header, 0);
             write_shape_record(static_cast<shape&>(object), stream_);
+            write_text_resource(writer, resource_type("UniN"), 0, "", object.name); // the record cuts it
             return writer.Finish(has_next);
         }
         if (object.type == CruiserType::Text) {

@@ -35,14 +35,12 @@ namespace
 
 enum ShapeCursor : int16_t { kCross = 2, kAddPoint = 161, kRemovePoint = 162, kPick = 204 };
 
-// The rectangle between two points of the window, in the document.
+// The upright rectangle of the document between two points of the window: in a turned view it stands aslant.
 std::vector<TNxPoint> frame_between(const DbryEditArea& area, Point a, Point b)
 {
     const canvas& document = *area.GetPicture();
-    std::vector<TNxPoint> frame;
-    for (const Point corner : {a, Point{a.v, b.h}, b, Point{b.v, a.h}, a})
-        frame.push_back(document.WindowToPictureFixed(corner));
-    return frame;
+    const TNxPoint from = document.WindowToPictureFixed(a), to = document.WindowToPictureFixed(b);
+    return {from, {to.x, from.y}, to, {from.x, to.y}, from};
 }
 
 std::vector<TNxPoint> outline_in(const Rect& area, ShapeKind kind)
@@ -96,7 +94,7 @@ void CShapeTool::MouseDown(const DocMouseEvent& event)
     if (ShapeClick(event) || text_curve_click(*event.picture, Kind(), event.ToEventRecord(false)))
         return;
     m_press = event;
-    m_drag = event.modifiers & cmdKey ? SelectAt(event, event.ToolModifiers() == cmdKey) : BeginDrag(event);
+    m_drag = event.modifiers & cmdKey ? SelectAt(event, TakesWholeShapes(event)) : BeginDrag(event);
     painted = painted || m_drag || m_line.Area();
 }
 
@@ -162,6 +160,12 @@ bool CShapeTool::IsStillClick(const DocMouseEvent& event) const
     constexpr int near = 7;
     const Point from = m_press.WindowPoint(), to = event.WindowPoint();
     return event.when - m_press.when < short_time && std::abs(to.h - from.h) < near && std::abs(to.v - from.v) < near;
+}
+
+// The tool that selects points by itself takes whole shapes with Command; the others then select points.
+bool CShapeTool::TakesWholeShapes(const DocMouseEvent& event) const
+{
+    return (Kind() == ToolKind::ShapeSelection || Kind() == ToolKind::ShapePicking) && event.ToolModifiers() == cmdKey;
 }
 
 std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bool whole_shapes)

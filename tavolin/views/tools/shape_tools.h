@@ -51,6 +51,7 @@ protected:
     DraggedLine m_line;
 
 private:
+    bool TakesWholeShapes(const DocMouseEvent& event) const;
     std::unique_ptr<OutlineDrag> SelectPointAt(canvas& document, TNxPoint place, uint32_t modifiers);
     void EndMarquee(const DocMouseEvent& event);
 

@@ -296,9 +296,10 @@ TEST_F(NativeDocuments, CutBetweenTwoLayersAreRefused)
 TEST_F(NativeDocuments, LoseNoLayerAboveADamagedShape)
 {
     auto* outline = new shape;
+    outline->name = L"夜の海に浮かぶ小さな月の影";
     list_append(&document->members, outline);
     AddLayer(*document, L"Above", {0, 0, 40, 40});
-    SaveAndOpen();
+    EXPECT_EQ(Members(*Owned<canvas>(SaveAndOpen()))[0]->name, outline->name);
     const size_t attributes = file.find(std::string("\0\x6C\0\x02\0\0\0\0\0\x02", 10));
     ASSERT_NE(attributes, std::string::npos);
     file[attributes + 3] = 9;

@@ -17,7 +17,9 @@
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/shapes/shape_transforms.h"
+#include "tavolin/shapes/stroke_fitting.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -352,6 +354,44 @@ TEST_F(ShapeEditing, ClosedShapesBecomeTheSelection)
     EXPECT_FALSE(picture_has_selection(document.get()));
 }
 
+TEST_F(ShapeEditing, GroupsGoWithTheirLastShape)
+{
+    shape& box = Polygon({at(10, 10), at(60, 10), at(60, 60), at(10, 60)});
+    cruiser_group* const group = new_cruiser_group();
+    list_append(&document->members, group);
+    list_remove(&box);
+    list_append(&group->members, &box);
+    box.selected = true;
+    set_current_layer(document.get(), &box);
+    convert_shapes_to_selection();
+    EXPECT_TRUE(list_is_empty(&document->members));
+    undo_last(false);
+    ASSERT_EQ(document->members.next, group);
+    EXPECT_EQ(group->members.next, &box);
+}
+
+TEST(QuickCurves, KeepStraightSidesStraight)
+{
+    for (const int step : {2, 50}) {
+        std::vector<TNxPoint> line;
+        for (const auto& [x, y] : {std::pair{1, 0}, {0, 1}, {-1, 0}, {0, -1}})
+            for (int i = 0; i < 200; i += step) {
+                const TNxPoint from = line.empty() ? at(100, 100) : line.back();
+                line.push_back({from.x + (x * step << 16), from.y + (y * step << 16)});
+            }
+        const auto made = fit_stroke(reduced_stroke(line), true);
+        EXPECT_LT(made.size(), 60u);
+        const Owned<shape> outline(new shape);
+        outline->points = made;
+        double farthest = 0;
+        for (const TNxPoint point : outline_polyline(*outline, 0x4000)) {
+            const double x = point.x / 65536.0 - 200, y = point.y / 65536.0 - 200;
+            farthest = std::max(farthest, std::abs(std::max(std::abs(x), std::abs(y)) - 100));
+        }
+        EXPECT_LT(farthest, 5.5) << step;
+    }
+}
+
 TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
 {
     Polygon({at(0, 0), at(10, 0), at(10, 10)});
@@ -366,6 +406,7 @@ TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
     ASSERT_TRUE(apply_selection_path(*document, "(0*{all+})~~"));
     EXPECT_FALSE(has_point_selection(second));
     EXPECT_TRUE(all_points_selected(*Shapes()[0]));
+    EXPECT_EQ(document->current_layer, Shapes()[0]); // what the commands behind it are for
     const point_place place = {&second, &second, 2, 3};
     const std::string text = point_path_text(*document, place);
     EXPECT_EQ(text, "/1;2.3~~");

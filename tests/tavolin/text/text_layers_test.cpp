@@ -12,6 +12,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <sstream>
 
@@ -261,6 +262,58 @@ TEST_F(TextLayers, AreCopiedWhole)
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->bounds, layer->bounds);
     EXPECT_EQ(static_cast<text_cruiser&>(*copy).text->placement.Text(), L"copy");
+}
+
+TEST_F(TextLayers, MirroredLettersLeaveASizeToWriteWith)
+{
+    Change([](text_style& style) {
+        style.point_size = -0.2f; // 12.2 wide, the other way, and 12 high
+        style.ratio = 61;
+    });
+    EXPECT_NEAR(style_of_new_texts().point_size, 24.2, 0.01);
+    text_style larger = Text().style;
+    larger.SetLetterSize(48.4f);
+    EXPECT_NEAR(larger.point_size, -0.4, 0.01);
+}
+
+TEST_F(TextLayers, GrowWithTheirCurveAndShadow)
+{
+    Type(L"Curve");
+    Change([](text_style& style) {
+        style.curve_mode = CurveMode::Turning;
+        style.shadow_method = TextShadow::Below;
+        style.shadow.blur = 6;
+    });
+    const Rect before = layer->bounds;
+    prepare_undo_layers(1, document.get());
+    scale_text_layer(*layer, 2);
+    finish_undo_step();
+    EXPECT_NEAR(layer->bounds.right, 2 * before.right, 4);
+    EXPECT_NEAR(layer->bounds.top, 2 * before.top, 4);
+    EXPECT_NEAR(layer->bounds.bottom - layer->bounds.top, 2 * (before.bottom - before.top), 4);
+    undo_last(false);
+    EXPECT_EQ(layer->bounds, before);
+}
+
+TEST_F(TextLayers, BlurRowsAsTheyDoAreas)
+{
+    Type(L"Soft");
+    for (const TextShadow shadow : {TextShadow::Below, TextShadow::Inside}) {
+        Change([=](text_style& style) {
+            style.point_size = 90;
+            style.shadow_method = shadow;
+            style.shadow.blur = 12;
+            style.shadow_x = 5.3f;
+        });
+        const auto by_rows = Pixels();
+        std::vector<uint32_t> at_once(size_t(600) * 400, 0xFFFFFF);
+        render_text_into_buffer(Text(), {at_once.data(), 400, 600}, {}, {0, 0, 400, 600}, DrawingTarget::Opaque);
+        size_t different = 0;
+        for (size_t i = 0; i < at_once.size(); ++i)
+            different += (at_once[i] & 0xFFFFFF) != by_rows[i];
+        EXPECT_EQ(different, 0u);
+        EXPECT_GT(Painted(by_rows), 1000u);
+    }
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_conversion.h"
@@ -102,6 +103,25 @@ TEST_F(TextScripts, DoAgainWhatWasTypedAndSet)
     EXPECT_NEAR(Text().curve.Nodes()[0].end.x, original.curve.Nodes()[0].end.x, 0.6); // printed with two decimals
 }
 
+TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
+{
+    const auto align = [](int32_t how) { change_text_style([=](text_style& style) { style.Justify(how); }); };
+    align(2);
+    const Script script = Record([&] {
+        add_text_layer(*document, {50 << 16, 100 << 16});
+        paste_text_string(*current_text_layer(document.get()), L"Привет");
+    });
+    ASSERT_EQ(Text().style.justification, 2);
+    const std::string text = Print(*script);
+    align(0);
+    ASSERT_TRUE(play_script_now(Parse(text), PlaybackMode::Script));
+    EXPECT_EQ(Text().placement.Text(), L"Привет");
+    EXPECT_EQ(Text().style.justification, 2);
+    ASSERT_TRUE(play_script_now(Parse(text.substr(0, text.find('\n') + 1)), PlaybackMode::Script));
+    EXPECT_EQ(Text().style.justification, 0);
+    align(0);
+}
+
 TEST_F(TextScripts, RefuseCurvesThatAreNotWhole)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});
@@ -182,6 +202,20 @@ TEST_F(TextConversion, KeepsTheLookInShapesWithTheirHoles)
     ExpectAlike(Pixels(), before, 2);
     undo_last(false);
     ExpectAlike(Pixels(), before, 0);
+}
+
+TEST_F(TextConversion, PaintedTextsKeepTheirMethod)
+{
+    change_text_style([](text_style& style) {
+        style.fill.composite_method = 6;
+        style.fill.opacity = 0.5f;
+    });
+    const auto before = Pixels();
+    ASSERT_TRUE(commit_dynamic_layer(text));
+    const auto* const made = static_cast<const layer*>(document->current_layer);
+    ASSERT_EQ(made->type, CruiserType::Image);
+    EXPECT_EQ(made->composite_method, 6);
+    ExpectAlike(Pixels(), before, 2);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
@@ -61,4 +62,19 @@ TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
     std::filesystem::remove(file);
     EXPECT_EQ(list_count(&document->members), 1);
     EXPECT_EQ(document->members.next, static_cast<cruiser*>(paint));
+}
+
+TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
+{
+    for (int h : {100, 200, 300})
+        add_text_layer(*document, {h << 16, 150 << 16});
+    EXPECT_EQ(list_count(&document->members), 1);
+    text_layer_insert(document, 'a');
+    add_text_layer(*document, {100 << 16, 50 << 16});
+    EXPECT_EQ(list_count(&document->members), 2);
+    clear_current_layer(document, true);
+    EXPECT_EQ(list_count(&document->members), 1);
+    undo_last(false); // the letter
+    undo_last(false);
+    EXPECT_EQ(list_count(&document->members), 0);
 }
