@@ -361,7 +361,7 @@ TEST_F(ShapeEditing, GroupsGoWithTheirLastShape)
     list_append(&document->members, group);
     list_remove(&box);
     list_append(&group->members, &box);
-    box.selected = true;
+    group->open = box.selected = true;
     set_current_layer(document.get(), &box);
     convert_shapes_to_selection();
     EXPECT_TRUE(list_is_empty(&document->members));
@@ -403,7 +403,7 @@ TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
     EXPECT_EQ(item_path_text(*document, second), "(1)~");
     EXPECT_EQ(find_item_by_path(*document, "(1)~"), &second);
 
-    ASSERT_TRUE(apply_selection_path(*document, "(0*{all+})~~"));
+    ASSERT_TRUE(apply_selection_path(*document, "(0{all+})~~"));
     EXPECT_FALSE(has_point_selection(second));
     EXPECT_TRUE(all_points_selected(*Shapes()[0]));
     EXPECT_EQ(document->current_layer, Shapes()[0]); // what the commands behind it are for
