@@ -24,6 +24,7 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/engine_state.h"
@@ -114,6 +115,8 @@ Answered ask_document(int16_t condition, canvas* document)
         return document && grid_is_shown();
     case kSnapsToGrid:
         return document && snaps_to_grid();
+    case kAnnotationsShown:
+        return document ? Answered(annotations_shown()) : Answered();
     default:
         return {};
     }

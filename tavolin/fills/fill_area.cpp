@@ -107,6 +107,14 @@ void FillArea::FindFrom(Point seed)
     }
 }
 
+bool FillArea::Reaches(Point place) const
+{
+    if (!MacPtInRect(place, &m_bounds))
+        return false;
+    const std::vector<uint8_t>& marks = m_marks[size_t(place.v)];
+    return !marks.empty() && marks[size_t(place.h)];
+}
+
 void FillArea::TellExtent(FillPaint& paint)
 {
     for (int y = m_bounds.top; y < m_bounds.bottom; ++y) {

@@ -29,6 +29,7 @@ public:
 
     void FindFrom(Point seed);                      // Escape stops it; what was found counts
     const Rect& Bounds() const { return m_bounds; } // of what Paint will change
+    bool Reaches(Point place) const;
 
     void Paint(FillPaint& paint);
 

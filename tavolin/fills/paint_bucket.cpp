@@ -3,11 +3,13 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/fills/fill_area.h"
 #include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/fills/pouring.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -62,7 +64,24 @@ Rect seen_part(const canvas& document, const FillTarget& target)
     return common_rect(target.Place(), document.Whole());
 }
 
-void fill_connected(const canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,
+// Annotations that begin in what was filled name the new colour.
+void rename_annotated_colours(canvas& document, const FillTarget& target, const FillArea& area)
+{
+    if (target.IsMask() || !document.view)
+        return;
+    const picture& filled = target.Pixels();
+    for (annotation& note : list_members<annotation>(filled.annotations)) {
+        const Point source = annotation_line(filled, note).source;
+        const Point place = {to_short(source.v - target.Place().top), to_short(source.h - target.Place().left)};
+        if (!area.Reaches(place))
+            continue;
+        uint32_t pixel = 0;
+        target.Read(place.v, place.h, 1, &pixel);
+        relabel_annotation(document, note, pixel_over_white(pixel));
+    }
+}
+
+void fill_connected(canvas& document, FillTarget& target, Point seed, const std::optional<Rect>& limit,
                     bool between_lines)
 {
     std::optional<FillPaint> paint = FillPaint::Prepare(
@@ -81,6 +100,7 @@ void fill_connected(const canvas& document, FillTarget& target, Point seed, cons
     target.Begin(filled, bucket_click_name);
     area.Paint(*paint);
     target.Finish(filled);
+    rename_annotated_colours(document, target, area);
     record_bucket_click(seed, limit);
 }
 

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket_picking.h"
@@ -156,6 +157,7 @@ void set_frisket_outline_shown(DocumentView* view, bool shown)
 
 void draw_document_marks(DbryEditArea& area)
 {
+    draw_annotations(*area.GetPicture());
     if (area.GetPicture() == current_document() && is_shape_tool(current_tool_kind()))
         draw_shape_marks(*area.GetPicture());
     PenNormal();
@@ -170,7 +172,7 @@ void draw_document_marks(DbryEditArea& area)
 
 bool window_marks_need_whole_view(const canvas& document)
 {
-    return document.current_layer != nullptr;
+    return document.current_layer || (annotations_shown() && picture_has_annotations(document));
 }
 
 bool layer_indicators_shown()

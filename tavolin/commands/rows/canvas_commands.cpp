@@ -11,9 +11,11 @@
 #include "tavolin/effects/surface/surface_lighting.h"
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
+#include "tavolin/views/annotate_dialog.h"
 #include "tavolin/views/grid_dialog.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/rulers.h"
@@ -69,8 +71,9 @@ constexpr CommandTableRow rows[] = {
     {"MenuCompositionLayouts|SHLayout_Grid", 743, run<toggle_layout_grid>,
      when(kDocumentOpen).titled(layout_grid_menu_text).even_modal()},
 
-    {"MenuAnnotations|Annotate", 16, not_yet, when(kDocumentOpen)},
-    {"MenuAnnotations|Show_Annotations", 519, not_yet, when(kDocumentOpen).titled(annotations_menu_text)},
+    {"MenuAnnotations|Annotate", 16, run<run_annotate_dialog>, when(kDocumentOpen)},
+    {"MenuAnnotations|Show_Annotations", 519, run<toggle_show_annotations>,
+     when(kDocumentOpen).titled(annotations_menu_text).even_modal()},
 
     {"MenuMovie|Add_Frames", 6, run<add_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuMovie|Apply_Script_To_Movie", 21, run<apply_script_to_movie>, when(kDocumentOpen, kDocumentIsMovie)},

@@ -2,6 +2,7 @@
 
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/views/dialog_overlay.h"
+#include "tavolin/views/view_beside_dialog.h"
 
 struct canvas;
 
@@ -22,6 +23,3 @@ private:
 
     const DialogOverlay m_overlay;
 };
-
-// To the side of the window that shows the document, so that the painter reaches the picture.
-void move_dialog_aside(DialogPtr dialog, const canvas& document);

@@ -12,12 +12,14 @@
 #include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/print/eps_preview.h"
 #include "tavolin/io/print/postscript.h"
+#include "tavolin/io/print/postscript_annotations.h"
 #include "tavolin/io/print/separation_tables.h"
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>
 #include <ostream>
+#include <sstream>
 
 namespace
 {
@@ -119,9 +121,21 @@ private:
         stream << head;
     }
 
-    void EndImage(std::ostream& stream) const
+    void EndImage(std::ostream& stream, const std::string& over_it = {}) const
     {
-        stream << (options_.hexadecimal ? "" : "\n%%EndData") << "\nend grestore\n%%Trailer\n%%EOF\n";
+        stream << (options_.hexadecimal ? "" : "\n%%EndData") << "\nend grestore\n" << over_it << "%%Trailer\n%%EOF\n";
+    }
+
+    std::string Annotations() const
+    {
+        const std::string lines = annotations_as_postscript(document_, double(document_.width) / box_width_);
+        if (lines.empty())
+            return {};
+        std::ostringstream text;
+        text << "gsave 0 " << box_height_ << " translate " << double(box_width_) / document_.width << ' '
+             << -double(box_height_) / document_.height << " scale\n"
+             << lines << "grestore\n";
+        return text.str();
     }
 
     void AddRow(std::ostream& stream, std::span<const uint8_t> bytes)
@@ -181,7 +195,7 @@ private:
             return progress.AdvanceUnlessStopped();
         };
         const bool complete = resample_document(document_, composite_height_, composite_width_, Look(), write_row);
-        EndImage(main_);
+        EndImage(main_, Annotations());
         return complete;
     }
 

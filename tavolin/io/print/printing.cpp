@@ -16,6 +16,7 @@
 #include "tavolin/io/print/composited_rows.h"
 #include "tavolin/io/print/page_place.h"
 #include "tavolin/io/print/postscript.h"
+#include "tavolin/io/print/postscript_annotations.h"
 #include "tavolin/io/print/postscript_page.h"
 #include "tavolin/io/print/postscript_shapes.h"
 #include "tavolin/io/print/print_options.h"
@@ -194,6 +195,7 @@ private:
         page.Write("grestore\n");
         if (vectors > 0)
             WriteShapes(page, plate);
+        WriteAnnotations(page);
         page.Write("grestore\n");
         if (plate < 0)
             return;
@@ -242,6 +244,17 @@ private:
             page.Write(shapes_as_postscript(outlines ? *outlines : object, scale));
         });
         page.Write("grestore\r% end shape layer\r");
+    }
+
+    void WriteAnnotations(PostScriptPage& page) const
+    {
+        const std::string lines = annotations_as_postscript(document_, record_.verticalResolution / 72.0 / place_.down);
+        if (lines.empty())
+            return;
+        std::ostringstream frame;
+        frame << "gsave " << place_.left << ' ' << FromBottom() << " height fact mul add translate " << place_.across
+              << ' ' << -place_.down << " scale\n";
+        page.Write(frame.str() + lines + "grestore\n");
     }
 
     static TNxStringUTF8 NameOf(const canvas& document)

@@ -1,0 +1,107 @@
+#include "tavolin/views/annotate_dialog.h"
+
+#include "platform/windows/messages.h"
+#include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_scope.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/layers/annotations.h"
+#include "tavolin/views/view_beside_dialog.h"
+
+namespace
+{
+
+class AnnotateDialog : public CDialogHandler
+{
+public:
+    explicit AnnotateDialog(canvas& document)
+        : CDialogHandler({.dialog = dialog_id, .secondary = document.window}), m_document(document)
+    {
+        if (IsOpen())
+            move_dialog_aside(Dialog(), document);
+    }
+    ~AnnotateDialog() override { select_annotation(m_document, nullptr); }
+
+private:
+    static constexpr int16_t dialog_id = 119;
+
+    bool FilterKey(uint8_t character, const EventRecord&) override
+    {
+        constexpr uint8_t backspace = 8, forward_delete = 127;
+        annotation* const note = selected_annotation();
+        if (!note || (character != backspace && character != forward_delete))
+            return false;
+        remove_annotation(m_document, *note);
+        return true;
+    }
+
+    void SecondaryMouseOver(const EventRecord& event, Point) override
+    {
+        if (!show_view_cursor(event.modifiers))
+            set_cursor(cursor_arrow);
+    }
+
+    Request SecondaryMouseDown(const EventRecord& event, Point press) override
+    {
+        const PortScope port(m_document.window); // the pointer is asked for there
+        if (press_moves_view(m_document, press, event.modifiers))
+            return Request::GoOn;
+        if (annotation* const hit = find_annotation_at(m_document, press)) {
+            select_annotation(m_document, hit);
+            return Request::GoOn;
+        }
+        const Point release = DragLine(press);
+        if (release != press) {
+            const Point source = m_document.WindowToPicturePoint(press);
+            add_annotation(m_document, annotated_picture_at(m_document, source), source,
+                           m_document.WindowToPicturePoint(release));
+        }
+        return Request::GoOn;
+    }
+
+    // Inverted: twice leaves the window as it was.
+    static void InvertLine(Point from, Point to)
+    {
+        PenNormal();
+        PenMode(patXor);
+        MoveTo(from.h, from.v);
+        MacLineTo(to.h, to.v);
+        PenNormal();
+    }
+
+    Point DragLine(Point press) const
+    {
+        constexpr int wait = 10; // milliseconds
+        const ClipScope content(m_document.view_state.content_rect);
+        Point end = press;
+        InvertLine(press, end);
+        while (StillDown()) {
+            Point pointer = {};
+            GetMouse(&pointer);
+            if (pointer == end) {
+                WaitMessageFor(wait);
+                continue;
+            }
+            InvertLine(press, end);
+            end = pointer;
+            InvertLine(press, end);
+        }
+        InvertLine(press, end);
+        return end;
+    }
+
+    canvas& m_document;
+};
+
+} // namespace
+
+void run_annotate_dialog()
+{
+    canvas* const document = current_document();
+    if (!document || !document->view)
+        return;
+    if (!annotations_shown())
+        toggle_show_annotations();
+    AnnotateDialog dialog(*document);
+    dialog.RunModal();
+}
