@@ -1,5 +1,7 @@
-// The press of the shipped separation tables: cyan, magenta and yellow that take away exactly what red, green and blue
-// give.
+// The shipped separation tables: what the press that the program knows makes of colours, and which inks make a colour.
+
+#include "platform/colour/press.h"
+#include "tavolin/io/print/separation_tables.h"
 
 #include <cstdint>
 
@@ -8,6 +10,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -39,6 +42,8 @@ public:
 
     void Text(size_t place, std::string_view text) { std::ranges::copy(text, bytes_.begin() + ptrdiff_t(place)); }
 
+    std::span<const uint8_t> Bytes() const { return bytes_; }
+
     void Save(const std::filesystem::path& path) const
     {
         std::ofstream(path, std::ios::binary)
@@ -51,8 +56,10 @@ private:
 
 record make_parameters()
 {
+    constexpr int four_inks = 8;
     constexpr size_t limits = 104, lattice_name = 350, curve = 1174, coverage = 2350;
     record parameters(4400);
+    parameters.Short(0, four_inks);
     for (size_t ink = 0; ink < 4; ink++)
         parameters.Short(limits + 4 * ink + 2, 100);
     parameters.Text(lattice_name, "Standard");
@@ -64,38 +71,149 @@ record make_parameters()
     return parameters;
 }
 
-// Luminance and the place among the colours, of light in the standard space of screens.
-std::array<double, 3> luminance_and_place(double red, double green, double blue)
+constexpr double gamma_of_screens = 2.2;
+
+using triple = std::array<double, 3>;
+
+// Luminance and the place among the colours.
+triple luminance_and_place(const triple& xyz)
 {
-    const double x = 0.4124564 * red + 0.3575761 * green + 0.1804375 * blue;
-    const double y = 0.2126729 * red + 0.7151522 * green + 0.0721750 * blue;
-    const double z = 0.0193339 * red + 0.1191920 * green + 0.9503041 * blue;
-    const double sum = x + y + z;
-    return sum == 0 ? std::array<double, 3>{} : std::array<double, 3>{y, x / sum, y / sum};
+    const double sum = xyz[0] + xyz[1] + xyz[2];
+    return sum == 0 ? triple{} : triple{xyz[1], xyz[0] / sum, xyz[1] / sum};
 }
+
+constexpr triple paper = {0.96422, 1, 0.82521}; // X, Y and Z
+
+triple xyz_of_lab(const triple& lab)
+{
+    const double middle = (lab[0] + 16) / 116;
+    const triple roots = {middle + lab[1] / 500, middle, middle - lab[2] / 200};
+    triple xyz;
+    for (size_t i = 0; i < 3; i++)
+        xyz[i] = paper[i] * (roots[i] > 6.0 / 29 ? std::pow(roots[i], 3) : (roots[i] - 4.0 / 29) * 108 / 841);
+    return xyz;
+}
+
+// --- Inks of a colour
+
+using amounts = std::array<double, 4>; // cyan, magenta, yellow, black; 0 to 1
+
+// What the tables make of inks, as light.
+class press
+{
+public:
+    explicit press(const separation_tables& tables)
+    {
+        for (size_t mix = 0; mix < solids_.size(); mix++) {
+            uint32_t inks = 0;
+            for (size_t ink = 0; ink < 4; ink++)
+                inks |= mix >> ink & 1 ? 0xFF000000 >> 8 * ink : 0;
+            const uint32_t colour = tables.ToColour(inks);
+            for (size_t i = 0; i < 3; i++)
+                solids_[mix][i] = std::pow((colour >> (16 - 8 * i) & 0xFF) / 255.0, gamma_of_screens);
+        }
+    }
+
+    triple Print(const amounts& inks) const
+    {
+        triple light = {};
+        for (size_t mix = 0; mix < solids_.size(); mix++) {
+            double share = 1;
+            for (size_t ink = 0; ink < 4; ink++)
+                share *= mix >> ink & 1 ? inks[ink] : 1 - inks[ink];
+            for (size_t i = 0; i < 3; i++)
+                light[i] += share * solids_[mix][i];
+        }
+        return light;
+    }
+
+    // How far what is printed looks from a colour, whose parts are 0 to 1 as on a screen.
+    double Miss(const amounts& inks, const triple& wanted) const
+    {
+        const triple light = Print(inks);
+        double sum = 0;
+        for (size_t i = 0; i < 3; i++) {
+            const double error = std::pow(std::max(light[i], 0.0), 1 / gamma_of_screens) - wanted[i];
+            sum += error * error;
+        }
+        return sum;
+    }
+
+    // Black takes the place of much of what the other inks have in common, and of all in the darkest colours.
+    amounts Match(const triple& wanted) const
+    {
+        constexpr double first_black = 0.2;
+        const double brightest = std::ranges::max(wanted), darkness = 1 - brightest;
+        const double most_dark = solids_[7][1], light = std::pow(brightest, gamma_of_screens);
+        const double black = std::max(std::pow(std::max(darkness - first_black, 0.0) / (1 - first_black), 1.6),
+                                      1 - 0.5 * light / most_dark);
+        amounts inks = {0.5, 0.5, 0.5, std::clamp(black, 0.0, 1.0)};
+        if (brightest == 0)
+            return {1, 1, 1, 1};
+        Search(wanted, inks);
+        return inks;
+    }
+
+private:
+    // One ink after the other, and all three at once, in ever smaller steps.
+    void Search(const triple& wanted, amounts& inks) const
+    {
+        constexpr double least_step = 1e-5;
+        double error = Miss(inks, wanted);
+        for (double step = 0.25; step > least_step;) {
+            bool closer = false;
+            for (int way = 0; way < 27; way++) {
+                amounts tried = inks;
+                for (int ink = 0, rest = way; ink < 3; ink++, rest /= 3)
+                    tried[size_t(ink)] = std::clamp(tried[size_t(ink)] + (rest % 3 - 1) * step, 0.0, 1.0);
+                if (const double found = Miss(tried, wanted); found < error) {
+                    error = found;
+                    inks = tried;
+                    closer = true;
+                }
+            }
+            if (!closer)
+                step /= 2;
+        }
+    }
+
+    std::array<triple, 16> solids_;
+};
+
+constexpr int side = 17;
 
 record make_lattice()
 {
-    constexpr size_t inks = 204, space = 780, nodes = 1436, colour_size = 36;
-    constexpr int relative = 4, side = 2, full_ink = 4096;
-    record lattice(1500);
-    lattice.Short(0, relative);
+    constexpr size_t inks = 204, space = 780, gamma_place = 932, nodes = 1436, colour_size = 36, node_size = 8;
+    constexpr int relative = 4, has_gamma = 16;
+    // The light of screens, seen beside white paper
+    constexpr std::array<triple, 3> lights = {
+        {{0.43607, 0.22249, 0.01393}, {0.38515, 0.71687, 0.09708}, {0.14307, 0.06061, 0.71410}}};
+    record lattice(nodes + node_size * side * side * side);
+    lattice.Short(0, relative | has_gamma);
     lattice.Short(2, side);
-    const auto write_colour = [&](size_t place, double red, double green, double blue) {
-        for (const double value : luminance_and_place(red, green, blue)) {
+    lattice.Extended(gamma_place, gamma_of_screens);
+    const auto write_colour = [&](size_t place, const triple& xyz) {
+        for (const double value : luminance_and_place(xyz)) {
             lattice.Extended(place, value);
             place += 12;
         }
     };
-    for (size_t mix = 0; mix < 8; mix++)
-        write_colour(inks + mix * colour_size, !(mix & 1), !(mix & 2), !(mix & 4));
-    write_colour(space, 1, 0, 0);
-    write_colour(space + colour_size, 0, 1, 0);
-    write_colour(space + 2 * colour_size, 0, 0, 1);
-    write_colour(space + 3 * colour_size, 1, 1, 1);
-    for (size_t node = 0; node < 8; node++)
-        for (size_t ink = 0; ink < 3; ink++)
-            lattice.Short(nodes + node * 8 + ink * 2, node >> (2 - ink) & 1 ? 0 : full_ink);
+    for (size_t mix = 0; mix < 16; mix++)
+        write_colour(inks + mix * colour_size, xyz_of_lab(press_overprint(mix)));
+    for (size_t i = 0; i < 3; i++)
+        write_colour(space + i * colour_size, lights[i]);
+    write_colour(space + 3 * colour_size, paper);
+
+    const auto colours = separation_tables::Build(make_parameters().Bytes(), lattice.Bytes());
+    const press standard(*colours);
+    for (int node = 0; node < side * side * side; node++) {
+        const triple colour = {double(node / side / side) / (side - 1), double(node / side % side) / (side - 1),
+                               double(node % side) / (side - 1)};
+        const amounts found = standard.Match(colour);
+        for (size_t ink = 0; ink < 4; ink++) // 255 steps of 16, each met in its middle
+            lattice.Short(nodes + size_t(node) * node_size + ink * 2, int(std::lround(found[ink] * 4080)) + 8);
+    }
     return lattice;
 }
 

@@ -1,3 +1,4 @@
+#include "platform/colour/press.h"
 #include "platform/colour/profiles.h"
 
 #include <algorithm>
@@ -217,6 +218,12 @@ void write_text(cmsHPROFILE profile, cmsTagSignature tag, const char* text)
 }
 
 } // namespace
+
+std::array<double, 3> press_overprint(size_t inks)
+{
+    const cmsCIELab& colour = overprints[inks];
+    return {colour.L, colour.a, colour.b};
+}
 
 std::vector<uint8_t> make_srgb_profile()
 {

@@ -26,15 +26,6 @@ namespace
 
 constexpr uint16_t revert_opcode = 230;
 
-void document_was_saved(canvas& document)
-{
-    document.UpdateWindowTitle();
-    rebuild_window_menu();
-    mark_document_modified(&document, !save_format_keeps_all(document));
-    add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
-    update_last_effect_items();
-}
-
 // "Tree.rif" is followed by "Tree_001.rif", and that by "Tree_002.rif".
 std::wstring next_version_name(const std::filesystem::path& file)
 {
@@ -57,6 +48,15 @@ std::wstring next_version_name(const std::filesystem::path& file)
 }
 
 } // namespace
+
+void document_was_saved(canvas& document)
+{
+    document.UpdateWindowTitle();
+    rebuild_window_menu();
+    mark_document_modified(&document, !save_format_keeps_all(document));
+    add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
+    update_last_effect_items();
+}
 
 bool open_recent(recent_document chosen)
 {

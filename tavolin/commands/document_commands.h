@@ -20,5 +20,6 @@ void save_as_command();
 void save_next_version(); // beside the older ones, under a name with the next number
 void revert_command();    // asks first
 bool revert_to_saved();
+void document_was_saved(canvas& document); // tells the title, the menus and the recent documents
 
 void quit_command();

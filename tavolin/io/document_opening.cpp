@@ -26,7 +26,6 @@ namespace
 {
 
 constexpr int16_t text_open = 8;
-constexpr OSType zem_picture = 0x5A454D20;     // 'ZEM '
 constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
 
 // The document whose window shows the file, or null.
@@ -112,8 +111,9 @@ file_choice documents_to_choose()
     for (const enabled_file_type& type : enabled_file_types())
         if (type.id != file_type_id::eps) // which is only written
             choice.types.push_back(type.code);
-    if (file_type_enabled(file_type_id::zem))
-        choice.types.push_back(zem_picture);
+    for (const file_type_id only_read : {file_type_id::pict, file_type_id::zem})
+        if (file_type_enabled(only_read))
+            choice.types.push_back(ostype_of_file_format(only_read));
     choice.types.push_back(any_file_type);
     choice.type = any_file_type;
     get_ind_string_w(choice.title, 1, text_open);

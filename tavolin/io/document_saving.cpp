@@ -34,6 +34,15 @@ file_type_id& last_format()
     return format;
 }
 
+// The extension of a type that can be opened, but not chosen here, goes.
+TNxStringUTF8 proposed_name(TNxStringUTF8 name, const std::vector<OSType>& types)
+{
+    const OSType type = type_of_file_name(name);
+    if (file_format_from_ostype(type) != file_type_id::unknown && std::ranges::find(types, type) == types.end())
+        name.RemoveExtension();
+    return name;
+}
+
 // Asks for name, folder and type. False: cancelled.
 bool ask_for_identity(document_identity& identity, const std::wstring& title)
 {
@@ -44,7 +53,7 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
         choice.types.push_back(type.code);
     choice.type = ostype_of_file_format(identity.format);
     choice.title = title;
-    choice.name = identity.name;
+    choice.name = proposed_name(identity.name, choice.types);
 
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
     if (jpeg != choice.types.end() && !feature_enabled("LegacyNavigationUI")) { // else there is a dialog for it

@@ -131,13 +131,15 @@ preview reduce_rows(int height, int width, int side, GetRow&& get_row)
     return made;
 }
 
-preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side)
+preview reduce_picture(decltype(&read_tiff_document) read, std::istream& file, const std::wstring& path, int side,
+                       picture_size& size)
 {
     document_read_options options;
     options.report = false;
     canvas* const document = read(file, path, options);
     if (!document)
         return nullptr;
+    size = {document->height, document->width};
     preview made = reduce_rows(document->height, document->width, side,
                                [&](int v, uint32_t* row) { composite_row(document, v, 0, document->width, row); });
     release_cruiser(document);
@@ -163,8 +165,8 @@ preview reduce_psd(std::istream& file, int side)
 
 struct preview_row {
     file_type_id type;
-    picture_size (*size)(std::istream& file);
-    decltype(&read_tiff_document) read; // null: the picture comes from elsewhere, if at all
+    picture_size (*size)(std::istream& file); // null: the whole picture has to be read for it
+    decltype(&read_tiff_document) read;       // null: the picture comes from elsewhere, if at all
 };
 
 constexpr preview_row rows[] = {
@@ -177,6 +179,7 @@ constexpr preview_row rows[] = {
     {file_type_id::pcx, plain_size<read_pcx_picture>, read_pcx_document},
     {file_type_id::targa, plain_size<read_targa_picture>, read_targa_document},
     {file_type_id::gif, gif_size, read_gif_document},
+    {file_type_id::pict, nullptr, read_pict_document},
 };
 
 // A line of text with numbers in it.
@@ -230,8 +233,7 @@ FilePreview make_preview(const std::wstring& path, int side)
     if (row == std::end(rows) || !file)
         return {};
     FilePreview made;
-    if (const picture_size size = row->size(file); size.height > 0 && size.width > 0)
-        made.text = describe(size, type);
+    picture_size size = row->size ? row->size(file) : picture_size();
     file.clear();
     file.seekg(0);
     if (row->type == file_type_id::riff)
@@ -239,7 +241,9 @@ FilePreview make_preview(const std::wstring& path, int side)
     else if (row->type == file_type_id::photoshop)
         made.picture = reduce_psd(file, side);
     else if (row->read)
-        made.picture = reduce_picture(row->read, file, path, side);
+        made.picture = reduce_picture(row->read, file, path, side, size);
+    if (size.height > 0 && size.width > 0)
+        made.text = describe(size, type);
     return made;
 }
 

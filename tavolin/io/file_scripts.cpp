@@ -2,7 +2,6 @@
 
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
@@ -17,6 +16,7 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <span>
 
 namespace
@@ -36,14 +36,6 @@ TNxStringUTF8 full_path(const std::string& recorded)
     return path;
 }
 
-void document_was_saved(canvas& document)
-{
-    document.UpdateWindowTitle();
-    document.UpdateView();
-    rebuild_window_menu();
-    mark_document_modified(&document, false);
-}
-
 // --- daubery5_open convert_paths N "PATH", formerly open "PATH"
 
 struct OpenRecord {
@@ -59,13 +51,21 @@ struct OpenRecord {
     }
 };
 
+// Opening a file that is open already only brings it to the front.
+bool is_current_file(const TNxStringUTF8& path)
+{
+    std::error_code error;
+    return current_document() &&
+           std::filesystem::equivalent(current_document()->GetFilePath().GetUTF8(), path.GetUTF8(), error);
+}
+
 bool play_open(const OpenRecord& record)
 {
     stored_paths_answer() = PathsAnswer(record.convert_paths);
     document_opening opening;
     opening.path = full_path(record.path);
     opening.use_stored_paths_answer = true;
-    if (!open_and_show_document(opening))
+    if (!open_and_show_document(opening) && !is_current_file(opening.path))
         return false;
     record_open(opening.path);
     return true;

@@ -46,6 +46,7 @@ constexpr struct {
     {'QWPB', open_old_brush_library},
     {'QWBL', open_or_tell<use_look_library>},
     {'D4SD', open_or_tell<open_script_library>},
+    {'QWSE', open_or_tell<open_script_library>},
     {'PATL', open_or_tell<use_library_of<MaterialKind::Patterns>>},
     {'NOZL', open_or_tell<use_library_of<MaterialKind::Nozzles>>},
     {'MSWT', open_or_tell<ReadMixerColorsFile>},

@@ -116,13 +116,14 @@ private:
     PixMap* map_handle_ = &map_;
 };
 
-// Whether there are values in the top bytes.
-bool play_picture(PicHandle picture, canvas& document)
+enum class played { opaque, with_alpha, stopped }; // alpha: there are values in the top bytes
+
+played play_picture(PicHandle picture, canvas& document)
 {
     constexpr int pixels_at_once = 1 << 24;
     const int rows_at_once = std::clamp(pixels_at_once / document.width, 1, int(document.height));
     const Rect whole = document.Whole();
-    document_progress progress(title_opening, document.height);
+    document_progress progress(title_opening, (document.height + rows_at_once - 1) / rows_at_once);
     std::vector<uint32_t> pixels(size_t(rows_at_once) * size_t(document.width));
     bool has_alpha = false;
     for (int first = 0; first < document.height; first += rows_at_once) {
@@ -135,9 +136,10 @@ bool play_picture(PicHandle picture, canvas& document)
         for (int i = 0; i < rows; i++)
             document.pixels->pb_put(first + i, 0, document.width, &pixels[size_t(i) * size_t(document.width)]);
         has_alpha = has_alpha || std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & mask_byte; });
-        progress.ShowPlace(first + rows);
+        if (!progress.AdvanceUnlessStopped())
+            return played::stopped;
     }
-    return has_alpha;
+    return has_alpha ? played::with_alpha : played::opaque;
 }
 
 bool move_top_bytes_to_channel(canvas& document)
@@ -255,8 +257,10 @@ canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, cons
     canvas* const document = new_document_for_picture(size.height, size.width, path, options.report);
     if (!document)
         return nullptr;
-    if (play_picture(picture.get(), *document) && !move_top_bytes_to_channel(*document)) {
-        show_alert_message(message_out_of_memory);
+    const played result = play_picture(picture.get(), *document);
+    if (result == played::stopped || (result == played::with_alpha && !move_top_bytes_to_channel(*document))) {
+        if (result != played::stopped)
+            show_alert_message(message_out_of_memory);
         release_cruiser(document);
         return nullptr;
     }

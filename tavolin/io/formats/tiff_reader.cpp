@@ -80,7 +80,10 @@ private:
     std::optional<ink_converter> inks_;
 };
 
-bool read_rows(tiff_file& file, const tiff_directory& picture, canvas& document, mask_channel* alpha, uint32_t mask)
+enum class rows_result { read, damaged, stopped };
+
+rows_result read_rows(tiff_file& file, const tiff_directory& picture, canvas& document, mask_channel* alpha,
+                      uint32_t mask)
 {
     document_progress progress(title_opening, picture.height);
     tiff_rows rows(file, picture);
@@ -91,7 +94,7 @@ bool read_rows(tiff_file& file, const tiff_directory& picture, canvas& document,
     const uint32_t alpha_sample = tiff_colour_samples(picture);
     for (int v = 0; v < document.height; v++) {
         if (!rows.Next(samples))
-            return false;
+            return rows_result::damaged;
         maker.Make(samples, pixels);
         if (alpha) {
             if (picture.colours != tiff_colours::palette)
@@ -101,10 +104,10 @@ bool read_rows(tiff_file& file, const tiff_directory& picture, canvas& document,
         } else
             std::ranges::for_each(pixels, [mask](uint32_t& pixel) { pixel |= mask; });
         document.pixels->pb_put(v, 0, document.width, pixels.data());
-        if (progress.ShowPlace(v))
-            return false;
+        if (!progress.AdvanceUnlessStopped())
+            return rows_result::stopped;
     }
-    return true;
+    return rows_result::read;
 }
 
 } // namespace
@@ -141,8 +144,9 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
     mask_channel* alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
     if (tiff_has_alpha(*picture) && !alpha)
         return give_up(0);
-    if (!read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000))
-        return give_up(message_damaged);
+    const rows_result result = read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000);
+    if (result != rows_result::read)
+        return give_up(result == rows_result::damaged ? message_damaged : 0);
     const bool in_light = picture->colours != tiff_colours::cmyk;
     if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
         return give_up(0);

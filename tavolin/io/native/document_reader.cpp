@@ -66,7 +66,7 @@ class document_reader
 {
 public:
     document_reader(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
-        : stream_(stream), path_(path), options_(options), progress_(title_opening, length_of(stream))
+        : stream_(stream), path_(path), options_(options), length_(length_of(stream)), progress_(title_opening, length_)
     {
     }
 
@@ -104,7 +104,7 @@ private:
             if (record_->ReadRow(row_.data()) != row_result::delivered)
                 throw reading_failed{message_damaged};
             store(row, row_.data());
-            if (progress_.ShowPlace(stream_.tellg()))
+            if (progress_update(float(stream_.tellg()) / float(length_), true))
                 throw reading_failed{0};
         }
     }
@@ -455,6 +455,7 @@ private:
     std::istream& stream_;
     const TNxStringUTF8& path_;
     const document_read_options& options_;
+    const int64_t length_;
     document_progress progress_;
     std::unique_ptr<riff_record_reader> record_;
     owned_cruiser<canvas> document_;

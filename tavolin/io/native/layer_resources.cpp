@@ -44,7 +44,7 @@ enum parameter_place {
     place_reference = 10,
     place_composite_method = 12,
     place_retain_mask = 14,
-    place_reference_flags = 18,
+    place_interpolation = 18,
     place_level = 28,
     place_opacity = 30,
     place_name = 32,
@@ -219,7 +219,7 @@ void write_layer_parameters(riff_record_writer& writer, const cruiser& object, i
         if (is_reference_layer(*image)) {
             block[place_reference] = 1;
             block[place_retain_mask] = image->retain_mask;
-            put_native(block, place_reference_flags, image->reference_flags);
+            put_native(block, place_interpolation, image->interpolation);
             // Relative to the source's corner, which may stand elsewhere when the document is read.
             layer_transform transform = image->transform;
             const Rect& source = source_of_reference(*image)->bounds;
@@ -249,7 +249,7 @@ int read_layer_parameters(riff_record_reader& reader, cruiser& object)
         if (block[place_reference]) {
             image->reference_kind = ReferenceKind::Picture;
             image->retain_mask = block[place_retain_mask] != 0;
-            image->reference_flags = get_native<int16_t>(block, place_reference_flags);
+            image->interpolation = get_native<uint16_t>(block, place_interpolation);
             image->transform = get_native<layer_transform>(block, place_transform);
         }
     }

@@ -26,6 +26,11 @@ double inches_per_pixel(const PagePicture& picture, const PrintRecord& page)
 
 } // namespace
 
+double printed_resolution(const PagePicture& picture, const PrintRecord& page)
+{
+    return 1 / inches_per_pixel(picture, page);
+}
+
 PagePlace place_on_page(const PagePicture& picture, const PrintRecord& page)
 {
     const double scale = inches_per_pixel(picture, page);

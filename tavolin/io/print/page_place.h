@@ -19,6 +19,7 @@ struct PagePicture {
     bool leaves_marks = false; // room for the marks of separations
 };
 
+double printed_resolution(const PagePicture& picture, const PrintRecord& page); // pixels for each inch of paper
 PagePlace place_on_page(const PagePicture& picture, const PrintRecord& page);
 
 enum class PageFit { Fits, WithoutMarks, TooLarge };

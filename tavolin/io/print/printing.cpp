@@ -281,6 +281,13 @@ void name_job(const canvas& document)
     Qmw_SetPrintFileName(pascal);
 }
 
+bool is_larger_than_page(const canvas& document)
+{
+    const PagePicture picture = page_picture(document, {});
+    const PrintRecord& page = **print_record();
+    return fit_on_page(picture, place_on_page(picture, page), page) == PageFit::TooLarge;
+}
+
 // The coarsest that shows all of the picture's pixels, or the finest that there is.
 void choose_resolution(double picture_resolution)
 {
@@ -319,10 +326,13 @@ PrintedPage printed_page(const canvas& document)
 void print_current_picture()
 {
     canvas* const document = current_document();
-    if (!document || !choose_print_options())
+    if (!document)
+        return;
+    print_options().fits_page = is_larger_than_page(*document);
+    if (!choose_print_options())
         return;
     const ModalMenuBar no_menus;
-    choose_resolution(double(document->resolution));
+    choose_resolution(printed_resolution(page_picture(*document, print_options()), **print_record()));
     PrintRecord& pages = **print_record();
     pages.firstPage = 1;
     pages.lastPage = print_options().mode == PrintMode::Separations ? 4 : 1;

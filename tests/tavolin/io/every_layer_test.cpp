@@ -101,6 +101,7 @@ protected:
         shown->name = L"Reference";
         list_append(&document->members, shown);
         shown->reference_kind = ReferenceKind::Picture;
+        shown->interpolation = 0;
         shown->reference_source = source;
         shown->transform = {0x70000, 0x80000, 0x10000, 0x2000, -0x2000, 0x10000,
                             0xF000,  1,       2,       0xF000, 0x90000, 0xA0000};
@@ -261,6 +262,7 @@ void expect_same_members(const cruiser_group& a, const cruiser_group& b)
             EXPECT_EQ(image->composite_method, read.composite_method);
             EXPECT_EQ(image->depth_method, read.depth_method);
             EXPECT_EQ(image->reference_kind, read.reference_kind);
+            EXPECT_EQ(image->interpolation, read.interpolation);
             expect_same_picture(*image, read);
             if (image->reference_source) {
                 EXPECT_EQ(image->transform, read.transform);

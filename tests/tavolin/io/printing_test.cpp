@@ -108,6 +108,8 @@ TEST(PagePlace, KeepsPicturesOnThePage)
     EXPECT_EQ(fitted.width, 2388);
     EXPECT_EQ(fit_on_page(wide, fitted, page), PageFit::Fits);
 
+    EXPECT_NEAR(printed_resolution({3200, 2400, 72, true}, page), 322, 1) << "as it is printed, not as it is kept";
+
     const PagePicture small = {100, 100, 300, true, false};
     EXPECT_LE(place_on_page(small, page).width, 100);
 
@@ -204,16 +206,33 @@ TEST(EpsPreview, IsReduced)
     EXPECT_EQ(size.height, 254);
 }
 
-// Inks that take away red, green and blue reach every colour of the screen.
-TEST_F(PrintTest, PrintableColoursStayAsTheyAre)
+TEST_F(PrintTest, PrintableColoursStayAndOthersBecomeSo)
 {
-    set_current_layer(document.get(), add_layer({50, 60, 150, 160}, 0x40FF8000));
+    const std::array<uint32_t, 5> colours = {0xFFFFFF, 0x000000, 0x808080, 0xC0A080, 0x00FF00};
+    document->pixels->pb_put(10, 10, 5, std::vector<uint32_t>(colours.begin(), colours.end()).data());
+    set_current_layer(document.get(), add_layer({50, 60, 150, 160}, 0x40C0A080));
     enforce_printables();
     const auto& above = static_cast<const layer&>(*document->current_layer);
     const uint32_t pixel = above.pixels->GetPixel(100 - above.origin_v, 100 - above.origin_h);
     EXPECT_EQ(pixel >> 24, 0x40u);
-    EXPECT_NEAR(pixel >> 8 & 0xFF, 0x80, 1);
+    EXPECT_NEAR(pixel >> 8 & 0xFF, 0xA0, 2);
     set_current_layer(document.get(), nullptr);
     enforce_printables();
-    EXPECT_EQ(document->pixels->GetPixel(10, 10) & 0xFFFFFF, 0xFFFFFFu);
+    for (int i = 0; i < 4; i++)
+        for (const int shift : {0, 8, 16})
+            EXPECT_NEAR(int(document->pixels->GetPixel(10, 10 + i) >> shift & 0xFF),
+                        int(colours[size_t(i)] >> shift & 0xFF), 2);
+    EXPECT_LT(document->pixels->GetPixel(10, 14) >> 8 & 0xFF, 0xC0u) << "no ink is as green as a screen";
+}
+
+TEST_F(PrintTest, BlackTakesBlackInk)
+{
+    const SeparationTablesInUse tables;
+    ASSERT_TRUE(tables);
+    const uint32_t black = 0, white = 0xFFFFFF;
+    uint32_t inks = 0;
+    rgb_to_cmyk_run({&black, 1}, &inks);
+    EXPECT_EQ(inks & 0xFF, 0xFFu);
+    rgb_to_cmyk_run({&white, 1}, &inks);
+    EXPECT_EQ(inks, 0u);
 }
