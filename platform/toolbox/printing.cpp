@@ -13,7 +13,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -22,6 +24,8 @@
 #include <string>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 // Pages are kept as a document file, which the desktop's "lp" takes at the end. It takes both kinds: pictures of pages,
 // and pages that the program has written in PostScript.
@@ -49,6 +53,7 @@ struct Job {
 
 Err last_error = 0;
 std::string job_name = "Picture";
+std::string chosen_printer; // empty: the desktop's own
 
 Job& current_job()
 {
@@ -82,12 +87,32 @@ bool has_printing_program()
     return false;
 }
 
+struct CloseProgram {
+    void operator()(FILE* program) const { pclose(program); }
+};
+
+std::vector<std::string> known_printers()
+{
+    std::vector<std::string> names;
+    const std::unique_ptr<FILE, CloseProgram> list(popen("lpstat -e 2>/dev/null", "r"));
+    char line[256];
+    while (list && std::fgets(line, sizeof line, list.get())) {
+        const std::string name(line, std::strcspn(line, " \t\n"));
+        if (!name.empty())
+            names.push_back(name);
+    }
+    return names;
+}
+
 bool hand_over(const std::string& path, int copies)
 {
     const std::string count = std::to_string(std::clamp(copies, 1, 99));
-    const char* const arguments[] = {"lp", "-n", count.c_str(), "-t", job_name.c_str(), "--", path.c_str(), nullptr};
+    std::vector<const char*> arguments = {"lp", "-n", count.c_str(), "-t", job_name.c_str()};
+    if (!chosen_printer.empty())
+        arguments.insert(arguments.end(), {"-d", chosen_printer.c_str()});
+    arguments.insert(arguments.end(), {"--", path.c_str(), nullptr});
     pid_t process = 0;
-    if (posix_spawnp(&process, "lp", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+    if (posix_spawnp(&process, "lp", nullptr, nullptr, const_cast<char**>(arguments.data()), environ) != 0)
         return false;
     int status = 0;
     return waitpid(process, &status, 0) == process && WIFEXITED(status) && WEXITSTATUS(status) == 0;
@@ -237,7 +262,23 @@ bool PrJobDialog(THPrint handle)
                                    {{79, 174, 95, 218}, editText, std::to_string(chosen.lastPage), 0},
                                    {{79, 16, 95, 90}, statText + itemDisable, "Pages:", 0},
                                    {{79, 150, 95, 170}, statText + itemDisable, "to", 0}});
-    const DialogPtr dialog = open_print_dialog("Print", has_range ? 155 : 122, std::move(items), "Print");
+    constexpr size_t most_printers = 12; // that have room
+    std::vector<std::string> printers = known_printers();
+    printers.resize(printers.size() < 2 ? 0 : std::min(printers.size(), most_printers));
+    const auto first_printer = int16_t(kFirstChoice + items.size()); // the desktop's own; the others follow
+    const auto last_printer = int16_t(first_printer + int16_t(printers.size()));
+    auto height = int16_t(has_range ? 155 : 122);
+    const auto add_printer = [&](const std::string& name) {
+        const auto top = int16_t(height - 50);
+        items.push_back({{top, 16, int16_t(top + 18), 264}, ctrlItem + radCtrl, name, 0});
+        height += 22;
+    };
+    if (!printers.empty())
+        add_printer("Default printer");
+    std::ranges::for_each(printers, add_printer);
+    const auto known = std::ranges::find(printers, chosen_printer);
+    auto printer = int16_t(known == printers.end() ? first_printer : first_printer + 1 + (known - printers.begin()));
+    const DialogPtr dialog = open_print_dialog("Print", height, std::move(items), "Print");
     if (!dialog)
         return false;
     const ControlHandle to_file = dialog_item(dialog, file_item)->Control();
@@ -247,9 +288,13 @@ bool PrJobDialog(THPrint handle)
     int16_t item = 0;
     MacShowWindow(dialog);
     while (item != kOk && item != kCancel) {
+        if (!printers.empty())
+            choose_radio(dialog, first_printer, last_printer, printer);
         ModalDialog(nullptr, &item);
         if (item == file_item)
             SetControlValue(to_file, !GetControlValue(to_file));
+        if (item >= first_printer)
+            printer = item;
     }
     chosen.toFile = GetControlValue(to_file);
     chosen.copies = number_in(dialog, copies_item, 1, 99);
@@ -259,9 +304,11 @@ bool PrJobDialog(THPrint handle)
         chosen.lastPage = number_in(dialog, last_page_item, chosen.firstPage, last);
     }
     DisposeDialog(dialog);
-    if (item == kOk)
-        **handle = chosen;
-    return item == kOk;
+    if (item != kOk)
+        return false;
+    **handle = chosen;
+    chosen_printer = printer == first_printer ? std::string() : printers[size_t(printer - first_printer - 1)];
+    return true;
 }
 
 // The job

@@ -57,6 +57,16 @@ struct FileDialogOption {
     int filter = -1; // index; -1: every filter
 };
 
+// A check box below the list of files.
+struct FileDialogCheck {
+    enum class Choice : uint8_t { Free, Off, On }; // the last two: shown so, and not to be changed
+
+    std::wstring title;
+    bool checked = false;        // what the user chose, whatever is shown
+    bool renewed = false;        // another filter ticks it again
+    std::vector<Choice> choices; // for each filter
+};
+
 struct FileDialog {
     HWND owner = nullptr;
     std::wstring title;
@@ -66,6 +76,7 @@ struct FileDialog {
     int filter = 0;                 // chosen, from 0
     std::wstring default_extension; // without the dot
     std::vector<FileDialogOption> options;
+    std::vector<FileDialogCheck> checks;
     std::string memory_key;     // remembers its folder under this name when not empty
     uint32_t flags = 0;         // FOS_
     bool save = false;          // the name gets the extension of its filter; replacing is asked for

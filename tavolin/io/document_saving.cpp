@@ -2,12 +2,14 @@
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/file_scripts.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/formats/jpeg_options.h"
+#include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -34,6 +36,75 @@ file_type_id& last_format()
     return format;
 }
 
+// How the file is made, as far as its type leaves a choice.
+struct save_choices {
+    explicit save_choices(canvas& document)
+        : uncompressed(document.uncompressed),
+          embed_profile(!colours_of(document).IsUntagged() && colours_of(document).EmbedsProfile()),
+          untagged(colours_of(document).IsUntagged()),
+          keep_alpha(save_format_of(document).keep_alpha)
+    {
+    }
+
+    void GiveTo(canvas& document) const
+    {
+        document.uncompressed = uncompressed;
+        save_format_of(document).keep_alpha = keep_alpha;
+        CMDocument& colours = colours_of(document);
+        if (untagged && embed_profile) { // the working profile, which counts for it, becomes its own
+            colours.OpenProfileFromMemory(colours.GetProfile().GetBytes());
+            colours.SetUntagged(false);
+        } else
+            colours.SetUntagged(untagged);
+        if (!untagged || embed_profile)
+            colours.SetEmbedProfile(embed_profile);
+    }
+
+    bool uncompressed, embed_profile, untagged, keep_alpha;
+};
+
+FileDialogCheck::Choice choice_of_compression(file_type_id type)
+{
+    using enum FileDialogCheck::Choice;
+    if (type == file_type_id::riff || type == file_type_id::photoshop)
+        return Free;
+    return type == file_type_id::gif || type == file_type_id::jpeg ? Off : On;
+}
+
+FileDialogCheck::Choice choice_of_alpha(file_type_id type, bool has_alpha)
+{
+    using enum FileDialogCheck::Choice;
+    if (type == file_type_id::targa)
+        return has_alpha ? Free : Off;
+    if (type == file_type_id::tiff || type == file_type_id::png || type == file_type_id::photoshop)
+        return Free;
+    return type == file_type_id::riff ? On : Off;
+}
+
+FileDialogCheck::Choice choice_of_profile(file_type_id type)
+{
+    using enum file_type_id;
+    const bool may_have_one = type == riff || type == tiff || type == png || type == photoshop || type == jpeg;
+    return may_have_one ? FileDialogCheck::Choice::Free : FileDialogCheck::Choice::Off;
+}
+
+void add_checks(file_choice& choice, canvas& document, const save_choices& choices)
+{
+    std::wstring embed = dialog_text(L"Embed Profile");
+    if (const size_t name = embed.find(L"{1}"); name != embed.npos)
+        embed.replace(name, 3, colours_of(document).GetProfile().GetName());
+    choice.checks = {{dialog_text(L"Uncompressed"), choices.uncompressed, false, {}},
+                     {dialog_text(L"Save Alpha"), choices.keep_alpha, true, {}},
+                     {embed, choices.embed_profile, false, {}}};
+    const bool has_alpha = first_alpha_channel(document) != nullptr;
+    for (const OSType code : choice.types) {
+        const file_type_id type = file_format_from_ostype(code);
+        choice.checks[0].choices.push_back(choice_of_compression(type));
+        choice.checks[1].choices.push_back(choice_of_alpha(type, has_alpha));
+        choice.checks[2].choices.push_back(choice_of_profile(type));
+    }
+}
+
 // The extension of a type that can be opened, but not chosen here, goes.
 TNxStringUTF8 proposed_name(TNxStringUTF8 name, const std::vector<OSType>& types)
 {
@@ -43,8 +114,9 @@ TNxStringUTF8 proposed_name(TNxStringUTF8 name, const std::vector<OSType>& types
     return name;
 }
 
-// Asks for name, folder and type. False: cancelled.
-bool ask_for_identity(document_identity& identity, const std::wstring& title)
+// Asks for name, folder and type, and with a document also for the choices. False: cancelled.
+bool ask_for_identity(document_identity& identity, const std::wstring& title, canvas* document = nullptr,
+                      save_choices* choices = nullptr)
 {
     int16_t quality = 0;
     DataBinding::read_preference(quality_name, quality);
@@ -54,6 +126,8 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
     choice.type = ostype_of_file_format(identity.format);
     choice.title = title;
     choice.name = proposed_name(identity.name, choice.types);
+    if (choices && feature_enabled("LegacyNavigationUI"))
+        add_checks(choice, *document, *choices);
 
     const auto jpeg = std::ranges::find(choice.types, ostype_of_file_format(file_type_id::jpeg));
     if (jpeg != choice.types.end() && !feature_enabled("LegacyNavigationUI")) { // else there is a dialog for it
@@ -68,6 +142,11 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title)
     identity.format = file_format_from_ostype(choice.type);
     identity.name = choice.name;
     identity.folder = choice.folder;
+    if (!choice.checks.empty()) {
+        choices->uncompressed = choice.checks[0].checked;
+        choices->keep_alpha = choice.checks[1].checked;
+        choices->embed_profile = choice.checks[2].checked;
+    }
     if (identity.format == file_type_id::jpeg && !choice.options.empty()) {
         DataBinding::write_preference(quality_name, int16_t(choice.options[0].selected));
         jpeg_options().quality = jpeg_qualities()[size_t(choice.options[0].selected)].value;
@@ -104,22 +183,25 @@ bool save_document_as(canvas* document)
         return false;
     const document_identity previous(*document);
     document_identity chosen = previous;
+    const save_choices previous_choices(*document);
+    save_choices choices = previous_choices;
+    choices.keep_alpha = true;
     if (document->follow_last_format && last_format() != file_type_id::unknown)
         chosen.format = last_format();
 
-    while (ask_for_identity(chosen, dialog_text(L"Save Image Title"))) {
+    while (ask_for_identity(chosen, dialog_text(L"Save Image Title"), document, &choices)) {
         chosen.GiveTo(*document);
+        choices.GiveTo(*document);
         const bool starts_format = document->follow_last_format;
         if (!CommandScope::Enter(CommandScope::generic_command))
             break;
-        constexpr bool keep_alpha = true;
         const int16_t result = save_document_by_type(
-            document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .replace = true});
+            document, {.keep_alpha = choices.keep_alpha, .keep_backup = backup_on_save(), .replace = true});
         CommandScope::Leave();
         if (result == 0) {
             if (starts_format)
                 last_format() = chosen.format;
-            record_save_as(*document, keep_alpha);
+            record_save_as(*document, choices.keep_alpha);
             document->from_file = true;
             document->name = document->file_name;
             return true;
@@ -128,6 +210,7 @@ bool save_document_as(canvas* document)
             break;
     }
     previous.GiveTo(*document);
+    previous_choices.GiveTo(*document);
     return false;
 }
 
@@ -139,7 +222,9 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
         return movie_store_current_frame(document->frame_of);
     if (!ask_for_name && document->from_file) {
         const int16_t result =
-            save_document_by_type(document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = ask});
+            save_document_by_type(document, {.keep_alpha = keep_alpha && save_format_of(*document).keep_alpha,
+                                             .keep_backup = backup_on_save(),
+                                             .ask = ask});
         if (result == 0)
             record_save();
         if (result == 0 || result == cancelled)

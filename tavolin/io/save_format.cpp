@@ -17,6 +17,7 @@ void DocumentSaveFormat::SetType(file_type_id type)
     gif.reset();
     jpeg.reset();
     eps.reset();
+    keep_alpha = true;
 }
 
 TNxStringUTF8 DocumentSaveFormat::GetExtension() const

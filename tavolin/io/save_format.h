@@ -28,6 +28,7 @@ struct DocumentSaveFormat {
     std::optional<gif_export_options> gif;
     std::optional<jpeg_settings> jpeg;
     std::optional<eps_export_options> eps;
+    bool keep_alpha = true;
 
     KnownFile file; // that the document was last read from or written to
 };

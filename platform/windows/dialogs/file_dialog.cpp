@@ -31,7 +31,8 @@ enum ControlId : int {
     name_id,
     type_id,
     extra_id,
-    first_option_id
+    first_option_id,
+    first_check_id = 200
 };
 
 PreviewMaker preview_maker = nullptr;
@@ -65,7 +66,11 @@ class FileDialogWindow : public DialogWindow
 {
 public:
     explicit FileDialogWindow(const FileDialog& wanted)
-        : DialogWindow(wanted.owner, wanted.title), wanted(wanted), places(common_places()), filter(wanted.filter)
+        : DialogWindow(wanted.owner, wanted.title),
+          wanted(wanted),
+          places(common_places()),
+          checks(wanted.checks),
+          filter(wanted.filter)
     {
         MakeControls();
         SetSize({theme::scaled(880), theme::scaled(540)}, true);
@@ -78,6 +83,7 @@ public:
     const std::wstring& Folder() const { return folder; }
     const std::wstring& Name() const { return name; }
     int Filter() const { return filter; }
+    const std::vector<FileDialogCheck>& Checks() const { return checks; }
     int Option(size_t index) const { return int(SendMessage(Item(first_option_id + int(index)), CB_GETCURSEL, 0, 0)); }
 
 protected:
@@ -118,6 +124,8 @@ protected:
                 TakeSelection();
             break;
         default:
+            if (id >= first_check_id && size_t(id - first_check_id) < checks.size())
+                checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
             break;
         }
     }
@@ -135,7 +143,7 @@ protected:
     {
         const int margin = theme::scaled(12), gap = theme::scaled(6), line = theme::scaled(22);
         const int button = theme::scaled(88), left = margin + theme::scaled(130) + gap, right = size.cx - margin;
-        const int rows = 2 + (VisibleOptions() > 0);
+        const int option_rows = VisibleOptions() > 0, rows = 2 + option_rows + int(checks.size());
         const int top = margin + line + gap, bottom = size.cy - margin - rows * (line + gap);
         const int preview = wanted.save ? 0 : theme::scaled(180);
         const auto place = [this](int id, const RECT& rect) {
@@ -159,6 +167,9 @@ protected:
         if (!wanted.extra_button.empty())
             place(extra_id, {margin, second, margin + button, second + line});
         PlaceOptions({left, second + line + gap, fields_end, second + 2 * line + gap});
+        int check_top = second + (1 + option_rows) * (line + gap);
+        for (size_t i = 0; i < checks.size(); ++i, check_top += line + gap)
+            place(first_check_id + int(i), {left, check_top, fields_end, check_top + line});
         InvalidateRect(window, nullptr, true);
     }
 
@@ -211,6 +222,8 @@ private:
                 SendMessage(box, CB_ADDSTRING, 0, LPARAM(item.c_str()));
             SendMessage(box, CB_SETCURSEL, WPARAM(wanted.options[i].selected), 0);
         }
+        for (size_t i = 0; i < checks.size(); ++i)
+            Add(L"Button", checks[i].title, WS_TABSTOP | BS_AUTOCHECKBOX, later, first_check_id + int(i));
         Add(L"Button", wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
         Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
         if (!wanted.extra_button.empty())
@@ -227,8 +240,21 @@ private:
             filter = 0;
         SendMessage(Item(type_id), CB_SETCURSEL, WPARAM(filter), 0);
         EnableWindow(Item(type_id), wanted.filters.size() > 1);
+        ShowChecks();
         if (wanted.save)
             SetWindowTextW(Item(name_id), name_for_filter(wanted.name, wanted.filters, filter));
+    }
+
+    void ShowChecks()
+    {
+        using Choice = FileDialogCheck::Choice;
+        for (size_t i = 0; i < checks.size(); ++i) {
+            const FileDialogCheck& check = checks[i];
+            const Choice choice = size_t(filter) < check.choices.size() ? check.choices[size_t(filter)] : Choice::Free;
+            const HWND box = Item(first_check_id + int(i));
+            SendMessage(box, BM_SETCHECK, choice == Choice::Free ? check.checked : choice == Choice::On, 0);
+            EnableWindow(box, choice == Choice::Free);
+        }
     }
 
     bool OptionCounts(size_t index) const
@@ -319,7 +345,11 @@ private:
 
     void ChooseFilter(int index)
     {
+        if (index != filter)
+            for (FileDialogCheck& check : checks)
+                check.checked = check.checked || check.renewed;
         filter = index;
+        ShowChecks();
         if (wanted.save)
             SetWindowTextW(Item(name_id), name_for_filter(GetWindowText(Item(name_id)), wanted.filters, filter));
         List().Show(list_folder(folder, Patterns()));
@@ -428,6 +458,7 @@ private:
     const std::vector<Place> places;
     std::vector<std::wstring> ancestors; // of the folder, itself first
     std::wstring folder, name;
+    std::vector<FileDialogCheck> checks;
     int filter;
     RECT preview_place{};
     FilePreview preview;
@@ -477,6 +508,7 @@ bool FileDialog::Run()
         return false;
     for (size_t i = 0; i < options.size(); ++i)
         options[i].selected = dialog.Option(i);
+    checks = dialog.Checks();
     folder = dialog.Folder();
     name = dialog.Name();
     filter = dialog.Filter();

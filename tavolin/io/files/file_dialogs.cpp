@@ -55,6 +55,7 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     const auto wanted = std::ranges::find(choice.types, choice.type);
     dialog.filter = wanted == choice.types.end() ? 0 : int(wanted - choice.types.begin());
     dialog.options = choice.options;
+    dialog.checks = choice.checks;
     dialog.flags = flags;
     dialog.save = save;
     dialog.extra_button = choice.extra_button;
@@ -67,6 +68,7 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     if (size_t(dialog.filter) < choice.types.size())
         choice.type = choice.types[size_t(dialog.filter)];
     choice.options = dialog.options;
+    choice.checks = dialog.checks;
     location.SetPath(dialog.folder);
     return true;
 }

@@ -17,9 +17,10 @@ struct file_choice {
     std::wstring title;
     std::wstring name; // without its folder; proposed, and chosen
     std::vector<FileDialogOption> options;
-    std::wstring folder;        // chosen; ends with "/"
-    std::wstring extra_button;  // beside the others; empty: none
-    bool extra_pressed = false; // it counts as cancelled
+    std::vector<FileDialogCheck> checks; // their choices by the place in `types`
+    std::wstring folder;                 // chosen; ends with "/"
+    std::wstring extra_button;           // beside the others; empty: none
+    bool extra_pressed = false;          // it counts as cancelled
 };
 
 // False, and nothing changed, when the user cancels.

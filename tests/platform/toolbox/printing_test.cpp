@@ -106,6 +106,29 @@ TEST_F(Printing, SavesThePagesWhereThereIsNoPrinter)
     EXPECT_EQ(Read("Sea.pdf").substr(0, 5), "%PDF-");
 }
 
+TEST_F(Printing, OffersTheOtherPrinters)
+{
+    const auto write_program = [&](const char* name, const std::string& text) {
+        std::ofstream(folder / name) << "#!/bin/sh\n" << text;
+        std::filesystem::permissions(folder / name, std::filesystem::perms::owner_all);
+    };
+    write_program("lpstat", "echo Attic\necho Cellar\n");
+    write_program("lp", "echo \"$5 $6\" > \"" + (folder / "options") + "\"\n");
+    const auto print = [&](int row) {
+        screen.Click((1024 - 280) / 2 + 30, 768 / 4 + 81 + 22 * row);
+        screen.TypeKey(VK_RETURN, L"\r");
+        ASSERT_TRUE(PrJobDialog(record));
+        const TPPrPort port = PrOpenDoc(record);
+        PrOpenPage(port, nullptr);
+        PrClosePage(port);
+        PrCloseDoc(port);
+    };
+    print(2);
+    EXPECT_EQ(Read("options"), "-d Cellar\n");
+    print(0);
+    EXPECT_EQ(Read("options").substr(0, 3), "-- ");
+}
+
 TEST_F(Printing, SetsThePageUp)
 {
     const Rect upright = (*record)->page;
