@@ -217,6 +217,7 @@ TEST_F(PrintTest, PrintableColoursStayAndOthersBecomeSo)
     EXPECT_EQ(pixel >> 24, 0x40u);
     EXPECT_NEAR(pixel >> 8 & 0xFF, 0xA0, 2);
     set_current_layer(document.get(), nullptr);
+    document->op_rect = document->Whole(); // as its view would tell
     enforce_printables();
     for (int i = 0; i < 4; i++)
         for (const int shift : {0, 8, 16})
