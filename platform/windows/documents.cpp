@@ -171,9 +171,10 @@ void document_is_going(NativeWindow& document)
     if (active_document(client) != &document)
         return;
     client.longs[active_slot] = 0;
-    NativeWindow* next = neighbour(client, &document, false);
-    if (next && next != &document)
-        activate_document(*next);
+    const auto next = std::ranges::find_if( // the frontmost of the others
+        client.children, [&](const NativeWindow* child) { return child != &document && child->Visible(); });
+    if (next != client.children.end())
+        activate_document(**next);
     name_document_in_frame(client);
 }
 

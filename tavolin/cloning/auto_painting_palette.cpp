@@ -16,8 +16,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/saved_strokes.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,6 +31,7 @@ namespace
 enum AutoPaintingObject : int16_t {
     kPlay = 403,
     kStop = 404,
+    kRandomStrokes = 405,
     kStroke = 406,
     kStyle = 407,
     kRandomness = 408,
@@ -135,6 +138,11 @@ std::unique_ptr<PaletteItem> make_colours_choice()
     return make_choice(std::move(row));
 }
 
+void choose_strokes(AutoStrokeMode mode)
+{
+    change_settings([mode](AutoPaintingSettings& now) { now.mode = mode; });
+}
+
 std::unique_ptr<PaletteItem> make_strokes_choice()
 {
     ChoiceRow row;
@@ -146,9 +154,7 @@ std::unique_ptr<PaletteItem> make_strokes_choice()
                                    {int(AutoStrokeMode::SourceCopy), palette_text(L"Copy the Picture")}};
     };
     row.current = [] { return int(auto_painting_settings().mode); };
-    row.choose = [](int mode) {
-        change_settings([mode](AutoPaintingSettings& now) { now.mode = AutoStrokeMode(mode); });
-    };
+    row.choose = [](int mode) { choose_strokes(AutoStrokeMode(mode)); };
     return make_choice(std::move(row));
 }
 
@@ -205,6 +211,25 @@ private:
         EnableObjects(run != nullptr, kStop, true);
         Redraw(true);
     }
+};
+
+void switch_strokes(const palette_obj& sender, AutoStrokeMode on, AutoStrokeMode off)
+{
+    choose_strokes(sender.GetState() ? on : off);
+}
+
+// What is set for strokes at random stands in the palette.
+void show_custom_strokes(const palette_obj&)
+{
+    choose_strokes(AutoStrokeMode::Custom);
+    show_palette(PaletteId::AutoPainting, true);
+}
+
+using enum AutoStrokeMode;
+const ValueCommands values = {
+    {761, holds_state, [](const palette_obj& sender) { switch_strokes(sender, Smart, Custom); }},
+    {764, holds_state, [](const palette_obj& sender) { switch_strokes(sender, Custom, Smart); }},
+    {828, nullptr, show_custom_strokes},
 };
 
 } // namespace
@@ -272,6 +297,9 @@ void refresh_auto_painting_controls()
     for (const int16_t object : {kStroke, kRandomness, kPressure, kLength, kRotation, kBrushSize, kRandomPressure,
                                  kRandomLength, kRandomRotation, kAmount})
         EnableObjects(open && mode == AutoStrokeMode::Custom, object, false);
+    // Layouts have a switch for each.
+    SetObjectsState(kStrokes, mode == AutoStrokeMode::Smart, false);
+    SetObjectsState(kRandomStrokes, mode == AutoStrokeMode::Custom, false);
     for (int16_t object = kPlay; object <= kColours; ++object)
         RedrawObjects(object, false);
     DataBinding::set_source_value("autopainting-enabled", open);

@@ -76,10 +76,8 @@ constexpr ObjectCommand object_commands[] = {
     {758, objects::autopaint_direction_rnd_update},
     {759, objects::autopaint_direction_slider},
     {760, objects::autopaint_size_slider},
-    {761, objects::ap_enable_smart_stroke},
     {762, objects::ap_enable_smart_settings},
     {763, objects::ap_speed},
-    {764, objects::ap_random_strokes_update},
     {825, objects::auto_painting_style},
     {826, objects::auto_painting_color},
 };

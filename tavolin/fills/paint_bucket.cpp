@@ -10,6 +10,7 @@
 #include "tavolin/fills/pouring.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/annotations.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
@@ -119,6 +120,20 @@ void set_bucket_options(const BucketOptions& wanted)
     SetObjectsState(kSmoothEdges, options.smooth_edges, true);
     SetObjectsShortValue(kLines, options.between_lines, true);
 }
+
+namespace
+{
+
+void set_between_lines(const palette_obj& sender)
+{
+    BucketOptions changed = options;
+    changed.between_lines = sender.GetShortValue() == 1;
+    set_bucket_options(changed);
+}
+
+const ValueCommands values = {{496, holds_short, set_between_lines}};
+
+} // namespace
 
 void fill_from_point(canvas* document, Point point, const std::optional<Rect>& limit)
 {

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_scripts.h"
@@ -147,6 +148,13 @@ void reset_text_tool()
     select_font_in_menu(default_text_font());
     redraw_controls();
 }
+
+namespace
+{
+
+const ValueCommands values = {{707, nullptr, [](const palette_obj&) { reset_text_tool(); }}};
+
+} // namespace
 
 void load_text_controls(const text_cruiser& layer)
 {

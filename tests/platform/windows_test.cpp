@@ -341,6 +341,13 @@ TEST_F(Windows, DocumentsAreActivatedAndMaximisedTogether)
     EXPECT_EQ(place.right, 400);
     DestroyWindow(first);
     EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), second);
+
+    wanted = {L"recording", L"three", 60, 60, 100, 100, WS_VISIBLE, nullptr};
+    const HWND third = HWND(SendMessage(client, WM_MDICREATE, 0, LPARAM(&wanted)));
+    const HWND fourth = HWND(SendMessage(client, WM_MDICREATE, 0, LPARAM(&wanted)));
+    ShowWindow(fourth, SW_HIDE);
+    DestroyWindow(fourth);
+    EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), third) << "the frontmost follows a hidden one, too";
 }
 
 TEST_F(Windows, DroppedFilesArriveWhereTheyAreAccepted)
