@@ -9,8 +9,8 @@
 #include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/fills/pouring.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/layers/annotations.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/layers/annotations.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
