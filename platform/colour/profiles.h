@@ -57,7 +57,7 @@ bool SelectCMM(uint32_t engine);
 // Where profiles are installed: for everybody, for the user, and those that the program brings along. End with "/".
 std::vector<std::wstring> GetColorDirectoriesW();
 std::wstring GetColorDirectoryW(); // the last of them
-std::wstring GetICMProfileW();     // the file of the monitor's profile, or of sRGB
+std::wstring GetICMProfileW();     // the file for monitors of which nothing is known: sRGB
 
 // The bytes of profiles for the program's content: sRGB, and four-colour offset on coated paper.
 std::vector<uint8_t> make_srgb_profile();

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr int16_t color_set_list = 112, color_set_lock = 118;
+constexpr int16_t color_set_list = 112;
 
 int red(uint32_t rgb)
 {
@@ -114,10 +114,30 @@ ColorSet& color_set()
     return set;
 }
 
+void show_color_set_layout()
+{
+    enum Object : int16_t { kColumns = 115, kGrid, kNames, kLock, kRows = 120, kSortType, kSquareHeight, kSquareWidth };
+    const ColorSet& set = color_set();
+    for (const auto& [object, value] : {std::pair{kColumns, set.cols},
+                                        {kRows, set.rows},
+                                        {kSortType, int(set.sort_type)},
+                                        {kSquareHeight, set.square_height},
+                                        {kSquareWidth, set.square_width}}) {
+        SetObjectsShortValue(object, int16_t(value), true);
+        EnableObjects(!set.locked, object, true);
+    }
+    for (const auto& [object, on] : {std::pair{kGrid, set.GridShown()}, {kNames, set.NamesShown()}}) {
+        SetObjectsState(object, on, true);
+        EnableObjects(!set.locked, object, true);
+    }
+    SetObjectsState(kLock, set.locked, true);
+}
+
 void color_set_changed()
 {
     color_set().modified = true;
     hand_to_brushes(color_set());
+    show_color_set_layout();
     RedrawObjects(color_set_list, true);
 }
 
@@ -125,7 +145,7 @@ void use_color_set(ColorSet set)
 {
     color_set() = std::move(set);
     hand_to_brushes(color_set());
-    SetObjectsState(color_set_lock, color_set().locked, true);
+    show_color_set_layout();
     RedrawObjects(color_set_list, true);
 }
 

@@ -50,6 +50,7 @@ public:
 ColorSet& color_set();
 void color_set_changed(); // shows it, and marks it for saving
 void use_color_set(ColorSet set);
+void show_color_set_layout(); // in the controls for it; a locked set has none
 
 // What the brush engine reads.
 struct CurrentColourSet {

@@ -2,14 +2,11 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/paths.h"
-#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_histogram.h"
-#include "tavolin/colour/colour_set_file.h"
+#include "tavolin/colour/colour_set_opening.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_pad.h"
@@ -20,8 +17,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/interface/value_commands.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
@@ -32,7 +27,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <utility>
 
 namespace
@@ -44,18 +38,9 @@ constexpr ScriptNumberField store_fields[] = {{"index", ScriptNumber::Short, 0, 
 constexpr NumberScriptCommand store_record = {"color_set_square_store", 133, ScriptNeeds::Nothing, store_fields};
 enum VariabilityControl : uint16_t { kValueVariability = 34, kHueVariability = 35, kSaturationVariability = 36 };
 constexpr int16_t color_set_list = 112;
-constexpr OSType file_type = 'PCST';
 
 int selected = -1;
 std::optional<int> to_reveal; // when the list is drawn next
-
-bool may_edit()
-{
-    if (!color_set().locked || is_script_playing())
-        return true;
-    message_box_by_key("Color Set Locked");
-    return false;
-}
 
 ColourSquare square_of_brush(uint32_t rgb)
 {
@@ -67,76 +52,6 @@ ColourSquare square_of_brush(uint32_t rgb)
     square.saturation = share(brush.s_jitter);
     square.value = share(brush.v_jitter);
     return square;
-}
-
-void append(ColourSquare square)
-{
-    square.order = int(color_set().squares.size());
-    color_set().squares.push_back(std::move(square));
-}
-
-// The way back to the shipped colours when the workspace has others.
-void offer_shipped_set(const std::wstring& folder)
-{
-    const std::wstring name = ContentsManager::GetContentName(ContentName::ColourSet);
-    const std::wstring shipped = find_shipped_file(name);
-    std::error_code error; // it stays away
-    if (!shipped.empty() && !folder.empty())
-        std::filesystem::copy_file(to_path(shipped), to_path(folder) / to_path(name).filename(),
-                                   std::filesystem::copy_options::skip_existing, error);
-}
-
-std::optional<std::wstring> ask_for_file(bool save, const wchar_t* title)
-{
-    file_choice choice;
-    choice.types = {file_type};
-    choice.title = StringTable::Instance().Lookup(L"Color Set Palette", title);
-    if (save)
-        choice.name = StringTable::Instance().Lookup(L"Color Set Palette", L"File Name");
-    const file_dialog_location& place = dialog_location("SupportFolder");
-    if (!save)
-        offer_shipped_set(place.GetPath());
-    if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
-        return {};
-    return choice.folder + choice.name;
-}
-
-bool save_to_chosen_file()
-{
-    const std::optional<std::wstring> path = ask_for_file(true, L"Save");
-    if (!path)
-        return false;
-    ColorSet saved = color_set();
-    saved.modified = false;
-    if (!write_color_set_file(saved, *path)) {
-        message_box_by_key("Color Set Not Written");
-        return false;
-    }
-    save_current_color_set();
-    color_set().modified = false;
-    return true;
-}
-
-// Before another set takes its place. False: it stays.
-bool may_replace()
-{
-    enum { Yes = 1, No = 2 };
-    if (!color_set().modified || color_set().squares.empty() || is_script_playing())
-        return true;
-    const int answer = message_box_by_key("Color Set Changed", MessageBoxType::YesNoCancel);
-    return answer == No || (answer == Yes && save_to_chosen_file());
-}
-
-std::optional<ColorSet> read_chosen_file(const wchar_t* title)
-{
-    const std::optional<std::wstring> path = ask_for_file(false, title);
-    if (!path)
-        return {};
-    std::optional<ColourSetText> read = read_color_set_file(*path);
-    if (read && read->wrong_line == 0)
-        return std::move(read->set);
-    read ? tell_wrong_line(*read) : void(message_box_by_key("Color Set Not Read"));
-    return {};
 }
 
 constexpr size_t palette_size = 256;
@@ -178,9 +93,23 @@ const ScriptCommands commands = {add_color_command, new_color_set_command, store
 
 } // namespace
 
+bool may_edit_color_set()
+{
+    if (!color_set().locked || is_script_playing())
+        return true;
+    message_box_by_key("Color Set Locked");
+    return false;
+}
+
+void append_square(ColourSquare square)
+{
+    square.order = int(color_set().squares.size());
+    color_set().squares.push_back(std::move(square));
+}
+
 bool new_empty_color_set()
 {
-    if (!may_replace())
+    if (!may_replace_color_set())
         return false;
     ColorSet empty;
     empty.rows = empty.cols = 1;
@@ -205,7 +134,7 @@ void new_color_set_from_colors(std::span<const uint32_t> colours)
         if (set.IndexOf(rgb) < 0) {
             ColourSquare square;
             square.rgb = rgb & 0xFFFFFF;
-            append(std::move(square));
+            append_square(std::move(square));
         }
     const int count = int(set.squares.size());
     set.cols = std::clamp(count, 1, longest_row);
@@ -265,54 +194,17 @@ void new_color_set_from_mixer()
     new_color_set_from_colors(histogram.Palette(palette_size));
 }
 
-void open_color_set()
-{
-    if (!may_replace())
-        return;
-    std::optional<ColorSet> set = read_chosen_file(L"Open");
-    if (!set)
-        return;
-    selected = -1;
-    to_reveal = 0;
-    use_color_set(std::move(*set));
-    color_set_changed(); // the workspace's file is another one
-    save_current_color_set();
-    color_set().modified = false;
-}
-
-void append_color_set()
-{
-    if (!may_edit())
-        return;
-    std::optional<ColorSet> more = read_chosen_file(L"Append");
-    if (!more)
-        return;
-    if (color_set().squares.size() + more->squares.size() > ColorSet::most_squares) {
-        message_box_by_key("Color Set Full");
-        return;
-    }
-    for (ColourSquare& square : more->squares)
-        append(std::move(square));
-    color_set().FitLayout();
-    color_set_changed();
-}
-
-void save_color_set()
-{
-    save_to_chosen_file();
-}
-
 void add_color_to_set(uint32_t rgb)
 {
     ColorSet& set = color_set();
-    if (!may_edit())
+    if (!may_edit_color_set())
         return;
     if (set.IndexOf(rgb) >= 0 || set.squares.size() >= ColorSet::most_squares) {
         SysBeep(1);
         reveal_square(set.IndexOf(rgb));
         return;
     }
-    append(square_of_brush(rgb));
+    append_square(square_of_brush(rgb));
     set.FitLayout();
     color_set_changed();
     reveal_square(int(set.squares.size()) - 1);
@@ -333,7 +225,7 @@ void add_mixer_color_to_set()
 void store_square(int index)
 {
     ColorSet& set = color_set();
-    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit())
+    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit_color_set())
         return;
     ColourSquare& square = set.squares[size_t(index)];
     ColourSquare stored = square_of_brush(current_colors().main.rgb);
@@ -362,7 +254,7 @@ void take_square(int index)
 void rename_square(int index)
 {
     ColorSet& set = color_set();
-    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit())
+    if (index < 0 || size_t(index) >= set.squares.size() || !may_edit_color_set())
         return;
     if (const auto name = name_entry_dialog(set.squares[size_t(index)].name, NameKind::Long)) {
         set.squares[size_t(index)].name = *name;
@@ -374,7 +266,7 @@ void delete_selected_square()
 {
     constexpr int agreed = 1;
     ColorSet& set = color_set();
-    if (selected < 0 || size_t(selected) >= set.squares.size() || !may_edit() ||
+    if (selected < 0 || size_t(selected) >= set.squares.size() || !may_edit_color_set() ||
         message_box_by_key("Delete Color", MessageBoxType::OkCancel) != agreed)
         return;
     set.squares.erase(set.squares.begin() + selected);
@@ -400,6 +292,12 @@ void reveal_square(int index)
         to_reveal = selected;
 }
 
+void show_squares_from_the_top()
+{
+    select_square(-1);
+    to_reveal = 0;
+}
+
 std::optional<int> square_to_reveal()
 {
     return std::exchange(to_reveal, std::nullopt);
@@ -407,7 +305,7 @@ std::optional<int> square_to_reveal()
 
 void sort_color_set(ColourOrder order)
 {
-    if (!may_edit())
+    if (!may_edit_color_set())
         return;
     color_set().Sort(order);
     selected = -1;
@@ -424,7 +322,7 @@ void set_square_size(int width, int height)
 void toggle_color_set_grid()
 {
     constexpr int with_grid = 1, without = 0;
-    if (!may_edit())
+    if (!may_edit_color_set())
         return;
     color_set().spacing = color_set().GridShown() ? without : with_grid;
     color_set_changed();
@@ -433,7 +331,7 @@ void toggle_color_set_grid()
 void toggle_color_set_names()
 {
     constexpr int with_names = 18, without = 0;
-    if (!may_edit())
+    if (!may_edit_color_set())
         return;
     color_set().text_height = color_set().NamesShown() ? without : with_names;
     color_set_changed();
@@ -441,41 +339,6 @@ void toggle_color_set_names()
 
 void toggle_color_set_lock()
 {
-    constexpr int16_t color_set_lock = 118;
     color_set().locked = !color_set().locked;
-    SetObjectsState(color_set_lock, color_set().locked, true);
+    show_color_set_layout();
 }
-
-// --- What layouts set
-
-namespace
-{
-
-template <bool (*is_on)(), void (*toggle)()>
-void set_switch(const palette_obj& sender)
-{
-    if (sender.GetState() != is_on())
-        toggle();
-}
-
-bool set_is_locked()
-{
-    return color_set().locked;
-}
-bool grid_is_on()
-{
-    return color_set().GridShown();
-}
-bool names_are_on()
-{
-    return color_set().NamesShown();
-}
-
-const ValueCommands values = {
-    {359, holds_short, [](const palette_obj& sender) { sort_color_set(ColourOrder(sender.GetShortValue())); }},
-    {529, holds_state, set_switch<set_is_locked, toggle_color_set_lock>},
-    {537, holds_state, set_switch<grid_is_on, toggle_color_set_grid>},
-    {538, holds_state, set_switch<names_are_on, toggle_color_set_names>},
-};
-
-} // namespace

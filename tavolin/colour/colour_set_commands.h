@@ -7,17 +7,15 @@
 
 // What menus, palette and scripts do with the colour set. A locked set is not changed; the painter is told.
 
+bool may_edit_color_set();
+void append_square(ColourSquare square);
+
 bool new_empty_color_set(); // false: the painter wants to keep the old one
 void new_color_set_from_colors(std::span<const uint32_t> colours);
 void new_color_set_from_image();
 void new_color_set_from_layer();
 void new_color_set_from_selection();
 void new_color_set_from_mixer();
-
-// They ask for the file.
-void open_color_set();
-void append_color_set();
-void save_color_set();
 
 void add_color_to_set(uint32_t rgb);
 void add_current_color_to_set();
@@ -29,7 +27,8 @@ void delete_selected_square();
 
 int selected_square(); // -1: none
 void select_square(int index);
-void reveal_square(int index);         // selects it; the list scrolls to it
+void reveal_square(int index); // selects it; the list scrolls to it
+void show_squares_from_the_top();
 std::optional<int> square_to_reveal(); // asked by the list, which is told once
 
 void sort_color_set(ColourOrder order);

@@ -10,7 +10,7 @@
 #include "tavolin/colour/colour_wheel.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/colour/proofing.h"
+#include "tavolin/colour/printable_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/objects.h"

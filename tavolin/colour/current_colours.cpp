@@ -7,7 +7,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/colour/colour_variation.h"
-#include "tavolin/colour/proofing.h"
+#include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"

@@ -1,7 +1,11 @@
 #include "tavolin/colour/document_colours.h"
 
 #include "nxcore/memory/thread_errors.h"
+#include "platform/toolbox/regions.h"
+#include "platform/toolbox/windows.h"
+#include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/colour/profile_catalogue.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/document/canvas.h"
 
@@ -35,21 +39,20 @@ bool CMTransform::Build(const CMProfile& from, const CMProfile& to, uint32_t int
     return handle_ != nullptr;
 }
 
-bool CMTransform::BuildDisplay(const CMProfile& from)
+bool CMTransform::BuildDisplay(const CMProfile& from, const CMProfile& screen)
 {
-    CMProfile screen;
-    if (!screen.OpenFromFile(GetICMProfileW()) || screen.GetBytes() == from.GetBytes()) {
+    if (!screen.IsOpen() || screen.GetBytes() == from.GetBytes()) {
         DeleteColorTransform(std::exchange(handle_, nullptr));
         return false;
     }
     return Build(from, screen, get_cms_intent());
 }
 
-bool CMTransform::BuildProof(const CMProfile& from)
+bool CMTransform::BuildProof(const CMProfile& from, const CMProfile& screen)
 {
     DeleteColorTransform(std::exchange(handle_, nullptr));
-    CMProfile device, screen;
-    if (!from.IsOpen() || !device.OpenFromFile(get_proofing_profile_path()) || !screen.OpenFromFile(GetICMProfileW()))
+    CMProfile device;
+    if (!from.IsOpen() || !screen.IsOpen() || !device.OpenFromFile(get_proofing_profile_path()))
         return false;
     const HPROFILE profiles[] = {from.GetHandle(), device.GetHandle(), screen.GetHandle()};
     const uint32_t intents[] = {get_cms_intent(), get_proofing_intent(), get_cms_intent()};
@@ -73,17 +76,26 @@ bool CMTransform::TranslateInks(std::span<uint32_t> pixels) const
 
 CMDocument::CMDocument()
 {
-    profile_.OpenFromFile(get_default_rgb_profile_path());
+    OpenProfileFromFile(get_default_rgb_profile_path());
 }
 
 const CMProfile& CMDocument::GetProfile() const
 {
-    return untagged_ ? get_working_rgb_profile() : profile_;
+    return profile_.untagged ? get_working_rgb_profile() : *profile_.own;
+}
+
+std::shared_ptr<const CMProfile> CMDocument::ShareProfile() const
+{
+    if (!IsUntagged())
+        return profile_.own;
+    const auto working = std::make_shared<CMProfile>(); // the one in use follows the settings
+    working->OpenFromFile(get_default_rgb_profile_path());
+    return working;
 }
 
 void CMDocument::SetManaged(bool managed)
 {
-    managed_ = managed;
+    profile_.managed = managed;
     if (!managed)
         SetProofing(false);
 }
@@ -92,43 +104,70 @@ void CMDocument::SetProofing(bool proofing)
 {
     proofing_ = proofing;
     if (proofing)
-        managed_ = true;
+        profile_.managed = true;
     RebuildTransform();
 }
 
 void CMDocument::SetUntagged(bool untagged)
 {
-    untagged_ = untagged;
+    profile_.untagged = untagged;
     RebuildTransform();
 }
 
 bool CMDocument::OpenProfileFromMemory(std::span<const uint8_t> bytes)
 {
-    RebuildTransform();
-    return profile_.OpenFromMemory(bytes);
+    const auto opened = std::make_shared<CMProfile>();
+    const bool is_open = opened->OpenFromMemory(bytes);
+    TakeOver(opened);
+    return is_open;
 }
 
 bool CMDocument::OpenProfileFromFile(const std::wstring& path)
 {
-    RebuildTransform();
-    return profile_.OpenFromFile(path);
+    const auto opened = std::make_shared<CMProfile>();
+    const bool is_open = opened->OpenFromFile(path);
+    TakeOver(opened);
+    return is_open;
 }
 
-const CMTransform* CMDocument::GetDisplayTransform()
+void CMDocument::TakeOver(std::shared_ptr<const CMProfile> opened)
 {
-    if (!managed_)
+    profile_.own = std::move(opened);
+    RebuildTransform();
+}
+
+void CMDocument::SetProfile(DocumentProfile profile)
+{
+    profile_ = std::move(profile);
+    if (!profile_.managed)
+        proofing_ = false;
+    RebuildTransform();
+}
+
+const CMTransform* CMDocument::GetDisplayTransform(const std::wstring& screen)
+{
+    if (!IsManaged())
         return nullptr;
-    if (!display_) {
+    if (!display_ || screen != screen_) {
         display_ = std::make_unique<CMTransform>();
-        proofing_ ? display_->BuildProof(GetProfile()) : display_->BuildDisplay(GetProfile());
+        screen_ = screen;
+        CMProfile shown;
+        shown.OpenFromFile(screen);
+        proofing_ ? display_->BuildProof(GetProfile(), shown) : display_->BuildDisplay(GetProfile(), shown);
     }
     return *display_ ? display_.get() : nullptr;
+}
+
+bool CMDocument::WasShownOnAnotherScreen(const std::wstring& screen) const
+{
+    return IsManaged() && display_ && screen != screen_;
 }
 
 bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
 {
     request.must_convert = false;
-    CMProfile embedded;
+    const auto opened = std::make_shared<CMProfile>();
+    CMProfile& embedded = *opened;
     if (!embedded.OpenFromMemory(request.profile) || !embedded.IsRGB())
         embedded.Close();
     CMProfile standard;
@@ -144,18 +183,19 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
 
     switch (choice) {
     case ProfileChoice::Embedded:
-        if (request.target) {
-            convert_picture_to_profile(*request.target, embedded);
-            colours_of(*request.target).OpenProfileFromMemory(request.profile);
-        }
-        OpenProfileFromMemory(request.profile);
+        if (request.target)
+            convert_picture_to_profile(*request.target, opened);
+        TakeOver(opened);
         break;
     case ProfileChoice::Default:
         OpenProfileFromFile(get_default_rgb_profile_path());
         break;
     case ProfileChoice::None:
-        if (request.target)
-            colours_of(*request.target).SetUntagged(true);
+        if (request.target) {
+            DocumentProfile untagged = colours_of(*request.target).Profile();
+            untagged.untagged = true;
+            assign_profile(*request.target, std::move(untagged));
+        }
         SetUntagged(true);
         break;
     case ProfileChoice::Selected:
@@ -164,7 +204,7 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
         break;
     case ProfileChoice::Target:
         if (embedded.IsOpen())
-            OpenProfileFromMemory(request.profile);
+            TakeOver(opened);
         request.must_convert = request.target && !colours_of(*request.target).GetProfile().GetName().empty();
         break;
     case ProfileChoice::Cancel:
@@ -177,13 +217,8 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
 
 void CMDocument::CopySettingsFrom(const CMDocument& other)
 {
-    managed_ = other.managed_;
-    untagged_ = other.untagged_;
     embeds_profile_ = other.embeds_profile_;
-    if (other.profile_.GetPath().empty())
-        OpenProfileFromMemory(other.profile_.GetBytes());
-    else
-        OpenProfileFromFile(other.profile_.GetPath());
+    SetProfile(other.profile_);
 }
 
 CMDocument& colours_of(canvas& document)
@@ -193,9 +228,18 @@ CMDocument& colours_of(canvas& document)
     return *document.color_document;
 }
 
+std::wstring screen_profile_of(const canvas& document)
+{
+    static const std::wstring unknown_screen = GetICMProfileW();
+    const MonitorManager& monitors = MonitorManager::Instance();
+    const int monitor = document.window ? monitors.MonitorIndexForRect((*document.window->strucRgn)->bounds) : 0;
+    const std::wstring known = monitors.ProfileName(monitor);
+    return known.empty() ? unknown_screen : known;
+}
+
 void translate_for_screen(canvas& document, std::span<uint32_t> pixels)
 {
-    const CMTransform* const transform = colours_of(document).GetDisplayTransform();
+    const CMTransform* const transform = colours_of(document).GetDisplayTransform(screen_profile_of(document));
     if (!transform)
         return;
     constexpr size_t piece = 8192;

@@ -21,10 +21,10 @@ public:
 
     bool Build(const CMProfile& from, const CMProfile& to, uint32_t intent);
 
-    // To the screen as it is, or as it shows what the proofed device would make of the colours. False, too, when the
+    // To a screen as it is, or as it shows what the proofed device would make of the colours. False, too, when the
     // screen has the same colours anyway.
-    bool BuildDisplay(const CMProfile& from);
-    bool BuildProof(const CMProfile& from);
+    bool BuildDisplay(const CMProfile& from, const CMProfile& screen);
+    bool BuildProof(const CMProfile& from, const CMProfile& screen);
 
     explicit operator bool() const { return handle_ != nullptr; }
 
@@ -47,6 +47,13 @@ struct ProfileResolveRequest {
     bool must_convert = false; // answer: the placed picture takes the colours of its target
 };
 
+// What the numbers of a document's colours mean.
+struct DocumentProfile {
+    std::shared_ptr<const CMProfile> own;
+    bool managed = true;   // shown in the colours of the screen
+    bool untagged = false; // without a profile of its own: the working profile counts
+};
+
 // The colour management of one document.
 class CMDocument
 {
@@ -54,22 +61,29 @@ public:
     CMDocument();
 
     bool WasChangedOnOpen() const { return changed_on_open_; } // by the program; the document counts as modified
-    bool IsManaged() const { return managed_; }                // shown in the colours of the screen
+    bool IsManaged() const { return profile_.managed; }
     void SetManaged(bool managed);
     bool IsProofing() const { return proofing_; } // shown as it would be printed
     void SetProofing(bool proofing);              // makes it managed
-    bool IsUntagged() const { return untagged_; } // without a profile of its own: the working profile counts
+    bool IsUntagged() const { return profile_.untagged; }
     void SetUntagged(bool untagged);
     bool EmbedsProfile() const { return embeds_profile_; } // when it is saved
     void SetEmbedProfile(bool embed) { embeds_profile_ = embed; }
 
     const CMProfile& GetProfile() const;
+    std::shared_ptr<const CMProfile> ShareProfile() const; // with other documents
     bool OpenProfileFromMemory(std::span<const uint8_t> bytes);
     bool OpenProfileFromFile(const std::wstring& path);
 
-    // From the document's colours to those of the screen; null when its pixels are shown as they stand.
-    const CMTransform* GetDisplayTransform();
-    void RebuildTransform() { display_.reset(); } // after the settings or the screen changed
+    // For undo steps, and for documents that take it over.
+    const DocumentProfile& Profile() const { return profile_; }
+    void SetProfile(DocumentProfile profile);
+
+    // From the document's colours to those of a screen, told by the file of its profile; null when the pixels are shown
+    // as they stand.
+    const CMTransform* GetDisplayTransform(const std::wstring& screen);
+    bool WasShownOnAnotherScreen(const std::wstring& screen) const; // when it was drawn last
+    void RebuildTransform() { display_.reset(); }                   // after the settings changed
 
     // False: the user does not want the document.
     bool ResolveProfileOnOpen(ProfileResolveRequest& request);
@@ -77,21 +91,21 @@ public:
     void CopySettingsFrom(const CMDocument& other);
 
 private:
+    void TakeOver(std::shared_ptr<const CMProfile> opened);
+
     bool changed_on_open_ = false;
-    bool managed_ = true;
     bool proofing_ = false;
-    bool untagged_ = false;
     bool embeds_profile_ = true;
-    CMProfile profile_;
+    DocumentProfile profile_;
     std::unique_ptr<CMTransform> display_; // made when it is needed
+    std::wstring screen_;                  // for which it was made
 };
 
 // Made when it is first asked for.
 CMDocument& colours_of(canvas& document);
 
-// Changes all colours of a document so that they look the same in another profile, which it takes over when that has a
-// file. False, and no change, when there is no way from one profile to the other.
-bool convert_picture_to_profile(canvas& document, const CMProfile& profile, uint32_t intent = get_cms_intent());
+// The file of the profile of the monitor that shows the document.
+std::wstring screen_profile_of(const canvas& document);
 
-// Pixels of a document's view become those of the screen.
+// Pixels of a document's view become those of its screen.
 void translate_for_screen(canvas& document, std::span<uint32_t> pixels);

@@ -10,13 +10,6 @@
 namespace
 {
 
-constexpr int channel_shifts[] = {0, 8, 16};
-
-constexpr uint32_t channel(uint32_t colour, int shift)
-{
-    return colour >> shift & 0xFF;
-}
-
 int nearest(float value)
 {
     return int(std::lround(value));

@@ -54,7 +54,7 @@ bool CColorMixerPad::Create()
     if (IsCreated())
         return true;
     try {
-        pixels.assign(size_t(side) * side, 0);
+        pixels.assign(size_t(mixer_side) * mixer_side, 0);
     } catch (const std::bad_alloc&) {
         return false;
     }

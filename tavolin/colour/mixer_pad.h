@@ -27,7 +27,6 @@ struct MixerView {
 class CColorMixerPad
 {
 public:
-    static constexpr int side = 1600;
     static constexpr float least_scale = 0.25f, greatest_scale = 8;
 
     static CColorMixerPad& Instance();
@@ -35,8 +34,8 @@ public:
     bool Create(); // false: no memory. The first time it takes the tool that the program's defaults name
     bool IsCreated() const { return !pixels.empty(); }
 
-    std::span<uint32_t> Pixels() { return pixels; } // rows of `side`, see mixer_pixels.h
-    uint32_t PixelAt(int x, int y) const { return pixels[size_t(y) * side + size_t(x)]; }
+    std::span<uint32_t> Pixels() { return pixels; } // rows of mixer_side, see mixer_pixels.h
+    uint32_t PixelAt(int x, int y) const { return pixels[size_t(y) * mixer_side + size_t(x)]; }
     void Clear();   // and shows it at its own size
     void Changed(); // shows its pixels anew
 

@@ -3,18 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-namespace
-{
-
-constexpr int channel_shifts[] = {0, 8, 16};
-
-constexpr uint32_t channel(uint32_t colour, int shift)
-{
-    return colour >> shift & 0xFF;
-}
-
-} // namespace
-
 uint32_t blend_over_background(uint32_t paint, uint32_t background)
 {
     const int alpha = int(alpha_of(paint));

@@ -5,6 +5,13 @@
 
 // Paint on the mixer's pad: 0xAARRGGBB, AA = 255 opaque, and colours that alpha has not been multiplied into.
 
+inline constexpr int mixer_side = 1600; // of the pad, in pixels
+inline constexpr int channel_shifts[] = {0, 8, 16};
+
+constexpr uint32_t channel(uint32_t colour, int shift)
+{
+    return colour >> shift & 0xFF;
+}
 constexpr uint32_t alpha_of(uint32_t paint)
 {
     return paint >> 24;

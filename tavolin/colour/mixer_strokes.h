@@ -1,13 +1,13 @@
 #pragma once
 
+#include "tavolin/colour/mixer_pixels.h"
+
 #include <array>
 #include <cmath>
 #include <cstdint>
 #include <span>
 
 // Strokes on the mixer's pad, with a flat brush that lies across them. All places are in pixels of the pad.
-
-inline constexpr int mixer_side = 1600; // of the pad
 
 struct PadPoint {
     float x = 0, y = 0;

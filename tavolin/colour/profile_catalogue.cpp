@@ -67,15 +67,19 @@ std::wstring path_of_choice(const ProfileCatalogue& catalogue, const std::wstrin
     return path.empty() && !catalogue.empty() ? catalogue.begin()->first : path;
 }
 
-// The settings count intents in another order.
+int16_t known_intent(int16_t intent)
+{
+    return intent >= 0 && intent < 4 ? intent : int16_t(0);
+}
+
+} // namespace
+
 uint32_t intent_to_icm(int16_t intent)
 {
     constexpr uint32_t intents[] = {INTENT_PERCEPTUAL, INTENT_SATURATION, INTENT_RELATIVE_COLORIMETRIC,
                                     INTENT_ABSOLUTE_COLORIMETRIC};
-    return intent >= 0 && intent < 4 ? intents[intent] : INTENT_PERCEPTUAL;
+    return intents[known_intent(intent)];
 }
-
-} // namespace
 
 const ProfileCatalogues& profile_catalogues()
 {
@@ -92,6 +96,12 @@ std::wstring find_path_by_name(const ProfileCatalogue& catalogue, const std::wst
 {
     const auto found = std::ranges::find(catalogue, name, &ProfileCatalogue::value_type::second);
     return found == catalogue.end() ? std::wstring() : found->first;
+}
+
+std::wstring find_name_by_path(const ProfileCatalogue& catalogue, const std::wstring& path)
+{
+    const auto found = catalogue.find(path);
+    return found == catalogue.end() ? std::wstring() : found->second;
 }
 
 std::wstring get_default_rgb_profile_path()
@@ -111,6 +121,12 @@ RGBPolicy get_rgb_policy()
     return RGBPolicy(read_setting<int16_t>("Dialog-CMSettings-RGBPolicy", 0));
 }
 
+CMYKPolicy get_cmyk_policy()
+{
+    const auto policy = CMYKPolicy(read_setting<int16_t>("Dialog-CMSettings-CMYKPolicy", 0));
+    return policy == CMYKPolicy::UseEmbedded || policy == CMYKPolicy::UseDefault ? policy : CMYKPolicy::Refuse;
+}
+
 bool get_missing_profile_prompt()
 {
     return read_setting("Dialog-CMSettings-MissingProfile", false);
@@ -123,8 +139,7 @@ bool get_mismatch_profile_prompt()
 
 int16_t get_cms_intent_setting()
 {
-    const auto intent = read_setting<int16_t>("Dialog-CMSettings-Intent", 0);
-    return intent >= 0 && intent < 4 ? intent : int16_t(0);
+    return known_intent(read_setting<int16_t>("Dialog-CMSettings-Intent", 0));
 }
 
 uint32_t get_cms_intent()
@@ -138,9 +153,14 @@ std::wstring get_proofing_profile_path()
                           read_setting("Dialog-CMProofing-Profiles-Selected", default_name(L"Default CMYK profile")));
 }
 
+int16_t get_proofing_intent_setting()
+{
+    return known_intent(read_setting<int16_t>("Dialog-CMProofing-RenderingIntent", 2));
+}
+
 uint32_t get_proofing_intent()
 {
-    return intent_to_icm(read_setting<int16_t>("Dialog-CMProofing-RenderingIntent", 2));
+    return intent_to_icm(get_proofing_intent_setting());
 }
 
 const CMProfile& get_working_rgb_profile()

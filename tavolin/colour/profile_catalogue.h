@@ -17,21 +17,26 @@ struct ProfileCatalogues {
 };
 const ProfileCatalogues& profile_catalogues(); // the folders are searched once
 
-// Empty when no profile has the name.
+// Empty when it is not there.
 std::wstring find_path_by_name(const ProfileCatalogue& catalogue, const std::wstring& name);
+std::wstring find_name_by_path(const ProfileCatalogue& catalogue, const std::wstring& path);
 
 // --- Settings
 enum class RGBPolicy : int16_t { UseEmbedded = 0 }; // all others: the default profile
+enum class CMYKPolicy : int16_t { UseEmbedded = 0, UseDefault = 1, Refuse = 2 };
 
 std::wstring get_default_rgb_profile_path();
 std::wstring get_default_cmyk_profile_path();
 RGBPolicy get_rgb_policy();
+CMYKPolicy get_cmyk_policy();
 bool get_missing_profile_prompt();
 bool get_mismatch_profile_prompt();
 int16_t get_cms_intent_setting(); // 0 to 3, in the order of the settings
 uint32_t get_cms_intent();        // as CreateMultiProfileTransform takes it
 std::wstring get_proofing_profile_path();
+int16_t get_proofing_intent_setting();
 uint32_t get_proofing_intent();
+uint32_t intent_to_icm(int16_t intent); // of the settings
 
 // The default RGB profile, opened; it follows the setting.
 const CMProfile& get_working_rgb_profile();

@@ -37,7 +37,7 @@ class ProfileQuestion : public CDialogHandler
 {
 public:
     ProfileQuestion(const std::wstring& question, const Answers& answers, ProfileChoice first,
-                    const std::wstring& selected = {})
+                    const ProfileCatalogue& profiles = {}, const std::wstring& selected = {})
         : CDialogHandler({.dialog = question_dialog}), m_answers(answers)
     {
         if (!IsOpen())
@@ -50,7 +50,7 @@ public:
             SetControlTitle(reinterpret_cast<ControlRef>(ItemHandle(int16_t(kFirstAnswer + i))), shown);
         }
         if (answers.back().choice == ProfileChoice::Selected)
-            m_profiles.emplace(Dialog(), kProfiles, profile_catalogues().rgb, selected);
+            m_profiles.emplace(Dialog(), kProfiles, profiles, selected);
         else
             HideItem(kProfiles);
         Show(first);
@@ -85,11 +85,12 @@ private:
 
 // The profile chosen in the list is offered again next time.
 ProfileChoice ask_with_list(const std::wstring& question, const Answers& answers, const char* remembered,
-                            std::wstring& selected)
+                            std::wstring& selected, const ProfileCatalogue& profiles = profile_catalogues().rgb,
+                            ProfileChoice first = ProfileChoice::Default)
 {
     selected.clear();
     DataBinding::read_preference(remembered, selected);
-    ProfileQuestion dialog(question, answers, ProfileChoice::Default, selected);
+    ProfileQuestion dialog(question, answers, first, profiles, selected);
     const ProfileChoice choice = dialog.Ask();
     if (choice == ProfileChoice::Selected) {
         selected = dialog.Selected();
@@ -97,6 +98,56 @@ ProfileChoice ask_with_list(const std::wstring& question, const Answers& answers
     }
     return choice;
 }
+
+// Names one of the profiles in another way.
+std::wstring caption(ProfileCatalogue& profiles, const std::wstring& path, const wchar_t* key, const std::wstring& name)
+{
+    return profiles[path] = text(L"CM Convert From CMYK Dialog", key, L"{profileName}", name);
+}
+
+class InkProfilesQuestion : public CDialogHandler
+{
+public:
+    InkProfilesQuestion(const std::wstring& document_name, const std::wstring& embedded)
+        : CDialogHandler({.dialog = 1214})
+    {
+        if (!IsOpen())
+            return;
+        uint8_t shown[256];
+        wstring_to_pstring(text(L"CM Convert From CMYK Dialog", L"Info", L"{documentName}", document_name), shown);
+        SetItemText(kQuestion, shown);
+        const std::wstring usual_inks = get_default_cmyk_profile_path(),
+                           usual_document = get_default_rgb_profile_path();
+        std::wstring chosen = caption(m_ink_profiles, usual_inks, L"Default Profile", m_ink_profiles[usual_inks]);
+        if (!embedded.empty())
+            chosen = caption(m_ink_profiles, {}, L"Embedded Profile", embedded);
+        m_inks.emplace(Dialog(), kInks, m_ink_profiles, chosen);
+        m_document.emplace(
+            Dialog(), kDocument, m_document_profiles,
+            caption(m_document_profiles, usual_document, L"Default Profile", m_document_profiles[usual_document]));
+    }
+
+    InkProfiles Chosen() const
+    {
+        return {find_path_by_name(m_ink_profiles, m_inks->Chosen()),
+                find_path_by_name(m_document_profiles, m_document->Chosen())};
+    }
+
+private:
+    enum Item : int16_t { kQuestion = 3, kInks = 4, kDocument = 5 };
+
+    Request ItemHit(int16_t item, const EventRecord&) override
+    {
+        if (item == kInks)
+            m_inks->TrackClick();
+        else if (item == kDocument)
+            m_document->TrackClick();
+        return Request::GoOn;
+    }
+
+    ProfileCatalogue m_ink_profiles = profile_catalogues().cmyk, m_document_profiles = profile_catalogues().rgb;
+    std::optional<ProfileList> m_inks, m_document;
+};
 
 } // namespace
 
@@ -129,4 +180,23 @@ ProfileChoice place_profile_mismatch_dialog(const std::wstring& image, const std
                               {ProfileChoice::Embedded, text(category, L"Use Image", L"{profile}", image)},
                               {ProfileChoice::None, text(category, L"No Profile")}}};
     return ProfileQuestion(text(category, L"Place Profile Mismatch Info"), answers, ProfileChoice::Target).Ask();
+}
+
+ProfileChoice assign_profile_choice(const std::wstring& document_name, const ProfileCatalogue& profiles, bool untagged,
+                                    std::wstring& selected)
+{
+    constexpr const wchar_t* category = L"CM Assign Dialog";
+    const std::wstring standard = get_working_rgb_profile().GetName();
+    return ask_with_list(text(category, L"Info", L"{fullname}", document_name),
+                         {{{ProfileChoice::Default, text(category, L"Use Default", L"{profile}", standard)},
+                           {ProfileChoice::None, text(category, L"No Profile")},
+                           {ProfileChoice::Selected, text(category, L"Use Selected")}}},
+                         "Dialog-AssignProfile-RGBProfiles-Selected", selected, profiles,
+                         untagged ? ProfileChoice::None : ProfileChoice::Default);
+}
+
+std::optional<InkProfiles> convert_from_cmyk_dialog(const std::wstring& document_name, const std::wstring& embedded)
+{
+    InkProfilesQuestion dialog(document_name, embedded);
+    return dialog.IsOpen() && dialog.RunModal() ? std::optional(dialog.Chosen()) : std::nullopt;
 }

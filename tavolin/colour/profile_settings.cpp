@@ -9,13 +9,7 @@ namespace
 {
 
 constexpr int16_t settings_dialog = 1211;
-constexpr int16_t intent_menu = 1210, policy_menu = 1211;
-
-std::wstring name_of(const ProfileCatalogue& catalogue, const std::wstring& path)
-{
-    const auto found = catalogue.find(path);
-    return found == catalogue.end() ? std::wstring() : found->second;
-}
+constexpr int16_t intent_menu = 1210, policy_menu = 1211, ink_policy_menu = 1212;
 
 class ProfileSettings : public CDialogHandler
 {
@@ -34,6 +28,7 @@ private:
         kPolicy = 6,
         kAskAboutMissing = 7,
         kAskAboutOthers = 8,
+        kInkPolicy = 9,
     };
 
     Request ItemHit(int16_t item, const EventRecord&) override
@@ -51,6 +46,9 @@ private:
         case kPolicy:
             m_policies.TrackClick();
             break;
+        case kInkPolicy:
+            m_ink_policies.TrackClick();
+            break;
         case kAskAboutMissing:
         case kAskAboutOthers:
             SetControlValue(item, !GetControlValue(item));
@@ -66,6 +64,7 @@ private:
         write_preference("Dialog-CMSettings-DefaultCMYK-Selected", m_cmyk.Chosen());
         write_preference("Dialog-CMSettings-Intent", int16_t(m_intent - 1));
         write_preference("Dialog-CMSettings-RGBPolicy", int16_t(m_policy - 1));
+        write_preference("Dialog-CMSettings-CMYKPolicy", int16_t(m_ink_policy - 1));
         write_preference("Dialog-CMSettings-MissingProfile", GetControlValue(kAskAboutMissing) != 0);
         write_preference("Dialog-CMSettings-MismatchProfile", GetControlValue(kAskAboutOthers) != 0);
         return true;
@@ -73,12 +72,14 @@ private:
 
     int16_t m_intent = int16_t(get_cms_intent_setting() + 1);
     int16_t m_policy = get_rgb_policy() == RGBPolicy::UseEmbedded ? 1 : 2;
+    int16_t m_ink_policy = int16_t(int16_t(get_cmyk_policy()) + 1);
     ProfileList m_rgb{Dialog(), kRGB, profile_catalogues().rgb,
-                      name_of(profile_catalogues().rgb, get_default_rgb_profile_path())};
+                      find_name_by_path(profile_catalogues().rgb, get_default_rgb_profile_path())};
     ProfileList m_cmyk{Dialog(), kCMYK, profile_catalogues().cmyk,
-                       name_of(profile_catalogues().cmyk, get_default_cmyk_profile_path())};
+                       find_name_by_path(profile_catalogues().cmyk, get_default_cmyk_profile_path())};
     PopupControl m_intents{Dialog(), kIntent, intent_menu, m_intent};
     PopupControl m_policies{Dialog(), kPolicy, policy_menu, m_policy};
+    PopupControl m_ink_policies{Dialog(), kInkPolicy, ink_policy_menu, m_ink_policy};
 };
 
 } // namespace

@@ -155,7 +155,10 @@ preview reduce_psd(std::istream& file, int side)
         if (!contents.HasKnownForm() || std::max(contents.height, contents.width) > uint32_t(max_picture_side))
             return nullptr;
         psd_planes planes = planes_of_merged_image(rows_of_merged_image(input, contents), contents);
-        psd_pixels pixels(contents);
+        CMYKConverter inks;
+        CMDocument colours;
+        inks.Prepare(colours, contents.profile, {}, false);
+        psd_pixels pixels(contents, inks);
         return reduce_rows(int(contents.height), int(contents.width), side,
                            [&](int v, uint32_t* row) { std::ranges::copy(pixels.Read(planes, v), row); });
     } catch (const psd_problem&) {

@@ -16,7 +16,7 @@
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
-#include "tavolin/colour/proofing.h"
+#include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/layer_combine.h"

@@ -10,7 +10,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/colour/proofing.h"
+#include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"

@@ -4,6 +4,8 @@
 #include "tavolin/base/dialogs/dialog_slider.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/port_colours.h"
+#include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
@@ -162,6 +164,7 @@ public:
         SetWTitle(Dialog(), text);
         SetControlValue(kInverted, m_inverted);
         InstallUserItem(kPreview);
+        InstallUserItem(kProtecting);
         for (size_t i = 0; i < m_sliders.size(); ++i)
             AddSlider(i);
         Rect place = {};
@@ -173,7 +176,7 @@ public:
 
 private:
     static constexpr int16_t dialog_id = 139, interface_texts = 400;
-    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kLastSlider = 9, kInverted = 10 };
+    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kLastSlider = 9, kInverted = 10, kProtecting = 11 };
 
     // Widths and their soft parts take turns.
     void AddSlider(size_t index)
@@ -204,6 +207,32 @@ private:
     {
         if (item == kPreview)
             ShowPreview();
+        else
+            DrawSwatch();
+    }
+
+    void DrawSwatch() const
+    {
+        Rect place = {};
+        GetDialogItem(Dialog(), kProtecting, nullptr, nullptr, &place);
+        rgb_fore_color(0);
+        FrameRect(&place);
+        rgb_fore_color(mask_display_colour());
+        MacInsetRect(&place, 1, 1);
+        PaintRect(&place);
+        rgb_fore_color(0);
+    }
+
+    void ChooseProtectingColour() const
+    {
+        constexpr int16_t messages = 1, prompt = 187;
+        uint8_t text[256];
+        get_ind_string(text, messages, prompt);
+        uint32_t chosen = mask_display_colour();
+        if (!pick_color_dialog(chosen, chosen, text))
+            return;
+        set_mask_display_colour(chosen);
+        DrawDialog(Dialog());
     }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
@@ -218,6 +247,8 @@ private:
         } else if (item == kInverted) {
             SetControlValue(kInverted, m_inverted = !m_inverted);
             ShowPreview();
+        } else if (item == kProtecting) {
+            ChooseProtectingColour();
         }
         return Request::GoOn;
     }

@@ -7,6 +7,7 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_progress.h"
+#include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/outline_joiner.h"
 
 #include <algorithm>
@@ -140,30 +141,6 @@ void simplify(std::vector<TNxPoint>& points)
     }
 }
 
-bool are_in_line(const TNxPoint& a, const TNxPoint& b, const TNxPoint& c)
-{
-    return FixMul(b.x - a.x, c.y - b.y) == FixMul(c.x - b.x, b.y - a.y);
-}
-
-// Without repeated points, and without those in the middle of a line.
-std::vector<TNxPoint> polygon_of(const std::vector<TNxPoint>& outline)
-{
-    constexpr Fixed least_step = one_pixel / 16;
-    std::vector<TNxPoint> polygon;
-    for (const TNxPoint& point : outline) {
-        if (!polygon.empty() && std::abs(point.x - polygon.back().x) < least_step &&
-            std::abs(point.y - polygon.back().y) < least_step)
-            continue;
-        const size_t count = polygon.size();
-        if (count >= 2 && are_in_line(polygon[count - 2], polygon[count - 1], point))
-            polygon.back() = point;
-        else
-            polygon.push_back(point);
-    }
-    polygon.back() = polygon.front();
-    return polygon;
-}
-
 bool is_worth_keeping(const frisket& path)
 {
     constexpr Fixed long_side = 2 * one_pixel - 1;
@@ -190,8 +167,11 @@ TNxStringUTF8 next_name(TraceText text)
 owned_frisket path_of(std::vector<TNxPoint> outline)
 {
     simplify(outline);
+    if (outline.size() < 3)
+        return nullptr;
     owned_frisket path(new frisket);
-    path->points = polygon_of(outline);
+    path->points = std::move(outline);
+    clean_frisket_polygon(*path);
     path->flags = frisket_flag::active;
     if (!frisket_compute_bounds(*path) || !is_worth_keeping(*path))
         return nullptr;

@@ -11,7 +11,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/document_colours.h"
-#include "tavolin/colour/proofing.h"
+#include "tavolin/colour/profile_commands.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/document/canvas.h"

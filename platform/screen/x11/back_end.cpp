@@ -6,6 +6,7 @@
 #include "platform/screen/x11/file_drops.h"
 #include "platform/screen/x11/frame.h"
 #include "platform/screen/x11/keys.h"
+#include "platform/screen/x11/monitor_profiles.h"
 #include "platform/screen/x11/pens.h"
 #include "platform/screen/x11/selections.h"
 #include "platform/screen/x11/splash.h"
@@ -102,6 +103,7 @@ public:
         : connection(opened),
           frame(connection),
           manager(connection),
+          profiles(connection),
           keyboard(connection),
           pens(connection),
           clipboard(connection),
@@ -153,7 +155,7 @@ public:
     std::vector<MonitorInfo> Monitors() override
     {
         if (monitors.empty())
-            monitors = monitors_under(connection, {0, 0, size.cx, size.cy});
+            monitors = monitors_under(connection, {0, 0, size.cx, size.cy}, profiles);
         return monitors;
     }
 
@@ -307,8 +309,12 @@ private:
             }
             break;
         case ConfigureNotify:
-            monitors.clear(); // the window may lie elsewhere
             TakeSize({event.xconfigure.width, event.xconfigure.height});
+            LookAtMonitors(); // the window may lie elsewhere
+            break;
+        case PropertyNotify:
+            if (profiles.HaveChanged(event))
+                LookAtMonitors();
             break;
         case Expose: {
             const XExposeEvent& part = event.xexpose;
@@ -336,6 +342,17 @@ private:
         frame.Resize(size.cx, size.cy);
         redraw_screen({0, 0, size.cx, size.cy});
         Post(Kind::Resize, 0);
+    }
+
+    // Whoever draws for a monitor must know when another one shows the window, or when its colours change.
+    void LookAtMonitors()
+    {
+        const std::vector<MonitorInfo> before = std::exchange(monitors, {});
+        const std::vector<MonitorInfo> now = Monitors();
+        const bool one_as_before =
+            before.size() == 1 && now.size() == 1 && before.front().profile_path == now.front().profile_path;
+        if (!before.empty() && !one_as_before)
+            Post(Kind::Resize, 0);
     }
 
     void TakeKey(const XKeyEvent& event)
@@ -400,6 +417,7 @@ private:
     class Frame frame;
     WindowManager manager;
     std::optional<Splash> splash;
+    MonitorProfiles profiles;
     std::vector<MonitorInfo> monitors; // under the window; empty: not asked yet
     Keyboard keyboard;
     Pens pens;

@@ -219,7 +219,7 @@ RECT work_area(const Connection& connection)
     return {values[0], values[1], values[0] + values[2], values[1] + values[3]};
 }
 
-std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window)
+std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window, MonitorProfiles& profiles)
 {
     int left = 0, top = 0, count = 0;
     Window child;
@@ -232,7 +232,7 @@ std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT
                         std::min(monitor.x + monitor.width - left, window.right),
                         std::min(monitor.y + monitor.height - top, window.bottom)};
         if (part.left < part.right && part.top < part.bottom)
-            shown.push_back({part, part, monitor.primary != 0, {}});
+            shown.push_back({part, part, monitor.primary != 0, profiles.Path(i)});
     }
     XRRFreeMonitors(all);
     std::ranges::stable_partition(shown, &MonitorInfo::primary);

@@ -3,6 +3,7 @@
 #include "platform/screen/screen.h"
 #include "platform/screen/surface.h"
 #include "platform/screen/x11/connection.h"
+#include "platform/screen/x11/monitor_profiles.h"
 #include "platform/windows/handles.h"
 
 #include <X11/Xutil.h>
@@ -43,6 +44,6 @@ private:
 
 RECT work_area(const Connection& connection);
 // What the monitors show of the window; in its coordinates, the primary one first. All of it when none shows any.
-std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window);
+std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window, MonitorProfiles& profiles);
 double pixels_per_inch(const Connection& connection);
 } // namespace x11

@@ -23,6 +23,7 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/monitor_changes.h"
 #include "tavolin/welcome/welcome_book.h"
 
 #include <algorithm>
@@ -82,6 +83,7 @@ LRESULT follow_display()
         reload_layouts();
     }
     arrange_palette_windows();
+    follow_monitors();
     return 0;
 }
 
@@ -261,7 +263,9 @@ LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lpara
     case WM_VSCROLL:
     case WM_SIZING:
     case WM_MOVING:
+        return Qmw_WindChange(window, message, wparam, lparam);
     case WM_EXITSIZEMOVE:
+        follow_monitors();
         return Qmw_WindChange(window, message, wparam, lparam);
     case WM_SETCURSOR:
     case WM_NCHITTEST:

@@ -1,6 +1,6 @@
 #include "tavolin/colour/paper_colour.h"
+#include "tavolin/colour/profile_commands.h"
 #include "tavolin/colour/profile_settings.h"
-#include "tavolin/colour/proofing.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/size_forms.h"
 #include "tavolin/commands/view_commands.h"
@@ -28,11 +28,11 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|90_CCW", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|90_CW", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Arbitrary", no_number, run<rotate_canvas_dialog>, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|CM_AssignProfile", no_number, not_yet, when(kDocumentOpen)},
-    {"MenuCanvas|CM_ColorProofingSettings"},
+    {"MenuCanvas|CM_AssignProfile", no_number, run<assign_profile_dialog>, when(kDocumentOpen)},
+    {"MenuCanvas|CM_ColorProofingSettings", no_number, run<color_proofing_dialog>},
     {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
      when(kDocumentOpen).adjusted(adjust_proofing).even_modal()},
-    {"MenuCanvas|CM_ConvertProfile", no_number, not_yet, when(kDocumentOpen)},
+    {"MenuCanvas|CM_ConvertProfile", no_number, run<convert_to_profile_dialog>, when(kDocumentOpen)},
     {"MenuCanvas|Canvas_Size", 45, run<ask_canvas_size>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, run<clear_impasto>, when(kDocumentOpen, kHasDepth)},

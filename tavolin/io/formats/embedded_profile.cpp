@@ -1,6 +1,7 @@
 #include "tavolin/io/formats/embedded_profile.h"
 
-#include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/cmyk_converter.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_readers.h"
 
@@ -15,8 +16,17 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
     if (!colours_of(document).ResolveProfileOnOpen(request))
         return false;
     if (request.must_convert)
-        convert_picture_to_profile(document, colours_of(*request.target).GetProfile());
+        convert_picture_to_profile(document, colours_of(*request.target).ShareProfile());
     return true;
+}
+
+bool prepare_for_inks(canvas& document, CMYKConverter& inks, std::span<const uint8_t> profile,
+                      const TNxStringUTF8& path, const document_read_options& options)
+{
+    CMDocument& colours = colours_of(document);
+    if (canvas* const target = options.place ? current_document() : nullptr)
+        colours.CopySettingsFrom(colours_of(*target));
+    return inks.Prepare(colours, profile, path.GetFileNameFromPathName(), options.report && !options.place);
 }
 
 std::vector<uint8_t> profile_to_embed(canvas& document)

@@ -1,6 +1,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/colour/cmyk_converter.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/io/document_progress.h"
@@ -10,11 +11,9 @@
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/tiff_kinds.h"
 #include "tavolin/io/formats/tiff_rows.h"
-#include "tavolin/io/print/ink_converter.h"
 
 #include <algorithm>
 #include <array>
-#include <optional>
 
 namespace
 {
@@ -30,10 +29,9 @@ constexpr float centimetres_per_inch = 2.54f;
 class pixel_maker
 {
 public:
-    explicit pixel_maker(const tiff_directory& picture) : picture_(picture), colours_(tiff_colour_samples(picture))
+    pixel_maker(const tiff_directory& picture, const CMYKConverter& inks)
+        : picture_(picture), colours_(tiff_colour_samples(picture)), inks_(inks)
     {
-        if (colours_ == 4)
-            inks_.emplace(picture.profile);
         if (picture.colours == tiff_colours::palette)
             ReadPalette();
     }
@@ -52,7 +50,7 @@ public:
             FromEach(samples, pixels, [](const uint8_t* sample) {
                 return uint32_t(sample[0]) << 24 | uint32_t(sample[1] << 16 | sample[2] << 8 | sample[3]);
             });
-            inks_->Convert(pixels);
+            inks_.Convert(pixels);
         }
     }
 
@@ -77,17 +75,17 @@ private:
     const tiff_directory& picture_;
     const uint32_t colours_;
     std::array<uint32_t, 256> palette_ = {};
-    std::optional<ink_converter> inks_;
+    const CMYKConverter& inks_;
 };
 
 enum class rows_result { read, damaged, stopped };
 
-rows_result read_rows(tiff_file& file, const tiff_directory& picture, canvas& document, mask_channel* alpha,
-                      uint32_t mask)
+rows_result read_rows(tiff_file& file, const tiff_directory& picture, const CMYKConverter& inks, canvas& document,
+                      mask_channel* alpha, uint32_t mask)
 {
     document_progress progress(title_opening, picture.height);
     tiff_rows rows(file, picture);
-    const pixel_maker maker(picture);
+    const pixel_maker maker(picture, inks);
     std::vector<uint8_t> samples(size_t(picture.width) * picture.samples);
     std::vector<uint8_t> alphas(picture.width, uint8_t(~(mask >> 24))); // of palettes
     std::vector<uint32_t> pixels(picture.width);
@@ -141,14 +139,17 @@ canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, cons
         release_cruiser(document);
         return problem ? refuse(problem) : nullptr;
     };
+    const bool in_inks = picture->colours == tiff_colours::cmyk;
+    CMYKConverter inks;
+    if (in_inks && !prepare_for_inks(*document, inks, picture->profile, path, options))
+        return give_up(0);
     mask_channel* alpha = tiff_has_alpha(*picture) ? new_mask_channel(document, document, {}) : nullptr;
     if (tiff_has_alpha(*picture) && !alpha)
         return give_up(0);
-    const rows_result result = read_rows(file, *picture, *document, alpha, options.alpha_zero ? 0 : 0xFF000000);
+    const rows_result result = read_rows(file, *picture, inks, *document, alpha, options.alpha_zero ? 0 : 0xFF000000);
     if (result != rows_result::read)
         return give_up(result == rows_result::damaged ? message_damaged : 0);
-    const bool in_light = picture->colours != tiff_colours::cmyk;
-    if (!take_embedded_profile(*document, in_light ? picture->profile : std::vector<uint8_t>(), path, options))
+    if (!in_inks && !take_embedded_profile(*document, picture->profile, path, options))
         return give_up(0);
 
     const float resolution = picture->resolution * (picture->in_centimetres ? centimetres_per_inch : 1);

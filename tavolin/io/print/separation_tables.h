@@ -70,6 +70,3 @@ private:
 void rgb_to_cmyk_run(std::span<const uint32_t> from, uint32_t* to);
 void rgb_to_separation_plate(std::span<const uint32_t> from, uint8_t* to, int plate); // 0 cyan to 3 black
 void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to);
-
-// Whether colours are shown as they would be printed.
-bool& printable_colours_shown();

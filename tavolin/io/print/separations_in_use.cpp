@@ -5,7 +5,6 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
-#include "tavolin/colour/proofing.h"
 #include "tavolin/io/print/separation_tables.h"
 
 #include <algorithm>
@@ -135,16 +134,4 @@ void cmyk_to_rgb_run(std::span<const uint32_t> from, uint32_t* to)
 {
     if (const separation_tables* in_use = tables().get())
         std::ranges::transform(from, to, remember_last([in_use](uint32_t pixel) { return in_use->ToColour(pixel); }));
-}
-
-bool& printable_colours_shown()
-{
-    static bool shown = false;
-    return shown;
-}
-
-void cmyk_preview_color(uint32_t* colour)
-{
-    if (const separation_tables* in_use = tables().get(); in_use && printable_colours_shown())
-        *colour = in_use->ToColour(in_use->ToInks(*colour));
 }

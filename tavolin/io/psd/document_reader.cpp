@@ -75,14 +75,16 @@ public:
         convert_friskets_for_saving(paths, *document_);
         TakeSettings();
 
-        pixels_ = std::make_unique<psd_pixels>(contents_);
+        const bool in_inks = contents_.colours == psd_colours::cmyk;
+        if (in_inks && !prepare_for_inks(*document_, inks_, contents_.profile, path_, options_))
+            throw reading_ended();
+        pixels_ = std::make_unique<psd_pixels>(contents_, inks_);
         document_progress progress(title_opening, CountRows());
         progress_ = &progress;
         ReadLayers();
         ReadDocumentPixels(merged);
         ReadChannels(merged);
-        const bool in_light = contents_.colours != psd_colours::cmyk;
-        if (!take_embedded_profile(*document_, in_light ? contents_.profile : std::vector<uint8_t>(), path_, options_))
+        if (!in_inks && !take_embedded_profile(*document_, contents_.profile, path_, options_))
             throw reading_ended();
         return document_.release();
     }
@@ -341,6 +343,7 @@ private:
     const document_read_options& options_;
     const psd_contents contents_;
     owned_cruiser<canvas> document_;
+    CMYKConverter inks_;
     std::unique_ptr<psd_pixels> pixels_;
     document_progress* progress_ = nullptr;
     std::vector<cruiser_group*> holders_; // the document and the groups that are open

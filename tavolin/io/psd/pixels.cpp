@@ -24,10 +24,9 @@ psd_planes planes_of_merged_image(std::vector<psd_rows> channels, const psd_cont
     return planes;
 }
 
-psd_pixels::psd_pixels(const psd_contents& contents) : colours_(contents.colours)
+psd_pixels::psd_pixels(const psd_contents& contents, const CMYKConverter& inks)
+    : inks_(contents.colours == psd_colours::cmyk ? &inks : nullptr)
 {
-    if (colours_ == psd_colours::cmyk)
-        inks_.emplace(contents.profile);
 }
 
 std::span<uint32_t> psd_pixels::Read(psd_planes& planes, int64_t row)

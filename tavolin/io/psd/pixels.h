@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/io/print/ink_converter.h"
+#include "tavolin/colour/cmyk_converter.h"
 #include "tavolin/io/psd/rows.h"
 
 #include <optional>
@@ -20,14 +20,13 @@ psd_planes planes_of_merged_image(std::vector<psd_rows> channels, const psd_cont
 class psd_pixels
 {
 public:
-    explicit psd_pixels(const psd_contents& contents);
+    psd_pixels(const psd_contents& contents, const CMYKConverter& inks); // which it uses for pictures in inks
 
     // 0xTTRRGGBB, valid until the next call.
     std::span<uint32_t> Read(psd_planes& planes, int64_t row);
 
 private:
-    const psd_colours colours_;
-    std::optional<ink_converter> inks_;
+    const CMYKConverter* const inks_; // null: the picture is in light
     std::vector<uint32_t> pixels_;
     std::vector<uint8_t> values_;
 };

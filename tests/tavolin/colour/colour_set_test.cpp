@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "tavolin/colour/colour_set_file.h"
+#include "tavolin/io/files/dialog_locations.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
 
@@ -96,4 +98,17 @@ TEST(ColourSet, FindsAndSortsColours)
     pale_and_deep.Sort(ColourOrder::SaturationFirst);
     EXPECT_EQ(colours_of(pale_and_deep).front(), 0xD0C0C0u);
     EXPECT_EQ(ColorSet().Nearest(0), -1);
+}
+
+// Scripts come from anywhere: a name reaches no other folder.
+TEST(ColourSetScripts, OpenSetsByTheirNames)
+{
+    session_init();
+    const std::wstring folder = dialog_location("SupportFolder").GetPath();
+    ASSERT_TRUE(write_color_set_file(set_of({0x010203, 0x040506}), folder + L"Небо.pcs"));
+    play_text("open_color_set \"Небо.pcs\"");
+    EXPECT_EQ(colours_of(color_set()), (std::vector<uint32_t>{0x010203, 0x040506}));
+    use_color_set({});
+    play_text("open_color_set \"../Support/Небо.pcs\"");
+    EXPECT_TRUE(color_set().squares.empty());
 }

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "tavolin/colour/document_colours.h"
+#include "tavolin/colour/cmyk_converter.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace
@@ -33,7 +35,7 @@ struct DocumentColours : DocumentTest {
 
 TEST_F(DocumentColours, ShowPixelsAsTheyStandWhenTheScreenHasTheSameColours)
 {
-    EXPECT_EQ(colours.GetDisplayTransform(), nullptr);
+    EXPECT_EQ(colours.GetDisplayTransform(screen_profile_of(*document)), nullptr);
     EXPECT_EQ(OnScreen(0x80123456), 0x80123456u);
 }
 
@@ -62,14 +64,49 @@ TEST_F(DocumentColours, AreDullerWhenPrintingIsProofed)
 TEST_F(DocumentColours, LookTheSameAfterAConversion)
 {
     const layer* const painted = add_layer({0, 0, 20, 20}, red);
-    CMProfile exchanged;
-    ASSERT_TRUE(exchanged.OpenFromMemory(exchanged_profile()));
+    const auto colour = [painted] { return painted->pixels->GetPixel(5 - painted->origin_v, 5 - painted->origin_h); };
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
     ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
-    EXPECT_EQ(painted->pixels->GetPixel(5 - painted->origin_v, 5 - painted->origin_h), blue);
+    EXPECT_EQ(colour(), blue);
+    EXPECT_EQ(OnScreen(colour()), red);
     EXPECT_EQ(document->pixels->GetPixel(100, 100), white);
     EXPECT_TRUE(document->modified);
 
-    EXPECT_FALSE(convert_picture_to_profile(*document, CMProfile()));
+    undo_last(false);
+    EXPECT_EQ(colour(), red);
+    EXPECT_EQ(OnScreen(colour()), red);
+    redo_last();
+    EXPECT_EQ(colour(), blue);
+    EXPECT_EQ(OnScreen(colour()), red);
+
+    EXPECT_FALSE(convert_picture_to_profile(*document, std::make_shared<CMProfile>()));
+}
+
+TEST_F(DocumentColours, MeanOthersWithAnAssignedProfileUntilItIsUndone)
+{
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
+    assign_profile(*document, {.own = exchanged});
+    EXPECT_EQ(OnScreen(red), blue);
+    undo_last(false);
+    EXPECT_EQ(OnScreen(red), red);
+}
+
+// Inks have been converted already; the document says to what.
+TEST_F(DocumentColours, OfPicturesInInksAreThoseOfTheNewDocument)
+{
+    const std::vector<uint8_t> press = make_press_profile("Press");
+    for (const std::vector<uint8_t>& profile : {press, {}}) {
+        CMYKConverter inks;
+        ASSERT_TRUE(inks.Prepare(colours, profile, L"Poster.tif", false));
+        uint32_t pixels[] = {0, 0xFF0000FF};
+        inks.Convert(pixels);
+        EXPECT_EQ(pixels[0], white);
+        EXPECT_LT(pixels[1], 0x404040u);
+        EXPECT_FALSE(colours.IsUntagged());
+        EXPECT_TRUE(colours.IsManaged());
+    }
 }
 
 // A document opens whatever the profile in its file is like.

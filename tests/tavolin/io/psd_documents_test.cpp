@@ -61,10 +61,10 @@ struct PsdDocuments : DocumentTest {
         return stream.str();
     }
 
-    static Owned<canvas> Open(const std::string& file)
+    static Owned<canvas> Open(const std::string& file, const document_read_options& options = {})
     {
         std::istringstream stream(file);
-        return Owned<canvas>(read_psd_document(stream, L"/pictures/picture.psd", {}));
+        return Owned<canvas>(read_psd_document(stream, L"/pictures/picture.psd", options));
     }
 
     static std::vector<cruiser*> Members(cruiser_group& group)
@@ -310,7 +310,8 @@ TEST_F(PsdDocuments, ReadOtherColours)
         {3, 3, "\x11\x22\x33", 0x112233}, {1, 1, "\x44", 0x444444}, {4, 4, "\xFF\xFF\xFF\xFF", 0xFFFFFF}, // no ink
     };
     for (const auto& file : files) {
-        const Owned<canvas> read = Open(foreign_file(file.channels, file.colours).WithPlanes(file.planes));
+        const Owned<canvas> read =
+            Open(foreign_file(file.channels, file.colours).WithPlanes(file.planes), {.report = false});
         ASSERT_TRUE(read);
         EXPECT_EQ(read->width, 3);
         EXPECT_EQ(read->resolution, 72);

@@ -1,4 +1,4 @@
-#include "tavolin/colour/proof_of_inks.h"
+#include "tavolin/colour/printable_colours.h"
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/interface/objects.h"
@@ -13,6 +13,8 @@ namespace
 constexpr const char* keyword = "printable_colors_only";
 constexpr uint16_t control = 77;
 constexpr int16_t object = 278;
+
+bool is_on = false;
 
 bool printable_colors_command(const ScriptCall& call)
 {
@@ -41,16 +43,30 @@ const ScriptCommands commands = {printable_colors_command};
 
 } // namespace
 
+bool printable_colours_shown()
+{
+    return is_on;
+}
+
+void cmyk_preview_color(uint32_t* colour)
+{
+    if (!is_on)
+        return;
+    const std::span<uint32_t> one(colour, 1);
+    rgb_to_cmyk_run(one, colour);
+    cmyk_to_rgb_run(one, colour);
+}
+
 void set_printable_colors_only(bool on)
 {
     static std::unique_ptr<SeparationTablesInUse> tables;
-    if (on != printable_colours_shown()) {
+    if (on != is_on) {
         tables = on ? std::make_unique<SeparationTablesInUse>() : nullptr;
         if (on && !*tables) { // the painter has been told
             tables = nullptr;
             return;
         }
-        printable_colours_shown() = on;
+        is_on = on;
         hand_colors_to_brush();
     }
     SetObjectsState(object, on, false);

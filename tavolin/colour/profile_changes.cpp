@@ -1,0 +1,211 @@
+#include "tavolin/colour/profile_changes.h"
+
+#include "nxcore/memory/thread_errors.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_undo.h"
+#include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+
+namespace
+{
+
+constexpr wchar_t step_names[] = L"Color Profiles";
+constexpr int16_t cannot_be_undone = 249;
+
+class ProfileChange : public UndoChange
+{
+public:
+    explicit ProfileChange(canvas& owner) : document(owner), other(colours_of(owner).Profile()) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        CMDocument& colours = colours_of(document);
+        const DocumentProfile now = colours.Profile();
+        colours.SetProfile(std::exchange(other, now));
+        remake_thumbnails(document);
+        changed = document.Whole();
+    }
+
+private:
+    canvas& document;
+    DocumentProfile other;
+};
+
+void set_profile(canvas& document, DocumentProfile profile)
+{
+    undo_entry_add_change(std::make_unique<ProfileChange>(document));
+    colours_of(document).SetProfile(std::move(profile));
+    remake_thumbnails(document);
+}
+
+// One step for the painter, whatever it takes.
+class StepGroup
+{
+public:
+    StepGroup(canvas& owner, const wchar_t* name) : document(owner)
+    {
+        begin_undo_group_named(&document, name, step_names);
+    }
+    ~StepGroup() { end_undo_group_keep(&document); }
+    StepGroup(const StepGroup&) = delete;
+    StepGroup& operator=(const StepGroup&) = delete;
+
+private:
+    canvas& document;
+};
+
+// Cells that nobody painted on mostly keep their value, which takes no memory.
+bool stays_as_it_is(const ITileControl& cell, const IPictureDatabase& pixels, const CMTransform& transform)
+{
+    if (!cell.IsConstant())
+        return false;
+    uint32_t value = pixels.GetConstValue();
+    transform.Translate({&value, 1});
+    return value == pixels.GetConstValue() || value >> 24 == 0xFF;
+}
+
+void convert_picture_pixels(const picture& converted, const CMTransform& transform)
+{
+    if (!database_ref_is_valid(converted.pixels))
+        return;
+    const IPictureDatabase& pixels = *database_ref_get(converted.pixels);
+    const int columns = pixels.GetXTiles(), tiles = columns * pixels.GetYTiles();
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+    for (int i = 0; i < tiles; ++i)
+        errors.Try([&] {
+            if (stays_as_it_is(*pixels.GetTileControl(i), pixels, transform))
+                return;
+            if (const LockedTile tile(pixels, i % columns, i / columns, true); tile)
+                transform.Translate({tile->GetData(), tile_words});
+        });
+    errors.Rethrow();
+}
+
+void convert_shape_colors(shape& converted, const CMTransform& transform)
+{
+    undo_entry_save_shape_attributes(&converted);
+    transform.Translate({&converted.fill_color, 1});
+    transform.Translate({&converted.stroke_color, 1});
+    refresh_shape(converted);
+}
+
+void convert_text_colors(text_cruiser& converted, const CMTransform& transform)
+{
+    if (!converted.text)
+        return;
+    undo_entry_save_text_style(converted);
+    text_style& style = converted.text->style;
+    transform.Translate({&style.fill.colour, 1});
+    transform.Translate({&style.shadow.colour, 1});
+}
+
+void dry_all_wet_paint(canvas& document)
+{
+    dry_wet_paint(document, document);
+    for_each_layer_in(document, [&](cruiser& object) {
+        if (auto* const owner = dynamic_cast<picture*>(&object))
+            dry_wet_paint(document, *owner);
+    });
+}
+
+bool keep_pixels_for_undo(canvas& document)
+{
+    if (!prepare_undo_rect(&document, document.Whole(), 0))
+        return document.undo_suspended;
+    bool kept = true;
+    for_each_layer_in(document, [&](cruiser& object) {
+        if (auto* const owner = dynamic_cast<picture*>(&object))
+            kept = kept && undo_entry_save_layer_pixels(
+                               {.target = owner, .rect = owner->Whole(), .alias_now = true, .pixels = true});
+    });
+    return kept;
+}
+
+void convert_colors(canvas& document, const CMTransform& transform)
+{
+    for_each_layer_in(document, [&](cruiser& object) {
+        object.masked_copy_stale = true;
+        if (auto* const drawn = dynamic_cast<shape*>(&object))
+            convert_shape_colors(*drawn, transform);
+        else if (auto* const written = dynamic_cast<text_cruiser*>(&object))
+            convert_text_colors(*written, transform);
+        else if (const auto* const image = dynamic_cast<picture*>(&object))
+            convert_picture_pixels(*image, transform);
+    });
+    convert_picture_pixels(document, transform);
+    undo_entry_remember(document.paper_color);
+    transform.Translate({&document.paper_color, 1});
+}
+
+DocumentProfile managed_with(std::shared_ptr<const CMProfile> profile)
+{
+    return {.own = std::move(profile)};
+}
+
+bool convert_current_document(canvas& document, const CMTransform& transform, std::shared_ptr<const CMProfile> profile,
+                              ConvertedLayers layers)
+{
+    const StepGroup group(document, L"Convert to Profile");
+    DocumentChange change(document);
+    if (layers == ConvertedLayers::Dropped)
+        drop_all_layers(&document, true);
+    dry_all_wet_paint(document);
+    if (!keep_pixels_for_undo(document)) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    convert_colors(document, transform);
+    set_profile(document, managed_with(std::move(profile)));
+    change.Finish();
+    return true;
+}
+
+} // namespace
+
+void assign_profile(canvas& document, DocumentProfile profile)
+{
+    if (&document != current_document()) {
+        colours_of(document).SetProfile(std::move(profile));
+        return;
+    }
+    const StepGroup group(document, L"Assign Profile");
+    DocumentChange change(document);
+    prepare_undo_layers(0, &document);
+    set_profile(document, std::move(profile));
+    change.Finish();
+}
+
+bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfile> profile, uint32_t intent,
+                                ConvertedLayers layers)
+{
+    CMTransform transform;
+    if (!profile || !transform.Build(colours_of(document).GetProfile(), *profile, intent))
+        return false;
+    const busy_cursor busy;
+    if (&document == current_document())
+        return convert_current_document(document, transform, std::move(profile), layers);
+
+    // One that was just read has nothing to go back to.
+    const bool was_suspended = std::exchange(document.undo_suspended, true);
+    prepare_undo_layers(0, &document); // what follows belongs to no step
+    dry_all_wet_paint(document);
+    convert_colors(document, transform);
+    colours_of(document).SetProfile(managed_with(std::move(profile)));
+    document.undo_suspended = was_suspended;
+    mark_document_modified(&document, true);
+    return true;
+}

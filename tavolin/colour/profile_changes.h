@@ -1,0 +1,17 @@
+#pragma once
+
+#include "tavolin/colour/document_colours.h"
+
+#include <memory>
+
+// Other profiles for a document. Both are steps of its undo when it is the current one.
+
+// Its numbers stay and mean other colours.
+void assign_profile(canvas& document, DocumentProfile profile);
+
+enum class ConvertedLayers { Kept, Dropped };
+
+// Its numbers change, so that it looks the same. False, and no change, when there is no way from one profile to the
+// other, or no memory for undo: the painter has been told of that.
+bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfile> profile,
+                                uint32_t intent = get_cms_intent(), ConvertedLayers layers = ConvertedLayers::Kept);
