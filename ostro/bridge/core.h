@@ -61,6 +61,7 @@ public:
     const std::wstring& GetDataFolder() const { return m_data_folder; }               // the same
     const std::wstring& GetProductKey() const { return m_key; }
     const WTokenReplacer& GetTokenReplacer() const { return m_tokens; }
+    WHeskMFCUI* GetUIService() const { return m_ui.get(); }
     CMessageStorageInfo& GetStorageInfo() { return m_storage; }
     PolicyFiles& GetPolicies() { return m_policies; }
     MVXHESK::WMessageWorkflow& GetWorkflow() { return m_workflow; }

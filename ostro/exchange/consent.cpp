@@ -3,8 +3,10 @@
 #include "ostro/util/utilities.h"
 #include "platform/settings/settings_lock.h"
 
+#include <algorithm>
 #include <curl/curl.h>
 #include <memory>
+#include <strings.h>
 
 namespace
 {
@@ -56,8 +58,17 @@ bool agreed(Purpose why, const Choices& choices)
 
 Choices read_choices(const std::wstring& product_key)
 {
+    return previous_choices(product_key).value_or(Choices());
+}
+
+std::optional<Choices> previous_choices(const std::wstring& product_key)
+{
     const std::wstring key = product_key + kAnswersKey;
-    return {ReadDword(HKEY_CURRENT_USER, key, L"Messages") == 1u, ReadDword(HKEY_CURRENT_USER, key, L"Updates") == 1u};
+    const auto messages = ReadDword(HKEY_CURRENT_USER, key, L"Messages");
+    const auto updates = ReadDword(HKEY_CURRENT_USER, key, L"Updates");
+    if (!messages && !updates)
+        return {};
+    return Choices{messages == 1u, updates == 1u};
 }
 
 bool write_choices(const std::wstring& product_key, const Choices& choices)
@@ -91,4 +102,13 @@ std::string safe_address(const std::string& text)
         return {};
     }
     return address.Part(CURLUPART_URL);
+}
+
+bool is_same_server(const std::string& text, const std::string& other_text)
+{
+    const Address address(safe_address(text)), other(safe_address(other_text));
+    constexpr CURLUPart parts[] = {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT};
+    return address && other && std::ranges::all_of(parts, [&](CURLUPart part) {
+               return strcasecmp(address.Part(part).c_str(), other.Part(part).c_str()) == 0;
+           });
 }

@@ -21,6 +21,7 @@ struct Choices {
 
 // Kept below the product's own settings key. Nobody asked yet counts as no.
 Choices read_choices(const std::wstring& product_key);
+std::optional<Choices> previous_choices(const std::wstring& product_key);    // nothing: never answered
 bool write_choices(const std::wstring& product_key, const Choices& choices); // only from what the painter ticked
 
 // Downloads and redirects that an exchange brings along stay under its permit.
@@ -44,3 +45,4 @@ std::optional<Permit> may_contact(Purpose why, const Choices& choices, const std
 
 // "http:" becomes "https:", but for 127.0.0.1. Empty for every other kind of address.
 std::string safe_address(const std::string& address);
+bool is_same_server(const std::string& address, const std::string& other);

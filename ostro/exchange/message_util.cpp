@@ -156,7 +156,9 @@ ExchangeOrder CMsgUtil::PrepareExchange(const Permit& permit, bool preload, bool
     if (IsSchemaValidationEnabled(m_product.key)) {
         const std::wstring folder = utf8_to_wide(Expand(L"<LangPath>"));
         order.rules.response_schema = GetSchemaLocation(m_product.key, SchemaKind::response, folder);
-        order.rules.workflow_schema = GetSchemaLocation(m_product.key, SchemaKind::workflow, folder);
+        const std::wstring definition = GetSchemaLocation(m_product.key, SchemaKind::workflow, folder);
+        if (FileExists(definition)) // only a server knows how its workflows are defined
+            order.rules.workflow_schema = definition;
     }
     if (ReadString(HKEY_LOCAL_MACHINE, m_product.key, L"CommunicationDump").starts_with(L"Enabled"))
         order.dump_folder = GetPrivateFolder();

@@ -85,11 +85,12 @@ std::vector<xmlNode*> all_elements(xmlNode* root)
 } // namespace
 
 std::string make_page_stand_alone(const std::string& html, const std::string& address,
-                                  const std::function<std::string(const std::string& picture)>& fetch)
+                                  const std::function<std::string(const std::string& picture)>& fetch,
+                                  const char* encoding)
 {
     const int options = HTML_PARSE_NONET | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_RECOVER;
     const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> page(
-        htmlReadMemory(html.data(), int(html.size()), address.c_str(), nullptr, options), xmlFreeDoc);
+        htmlReadMemory(html.data(), int(html.size()), address.c_str(), encoding, options), xmlFreeDoc);
     xmlNode* root = page ? xmlDocGetRootElement(page.get()) : nullptr;
     if (!root)
         return {};

@@ -2,6 +2,7 @@
 
 #include "ostro/util/utilities.h"
 #include "platform/toolbox/paths.h"
+#include "platform/windows/services.h"
 
 #include <chrono>
 #include <cstdio>
@@ -79,6 +80,14 @@ bool WHeskMFCUI::IsInternetConnected(const HttpClient& client, const Permit& per
         L", Reason=" + std::to_wstring(report.reason) + L", Error:" + std::to_wstring(report.error) + L", WSAError=" +
         std::to_wstring(report.error));
     return connected;
+}
+
+std::wstring WHeskMFCUI::GetText(uint32_t number) const
+{
+    const HMODULE module = LoadLibraryW(m_library);
+    const std::wstring text = LoadString(module, number);
+    FreeLibrary(module);
+    return text;
 }
 
 std::optional<std::vector<uint8_t>> WHeskMFCUI::GetResourceData(const std::wstring& module, int index) const

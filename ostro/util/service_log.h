@@ -22,6 +22,7 @@ public:
 
     bool IsInternetConnected(const HttpClient& client, const Permit& permit, const std::string& address);
 
+    std::wstring GetText(uint32_t number) const;
     const std::wstring& GetResourceModule() const { return m_library; } // a folder
     std::optional<std::vector<uint8_t>> GetResourceData(const std::wstring& module, int index) const;
 

@@ -45,11 +45,13 @@ ShortcutCode code_of_key_text(const std::string& text)
     return 0;
 }
 
-// The machine's settings may leave items out of the menus.
+// The machine's settings may leave items out of the menus: a number above 0, or a text such as an address, lets them
+// in.
 bool is_switched_on(const std::string& setting)
 {
     const auto key = SettingsKey::Open(HKEY_LOCAL_MACHINE, L"SOFTWARE\\Mivex\\Tavolin\\1.0");
-    return key && key->ReadNumber(utf8_to_w(setting)).value_or(0) > 0;
+    const std::wstring name = utf8_to_w(setting);
+    return key && (key->ReadNumber(name).value_or(0) > 0 || !key->ReadText(name).value_or(std::wstring()).empty());
 }
 
 // All items ever read: menus keep pointers to them when the files are read again.

@@ -327,6 +327,20 @@ private:
                             item.link ? theme::accent : theme::text);
     }
 
+    // An element may call a function as soon as the button goes down on it: to be dragged, for example.
+    void Press(POINT point)
+    {
+        for (const PageItem& item : layout.items) {
+            if (!contains(moved(item.place, 0, -scroll), point))
+                continue;
+            for (const PageNode* node = item.node; node; node = node->parent)
+                if (const std::wstring call = node->Attribute(L"onmousedown"); !call.empty()) {
+                    view.CallScriptFunction(call.substr(0, call.find(L'(')), node->Attribute(L"id"));
+                    return;
+                }
+        }
+    }
+
     const PageNode* LinkAt(POINT point) const
     {
         for (const PageItem& item : layout.items)
@@ -422,6 +436,7 @@ private:
         case WM_LBUTTONDOWN:
             SetFocus(window);
             pressed_link = LinkAt(message_point(l));
+            Press(message_point(l));
             return 0;
         case WM_LBUTTONUP:
             if (const PageNode* link = LinkAt(message_point(l)); link && link == pressed_link)

@@ -4,6 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/app/preferences/preference_page.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/io/file_messages.h"
@@ -57,6 +58,9 @@ public:
             SetControlValue(item, preferences.quick_clone >> (item - kFirstCloneOption) & 1);
         EnableControl(kCloneColour, !GetControlValue(kCloner));
         SetControlValue(kKeepBackup, preferences.keep_backup);
+        SetControlValue(kMessages, preferences.messages);
+        if (!has_message_server())
+            HideItem(kMessages);
         uint8_t folder[256];
         wide_to_pascal(preferences.paging_folder, folder);
         SetItemText(kPagingFolder, folder);
@@ -77,7 +81,8 @@ private:
         kCloneColour = 16,
         kIncrement = 18,
         kKeepBackup = 19,
-        kPagingFolder = 20
+        kPagingFolder = 20,
+        kMessages = 21
     };
     static constexpr int16_t dialog_id = 232, cursors_menu = 191;
 
@@ -101,6 +106,9 @@ private:
         case kClosePopups:
         case kKeepBackup:
             SetControlValue(item, !GetControlValue(item));
+            break;
+        case kMessages:
+            SetControlValue(item, !GetControlValue(item) && painter_agrees_to_messages());
             break;
         case kUndoSteps:
             m_undo_slider.TrackClick(place);
@@ -135,6 +143,7 @@ private:
         m_preferences.scroll_bars = GetControlValue(kScrollBars);
         m_preferences.close_popups = GetControlValue(kClosePopups);
         m_preferences.keep_backup = GetControlValue(kKeepBackup);
+        m_preferences.messages = GetControlValue(kMessages);
         m_preferences.undo_steps = int16_t((m_undo_steps + one / 2) / one);
         m_preferences.memory_percent = int16_t((m_memory + one / 2) / one);
         m_preferences.quick_clone = 0;

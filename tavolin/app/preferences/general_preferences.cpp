@@ -1,6 +1,7 @@
 #include "tavolin/app/preferences/general_preferences.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/undo/undo_steps.h"
@@ -54,7 +55,8 @@ GeneralPreferences general_preferences()
             int16_t(memory_percent()),
             preference_record().Get<uint8_t>(preference_field::clone_options),
             value_of<int16_t>(size_increment_name, 5),
-            paging_folder()};
+            paging_folder(),
+            painter_wants_messages()};
 }
 
 void apply_general_preferences(const GeneralPreferences& preferences)
@@ -69,5 +71,7 @@ void apply_general_preferences(const GeneralPreferences& preferences)
     set_memory_percent(preferences.memory_percent);
     preference_record().Set(preference_field::clone_options, preferences.quick_clone);
     set_paging_folder(preferences.paging_folder);
+    if (preferences.messages != painter_wants_messages())
+        set_painter_wants_messages(preferences.messages);
     save_preference_record();
 }

@@ -19,6 +19,7 @@ struct GeneralPreferences {
     uint8_t quick_clone = 0;    // bits: clears the picture, tracing paper, cloner, clone colour
     int16_t size_increment = 5; // of the brush at each press of its size keys, in pixels
     std::wstring paging_folder; // for what memory does not hold; empty: the system's
+    bool messages = false;      // news and updates, where there is a server for them
 
     bool operator==(const GeneralPreferences&) const = default;
 };

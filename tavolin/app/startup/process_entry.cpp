@@ -12,6 +12,7 @@
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
@@ -115,6 +116,7 @@ int run_program(int count, char** arguments)
     close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);
+    end_messaging();
     leave_clipboard();
     return 0;
 }

@@ -25,6 +25,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
@@ -234,6 +235,7 @@ constexpr StartStep start_steps[] = {
     {tell_damaged_contents},
     {tell_refused_plugins},
     {tell_interface},
+    {start_messaging},
     {start_background_recording},
     {open_first_document},
     {start_touch_mode},

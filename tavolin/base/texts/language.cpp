@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/registry.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/xml_tree.h"
 
 #include <cctype>
@@ -106,4 +107,13 @@ void add_language_query(TNxStringUTF8& address)
 void expand_url_tokens(TNxStringUTF8& address)
 {
     address.Replace(L"<LangCode>", ui_language_utf8(), 0);
+    Mivex::Ostro::IBridge* const bridge = messaging_bridge();
+    if (!bridge)
+        return;
+    const std::wstring text = address;
+    std::wstring buffer = text;
+    buffer.resize(10 * text.size() + 1);
+    auto size = int32_t(buffer.size());
+    if (bridge->ExpandTokens(buffer.data(), size))
+        address = buffer.c_str();
 }

@@ -1,0 +1,243 @@
+#include "ostro/bridge/archive_dialogs.h"
+#include "ostro/bridge/messaging_system.h"
+#include "ostro/ui/message_dialogs.h"
+#include "ostro/ui/page_commands.h"
+#include "ostro/ui/resource_center.h"
+#include "ostro/util/utilities.h"
+
+#include "installed_product.h"
+#include "message_server.h"
+
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+
+TEST(PageCommands, AreReadFromAddresses)
+{
+    using Parameters = std::map<std::wstring, std::wstring>;
+    const struct {
+        const wchar_t* address;
+        int kind;
+        Parameters parameters;
+    } cases[] = {
+        {L"https://example.org/", CHeskCommand::kNoCommand, {}},
+        {L"HeskCmd://cancel?confirm=no", CHeskCommand::kCancel, {{L"confirm", L"no"}}},
+        {L"heskcmd://Cancels", CHeskCommand::kUnknown, {}},
+        {L"heskcmd://Browse/?url='a%3Fb=1&c=2'&width=5&width=6",
+         CHeskCommand::kBrowse,
+         {{L"url", L"a?b=1&c=2"}, {L"width", L"6"}}},
+        {L"heskcmd://SetCookie?a=&b&c=1", CHeskCommand::kSetCookie, {{L"a", L""}}},
+        {L"heskcmd://Continue", CHeskCommand::kContinue, {}},
+    };
+    for (const auto& [address, kind, parameters] : cases) {
+        const CHeskCommand command = CHeskCommand::Parse(address, {});
+        EXPECT_EQ(command.kind, kind) << wide_to_utf8(address);
+        EXPECT_EQ(command.parameters, parameters) << wide_to_utf8(address);
+    }
+}
+
+TEST(PageCommands, PagesDescribeThemselves)
+{
+    using Data = std::map<std::wstring, std::wstring>;
+    EXPECT_EQ(parse_page_data(L" A : 1 B b: 2 C :"), (Data{{L"A", L"1"}, {L"B b", L"2"}}));
+    EXPECT_EQ(parse_page_data(L"PageDimension:640,480\n"), (Data{{L"PageDimension", L"640,480"}}));
+    EXPECT_EQ(parse_page_data(L"nothing"), Data());
+}
+
+TEST(ResourceCenter, TakesWordsOrNamedValues)
+{
+    CResourceCenterData data;
+    data.ParseProperties("Tools| Brushes |M42|more");
+    EXPECT_EQ(data.GetProperty("subtypelevel1") + data.GetProperty("subtypelevel2") + data.GetProperty("msgid"),
+              "ToolsBrushesM42");
+    data.ParseProperties("width=800||height=\"600\"|msgid");
+    EXPECT_EQ(data.GetProperty("width") + "x" + data.GetProperty("height"), "800x600");
+    EXPECT_NE(data.ToXML().find("<rc_data name=\"height\" value=\"600\" />"), std::string::npos);
+}
+
+namespace
+{
+
+// Windows of the service as a painter meets them, with the pages that it comes with.
+class ServiceWindows : public Product, public IMessageCallback
+{
+protected:
+    void SetUp() override
+    {
+        Product::SetUp();
+        texts.data_folder = utf8_to_wide(SERVICE_TEXTS);
+        texts.data_library = L"HeskDataIntl.dll";
+        WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"" + server.Address("/") + "\"\n");
+        server.Pages().Post("/", [this](const httplib::Request&, httplib::Response& response) {
+            response.set_content("<multipart><response type='messages' status='ok'><messagelist ids='" + ids +
+                                     "'/><messages>" + messages + "</messages></response></multipart>",
+                                 "text/xml");
+        });
+        Start();
+    }
+
+    // What a start of the program does.
+    void Start()
+    {
+        system.reset();
+        system = std::make_unique<CMessagingSystem>(server.Authority(), HttpClient::Limits{});
+        system->Init(L" ");
+        system->CreateCore(texts);
+        system->SetCallback(this);
+        system->LoadMessages();
+    }
+
+    void ShowArchive() override
+    {
+        Mivex::Ostro::CMessageArchiveDialog dialog(*system);
+        archive = &dialog;
+        dialog.DoModal();
+        archive = nullptr;
+    }
+    void CloseArchive() override { archive->EndDialog(8); }
+
+    // In the window that stands on top, while another function waits for its end.
+    void Meanwhile(std::function<void(HWND window)> act)
+    {
+        painter.Start(30, [this, act = std::move(act)] {
+            const HWND window = GetActiveWindow();
+            if (!window || !IsWindowVisible(window))
+                return;
+            painter.Stop();
+            act(window);
+        });
+    }
+
+    static HWND FieldOf(HWND window, const std::wstring& text)
+    {
+        for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+            if (const HWND found = GetWindowText(child) == text ? child : FieldOf(child, text))
+                return found;
+        return nullptr;
+    }
+
+    static void WaitFor(const std::function<bool()>& done)
+    {
+        for (int i = 0; i < 1000 && !done(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5)); // the screen's clock is not the server's
+            WaitMessageFor(5);
+            MSG message;
+            while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
+                DispatchMessage(&message);
+        }
+    }
+
+    MemoryScreen screen{1280, 800};
+    MessageServer server;
+    std::string ids = "1,2";
+    std::string messages = "<message id='1' type='News' title='&lt;b&gt; &amp; Öl' modified-timestamp='5'><contents>"
+                           "<content type='body' localpath='m/page.htm' width='300' height='200'>"
+                           "&lt;p&gt;Neue Farben: Öl &lt;script&gt;x&lt;/script&gt;"
+                           "&lt;a href='heskcmd://ShowMsgDetail'&gt;Mehr&lt;/a&gt;</content></contents></message>"
+                           "<message id='2' type='News' title='Second' modified-timestamp='6'/>";
+    std::unique_ptr<CMessagingSystem> system;
+    Mivex::Ostro::CMessageArchiveDialog* archive = nullptr;
+    UiTimer painter;
+};
+
+} // namespace
+
+TEST_F(ServiceWindows, NothingIsAskedBeforeThePainterAgrees)
+{
+    Start();
+    EXPECT_TRUE(server.Heard().empty());
+    Meanwhile([](HWND window) { SendMessage(FieldOf(window, L"Cancel"), BM_CLICK, 0, 0); });
+    show_opt_in_dialog(*system, nullptr);
+    EXPECT_FALSE(system->GetOptIn().messages);
+
+    Meanwhile([](HWND window) {
+        const HWND first = GetWindow(GetWindow(window, GW_CHILD), GW_CHILD);
+        EXPECT_TRUE(first);
+        SendMessage(FieldOf(window, L"OK"), BM_CLICK, 0, 0);
+    });
+    show_opt_in_dialog(*system, nullptr); // both boxes are ticked as long as no setting says otherwise
+    EXPECT_TRUE(system->GetOptIn().messages && system->GetOptIn().updates);
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    EXPECT_EQ(server.Heard().size(), 1u);
+}
+
+TEST_F(ServiceWindows, AskedForUpdatesItSaysThatThereAreNone)
+{
+    std::wstring seen;
+    Meanwhile([&](HWND) {
+        WaitFor([&] { return !system->IsAsking(); });
+        Meanwhile([&](HWND window) {
+            seen = GetWindowText(window);
+            SendMessage(window, WM_CLOSE, 0, 0);
+        });
+    });
+    EXPECT_FALSE(system->CheckForUpdates());
+    ASSERT_EQ(server.Heard().size(), 1u);
+    EXPECT_NE(server.Heard()[0].body.find("hwfpid=\"\""), std::string::npos);
+    EXPECT_EQ(system->GetMessages("", false).size(), 0u); // nobody agreed to news
+}
+
+TEST_F(ServiceWindows, MessagesAreShownAndCounted)
+{
+    system->SetOptIn({.messages = true, .updates = true});
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    Start(); // reads what came
+
+    CMsgCtrWnd center(*system, nullptr, {0, 0, 600, 400}, L"Center");
+    center.SetPageURL(system->FindPage("msgarchive", L"MsgArchive.htm"));
+    ASSERT_TRUE(center.Create());
+    const auto text = [&](const wchar_t* element) { return center.View().InnerText(element); };
+    EXPECT_EQ(text(L"msg_title"), L"<b> & Öl");
+    EXPECT_EQ(text(L"msg_none"), L"");
+    EXPECT_NE(text(L"msg_body").find(L"Neue Farben: Öl"), std::wstring::npos);
+    EXPECT_EQ(text(L"msg_body").find(L"x"), std::wstring::npos);
+    EXPECT_TRUE(system->HasTrackedActivity("1", L"Center", L"View"));
+    EXPECT_EQ(center.CallScriptFunction(L"GetMessageIDList", {}), L"1;2");
+
+    center.View().Navigate(L"message:2");
+    EXPECT_EQ(text(L"msg_title"), L"Second");
+    center.View().Navigate(L"heskcmd://SetCookie?seen=2");
+    EXPECT_TRUE(system->HasTrackedActivity("2", L"Center", L"Click"));
+    EXPECT_EQ(ReadString(HKEY_CURRENT_USER, L"Maker\\ZRB\\ServerData", L"seen"), L"2");
+
+    int shown = 0;
+    Meanwhile([&](HWND) {
+        ++shown;
+        CloseArchive();
+    });
+    ShowArchive();
+    EXPECT_EQ(shown, 1);
+}
+
+TEST_F(ServiceWindows, APushedMessageComesWhenItIsDueAndNotAfterItWasHidden)
+{
+    ids = "7";
+    messages =
+        "<message id='7' type='News' title='Hello' modified-timestamp='5' pushdisplaytype='Popup' "
+        "pushpopupdisplaytrigger='Launch' pushdisplayscheduleinterval='1'><contents>"
+        "<content type='detail' localpath='m/d.htm' width='300' height='200'>text</content></contents></message>";
+    system->SetOptIn({.messages = true, .updates = true});
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    std::wstring title;
+    const auto launch = [&](const wchar_t* button) {
+        Start();
+        title.clear();
+        Meanwhile([&, button](HWND window) {
+            title = GetWindowText(window);
+            const bool closes = !*button;
+            SendMessage(closes ? window : FieldOf(window, button), closes ? WM_CLOSE : BM_CLICK, 0, 0);
+        });
+        system->ShowPushMessages(0, CMessagingSystem::PushParts::popup);
+        painter.Stop();
+        return title;
+    };
+    EXPECT_EQ(launch(L""), L"Hello");
+    system->SetOptIn({});
+    EXPECT_EQ(launch(L""), L"");
+    system->SetOptIn({.messages = true});
+    EXPECT_EQ(launch(L"Do not show this again"), L"Hello");
+    EXPECT_EQ(launch(L""), L"");
+}
