@@ -7,6 +7,7 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_tracking.h"
@@ -18,14 +19,13 @@ namespace
 {
 
 constexpr int16_t kMissingPlugIn = 566;
-constexpr int16_t size_object = 80;
 
 } // namespace
 
 void show_brush_size(float radius)
 {
     const double size = radius > 0 ? std::log(double(radius)) * 65536 + 0.5 : INT32_MIN;
-    SetObjectsValue(size_object, Fixed(size), true);
+    SetObjectsValue(objects::brush_size, Fixed(size), true);
 }
 
 int16_t apply_current_variant(bool light)

@@ -4,6 +4,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
@@ -13,7 +14,6 @@ namespace
 {
 
 constexpr uint16_t build_control = 33;
-constexpr int16_t build_button = 19;
 
 void (*finish_suspension)() = nullptr; // while dabs are not rebuilt
 bool auto_build = true;
@@ -111,7 +111,7 @@ int16_t rebuild_brush_dab_if_stale(bool show_progress)
         if (result == 0)
             record_control_short(build_control, 0);
     }
-    EnableObjects(false, build_button, true);
+    EnableObjects(false, objects::brush_build, true);
     return result;
 }
 
@@ -122,7 +122,7 @@ void rebuild_brush_dab()
     if (brush_dab_is_stale())
         return;
     record_control_short(build_control, 0);
-    EnableObjects(false, build_button, true);
+    EnableObjects(false, objects::brush_build, true);
 }
 
 void suspend_dab_rebuild(void (*finish)())

@@ -7,6 +7,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/click_responder.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
@@ -82,11 +83,18 @@ bool is_folder(const fs::path& path)
     return fs::is_directory(path, error);
 }
 
+DataBinding::StringPreference& last_library()
+{
+    return DataBinding::string_preference("brush_file");
+}
+
 void set_names(const BrushName& brush)
 {
     if (brush.library != selection().brush.library)
         selection().category_labels.Load(library_folder(brush.library, BrushRoot::Program));
     selection().brush = brush;
+    if (!brush.library.empty())
+        last_library().Set(utf8_to_wide(brush.library));
 }
 
 void note_as_loaded()
@@ -220,33 +228,33 @@ bool select_default_brush(const std::vector<std::string>& categories)
 // --- The names that are kept with the settings
 
 constexpr OSType last_brush_type = 'MRUB';
-enum LastBrushId : int16_t { kLastCategory = 1, kLastLibrary = 2 };
+constexpr int16_t last_category_id = 1;
 
 struct InSettings : ResFileScope {
     InSettings() : ResFileScope(main_resource_file()) {}
 };
 
-std::string read_last_name(LastBrushId id)
+std::string read_last_category()
 {
     if (main_resource_file() == -1)
         return {};
     const InSettings settings;
-    const Handle record = Get1Resource(last_brush_type, id);
+    const Handle record = Get1Resource(last_brush_type, last_category_id);
     if (!record || !*record || GetHandleSize(record) < 1 + (*record)[0])
         return {};
     return {reinterpret_cast<const char*>(*record) + 1, (*record)[0]};
 }
 
-void write_last_name(LastBrushId id, const std::string& name)
+void write_last_category(const std::string& name)
 {
     const InSettings settings;
-    delete_resource(Get1Resource(last_brush_type, id));
+    delete_resource(Get1Resource(last_brush_type, last_category_id));
     const size_t length = std::min<size_t>(name.size(), 255);
     const Handle record = NewHandle(int64_t(length) + 1);
     (*record)[0] = uint8_t(length);
     std::copy_n(name.begin(), length, *record + 1);
     const uint8_t record_name[] = "\x04MRUB";
-    AddResource(record, last_brush_type, id, record_name);
+    AddResource(record, last_brush_type, last_category_id, record_name);
     UpdateResFile(CurResFile());
 }
 
@@ -351,13 +359,12 @@ bool select_library_category_variant(const BrushName& brush, bool report)
 bool select_start_brush()
 {
     selection().brush = {}; // of another workspace
-    const std::string last_library = read_last_name(kLastLibrary);
+    const std::string last = wide_to_utf8(last_library().Get());
     const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
-    if ((last_library.empty() || !open_brush_library(last_library, false)) &&
-        !open_brush_library(default_library, true))
+    if ((last.empty() || !open_brush_library(last, false)) && !open_brush_library(default_library, true))
         return false;
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
-    const std::string last_category = read_last_name(kLastCategory);
+    const std::string last_category = read_last_category();
     return (contains(categories, last_category) && select_brush_variant(last_category)) ||
            select_default_brush(categories);
 }
@@ -427,6 +434,5 @@ void save_last_brush()
     save_current_variant();
     if (main_resource_file() == -1 || current_brush().variant.empty())
         return;
-    write_last_name(kLastCategory, current_brush().category);
-    write_last_name(kLastLibrary, current_brush().library);
+    write_last_category(current_brush().category);
 }

@@ -9,6 +9,7 @@
 #include "tavolin/brushes/brush_previews.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/variant_swap.h"
 
@@ -18,8 +19,6 @@ using DataBinding::set_source_value;
 
 namespace
 {
-
-constexpr int16_t opacity_object = 75;
 
 // The source only points to the picture, up to the program's end.
 void publish_picture(std::unique_ptr<NativePicture> picture)
@@ -58,7 +57,7 @@ void publish_current_variant()
 
     const BrushVariant& variant = current_variant();
     show_brush_size(variant.radius);
-    SetObjectsValue(opacity_object, Fixed(std::lround(variant.opacity * 65536)), false);
+    SetObjectsValue(objects::brush_opacity, Fixed(std::lround(variant.opacity * 65536)), false);
     const bool hose = variant.stroke_type == StrokeType::DuridAzar;
     const bool grain = !hose && variant_dab_method_test(variant);
     set_source_value("current-nozzle-brush", hose);

@@ -1,17 +1,16 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/brushes/control_items.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/painting/dab_preview.h"
 
 namespace
 {
 
-constexpr int16_t preview_object = 23;
-
 class DabPreview : public PaletteItem
 {
 public:
-    DabPreview() : PaletteItem(preview_object) {}
+    DabPreview() : PaletteItem(objects::brush_dab_preview) {}
 
     void Draw(Graphics& graphics) override
     {

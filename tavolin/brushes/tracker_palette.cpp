@@ -9,6 +9,7 @@
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/number_scale.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -20,7 +21,6 @@
 namespace
 {
 
-constexpr int16_t tracker_object = 489;
 constexpr char list_name[] = "main", source_name[] = "brush-tracker-source";
 constexpr int margin = 8, height = 132, least_height = 70, lock_size = 14, inset = 3;
 
@@ -177,7 +177,7 @@ public:
     void Scroll(int rows, const RECT& place) override
     {
         first_row = std::clamp(Grid(place).FirstRow() + rows, 0, Grid(place).LastFirstRow());
-        RedrawObjects(tracker_object, true);
+        RedrawObjects(objects::brush_tracker, true);
     }
 
     std::wstring HelpText() const override { return tracker_text(L"List"); }
@@ -191,7 +191,7 @@ public:
 class TrackerScrollBar : public ScrollBarItem
 {
 public:
-    explicit TrackerScrollBar(const PaletteItem& list) : ScrollBarItem(tracker_object), list(list) {}
+    explicit TrackerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::brush_tracker), list(list) {}
 
 protected:
     Range GetRange() const override
@@ -202,7 +202,7 @@ protected:
     void MoveTo(int row) override
     {
         first_row = row;
-        RedrawObjects(tracker_object, true);
+        RedrawObjects(objects::brush_tracker, true);
     }
 
 private:
@@ -212,7 +212,7 @@ private:
 } // namespace
 
 TrackerPalette::TrackerPalette()
-    : list(Add(std::make_unique<PanelItem>(tracker_object, std::make_unique<TrackerList>()))),
+    : list(Add(std::make_unique<PanelItem>(objects::brush_tracker, std::make_unique<TrackerList>()))),
       scroll_bar(Add(std::make_unique<TrackerScrollBar>(*list)))
 {
     tracker(); // made when it is first asked for
@@ -248,7 +248,7 @@ void TrackerPalette::Layout(int width, int all)
 
 void TrackerPalette::OnDataChanged(DataBinding::IDataSource*)
 {
-    RedrawObjects(tracker_object, false);
+    RedrawObjects(objects::brush_tracker, false);
 }
 
 TrackerView tracker_view_mode()
@@ -260,7 +260,7 @@ TrackerView tracker_view_mode()
 void set_tracker_view_mode(TrackerView view)
 {
     view_source().SetValue(int16_t(view));
-    RedrawObjects(tracker_object, true);
+    RedrawObjects(objects::brush_tracker, true);
 }
 
 bool tracker_has_selection()

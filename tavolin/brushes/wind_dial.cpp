@@ -1,6 +1,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/brushes/control_items.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wind_direction.h"
 
@@ -10,13 +11,12 @@
 namespace
 {
 
-constexpr int16_t arrow_object = 346;
 constexpr float shaft_width = 3, head_width = 10, head_length = 9;
 
 class WindDial : public PaletteItem
 {
 public:
-    WindDial() : PaletteItem(arrow_object), title(control_text(L"Wind Direction")) {}
+    WindDial() : PaletteItem(objects::wind_direction), title(control_text(L"Wind Direction")) {}
 
     void Draw(Graphics& graphics) override
     {

@@ -15,6 +15,7 @@
 #include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/painting_run.h"
@@ -27,27 +28,6 @@
 
 namespace
 {
-
-enum AutoPaintingObject : int16_t {
-    kPlay = 403,
-    kStop = 404,
-    kRandomStrokes = 405,
-    kStroke = 406,
-    kStyle = 407,
-    kRandomness = 408,
-    kPressure = 409,
-    kLength = 410,
-    kRotation = 411,
-    kBrushSize = 412,
-    kRandomPressure = 413,
-    kRandomLength = 414,
-    kRandomRotation = 415,
-    kStrokes = 416,
-    kSmartSettings = 417,
-    kSpeed = 418,
-    kAmount = 419,
-    kColours = 420,
-};
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -96,7 +76,7 @@ std::unique_ptr<PaletteItem> make_style_choice()
 {
     ChoiceRow row;
     row.title = L"Style";
-    row.object = kStyle;
+    row.object = objects::auto_painting_style;
     row.choices = [] {
         std::vector<Choice> choices;
         if (current_style() == own_style)
@@ -119,7 +99,7 @@ std::unique_ptr<PaletteItem> make_colours_choice()
 {
     ChoiceRow row;
     row.title = L"Color Scheme";
-    row.object = kColours;
+    row.object = objects::auto_painting_color;
     row.choices = [] {
         std::vector<Choice> choices = {{0, colour_scheme_name(0)}};
         for (int number = 1; const UnderpaintingPreset& preset : underpainting_presets())
@@ -147,7 +127,7 @@ std::unique_ptr<PaletteItem> make_strokes_choice()
 {
     ChoiceRow row;
     row.title = L"Strokes";
-    row.object = kStrokes;
+    row.object = objects::ap_enable_smart_stroke;
     row.choices = [] {
         return std::vector<Choice>{{int(AutoStrokeMode::Smart), palette_text(L"Follow the Picture")},
                                    {int(AutoStrokeMode::Custom), palette_text(L"At Random")},
@@ -162,7 +142,7 @@ std::unique_ptr<PaletteItem> make_stroke_choice()
 {
     ChoiceRow row;
     row.title = L"Recorded";
-    row.object = kStroke;
+    row.object = objects::autopaint_stroke;
     row.choices = [] {
         std::vector<Choice> choices = {{0, palette_text(L"Last Stroke")}};
         for (int number = 1; const std::string& name : saved_stroke_names())
@@ -188,7 +168,8 @@ class PlayButton : public ButtonItem
 public:
     PlayButton()
         : ButtonItem(
-              "ScriptPlay", palette_text(L"Play"), [](const EventRecord&) { paint_automatically(); }, kPlay)
+              "ScriptPlay", palette_text(L"Play"), [](const EventRecord&) { paint_automatically(); },
+              objects::ap_script_playing)
     {
         set_pause_button({[this](Point place) { return HoldsOnScreen(place); }, [this] { ShowRun(); }});
     }
@@ -208,7 +189,7 @@ private:
         const PaintingRun* const run = PaintingRun::Current();
         const bool paints = run && !run->IsPaused();
         SetLook(paints ? "ScriptPause" : "ScriptPlay", palette_text(paints ? L"Pause" : L"Play"));
-        EnableObjects(run != nullptr, kStop, true);
+        EnableObjects(run != nullptr, objects::ap_script_stopping, true);
         Redraw(true);
     }
 };
@@ -229,6 +210,21 @@ using enum AutoStrokeMode;
 const ValueCommands values = {
     {761, holds_state, [](const palette_obj& sender) { switch_strokes(sender, Smart, Custom); }},
     {764, holds_state, [](const palette_obj& sender) { switch_strokes(sender, Custom, Smart); }},
+    {750, nullptr, set_in_palette<objects::ap_script_playing>},
+    {751, nullptr, set_in_palette<objects::ap_script_stopping>},
+    {752, nullptr, set_in_palette<objects::autopaint_stroke>},
+    {753, nullptr, set_in_palette<objects::autopaint_randomness_slider>},
+    {754, nullptr, set_in_palette<objects::autopaint_pres_rnd_update>},
+    {755, nullptr, set_in_palette<objects::autopaint_pressure_slider>},
+    {756, nullptr, set_in_palette<objects::autopaint_length_rnd_update>},
+    {757, nullptr, set_in_palette<objects::autopaint_length_slider>},
+    {758, nullptr, set_in_palette<objects::autopaint_direction_rnd_update>},
+    {759, nullptr, set_in_palette<objects::autopaint_direction_slider>},
+    {760, nullptr, set_in_palette<objects::autopaint_size_slider>},
+    {762, nullptr, set_in_palette<objects::ap_enable_smart_settings>},
+    {763, nullptr, set_in_palette<objects::ap_speed>},
+    {825, nullptr, set_in_palette<objects::auto_painting_style>},
+    {826, nullptr, set_in_palette<objects::auto_painting_color>},
     {828, nullptr, show_custom_strokes},
 };
 
@@ -247,30 +243,38 @@ AutoPaintingPalette::AutoPaintingPalette()
     const auto stop = [](const EventRecord&) {};
     rows = {
         {{add(make_style_choice())}, choice},
-        {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, kSpeed)),
+        {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, objects::ap_speed)),
           add(std::make_unique<PlayButton>(), button),
-          add(std::make_unique<ButtonItem>("ScriptStop", palette_text(L"Stop_Tooltip"), stop, kStop), button)},
+          add(std::make_unique<ButtonItem>("ScriptStop", palette_text(L"Stop_Tooltip"), stop,
+                                           objects::ap_script_stopping),
+              button)},
          slider},
         {{add(make_strokes_choice())}, choice},
-        {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, kSmartSettings))}, box},
+        {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, objects::ap_enable_smart_settings))}, box},
         {{add(make_stroke_choice())}, choice},
-        {{add(make_slider<&Settings::number_of_strokes>(L"Amount", NumberForm::Percent, 1, kAmount)),
-          add(make_slider<&Settings::brush_size>(L"Brush Size", NumberForm::Percent, 1, kBrushSize))},
+        {{add(make_slider<&Settings::number_of_strokes>(L"Amount", NumberForm::Percent, 1, objects::ap_stroke_flyout)),
+          add(make_slider<&Settings::brush_size>(L"Brush Size", NumberForm::Percent, 1,
+                                                 objects::autopaint_size_slider))},
          slider},
-        {{add(make_slider<&Settings::pressure>(L"Pressure", NumberForm::Percent, 1, kPressure)),
-          add(make_slider<&Settings::length>(L"Length", NumberForm::Percent, 1, kLength))},
+        {{add(make_slider<&Settings::pressure>(L"Pressure", NumberForm::Percent, 1,
+                                               objects::autopaint_pressure_slider)),
+          add(make_slider<&Settings::length>(L"Length", NumberForm::Percent, 1, objects::autopaint_length_slider))},
          slider},
-        {{add(make_slider<&Settings::rotation>(L"Rotation", NumberForm::Degrees, turn, kRotation)),
-          add(make_slider<&Settings::randomness>(L"Randomness", NumberForm::Percent, 1, kRandomness))},
+        {{add(make_slider<&Settings::rotation>(L"Rotation", NumberForm::Degrees, turn,
+                                               objects::autopaint_direction_slider)),
+          add(make_slider<&Settings::randomness>(L"Randomness", NumberForm::Percent, 1,
+                                                 objects::autopaint_randomness_slider))},
          slider},
-        {{add(make_switch(L"Vary Pressure", &Settings::random_pressure, kRandomPressure)),
-          add(make_switch(L"Vary Length", &Settings::random_length, kRandomLength))},
+        {{add(make_switch(L"Vary Pressure", &Settings::random_pressure, objects::autopaint_pres_rnd_update)),
+          add(make_switch(L"Vary Length", &Settings::random_length, objects::autopaint_length_rnd_update))},
          box},
-        {{add(make_switch(L"Vary Rotation", &Settings::random_rotation, kRandomRotation)), {nullptr}}, box},
+        {{add(make_switch(L"Vary Rotation", &Settings::random_rotation, objects::autopaint_direction_rnd_update)),
+          {nullptr}},
+         box},
     };
     if (paints_from_photographs())
         rows.insert(rows.begin() + 1, {{add(make_colours_choice())}, choice});
-    EnableObjects(false, kStop, false);
+    EnableObjects(false, objects::ap_script_stopping, false);
     refresh_auto_painting_controls();
 }
 
@@ -291,16 +295,20 @@ void refresh_auto_painting_controls()
     const bool open = current_document() != nullptr;
     const AutoStrokeMode mode = auto_painting_settings().mode;
     const bool can_begin = open || paints_from_photographs(); // one is asked for
-    for (const int16_t object : {kPlay, kStyle, kStrokes, kSpeed, kColours})
+    for (const int16_t object : {objects::ap_script_playing, objects::auto_painting_style,
+                                 objects::ap_enable_smart_stroke, objects::ap_speed, objects::auto_painting_color})
         EnableObjects(can_begin, object, false);
-    EnableObjects(open && mode == AutoStrokeMode::Smart, kSmartSettings, false);
-    for (const int16_t object : {kStroke, kRandomness, kPressure, kLength, kRotation, kBrushSize, kRandomPressure,
-                                 kRandomLength, kRandomRotation, kAmount})
+    EnableObjects(open && mode == AutoStrokeMode::Smart, objects::ap_enable_smart_settings, false);
+    for (const int16_t object :
+         {objects::autopaint_stroke, objects::autopaint_randomness_slider, objects::autopaint_pressure_slider,
+          objects::autopaint_length_slider, objects::autopaint_direction_slider, objects::autopaint_size_slider,
+          objects::autopaint_pres_rnd_update, objects::autopaint_length_rnd_update,
+          objects::autopaint_direction_rnd_update, objects::ap_stroke_flyout})
         EnableObjects(open && mode == AutoStrokeMode::Custom, object, false);
     // Layouts have a switch for each.
-    SetObjectsState(kStrokes, mode == AutoStrokeMode::Smart, false);
-    SetObjectsState(kRandomStrokes, mode == AutoStrokeMode::Custom, false);
-    for (int16_t object = kPlay; object <= kColours; ++object)
+    SetObjectsState(objects::ap_enable_smart_stroke, mode == AutoStrokeMode::Smart, false);
+    SetObjectsState(objects::ap_random_strokes_update, mode == AutoStrokeMode::Custom, false);
+    for (int16_t object = objects::ap_script_playing; object <= objects::auto_painting_color; ++object)
         RedrawObjects(object, false);
     DataBinding::set_source_value("autopainting-enabled", open);
     DataBinding::set_source_value("autopainting-done", open && has_source_image(*current_document()));

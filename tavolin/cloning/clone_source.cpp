@@ -5,6 +5,7 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/current_pattern.h"
@@ -24,13 +25,6 @@ namespace
 constexpr int16_t clone_cursor = 2;
 
 // Interface objects
-constexpr int16_t four_point_object = 0;
-constexpr int16_t clone_type_object = 102;
-constexpr int16_t copy_selection_object = 114;
-constexpr int16_t obey_selection_object = 242;
-constexpr int16_t pattern_selector_object = 144;
-constexpr int16_t pattern_preview_object = 270;
-constexpr int16_t fill_selector_object = 365;
 
 // Script records
 constexpr uint16_t clone_type_control = 78;
@@ -46,7 +40,7 @@ constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
 void mapping_changed()
 {
     refigure_clone_mapping();
-    for (const int16_t object : {pattern_preview_object, pattern_selector_object, fill_selector_object})
+    for (const int16_t object : {objects::pattern_preview, objects::current_pattern, objects::fill_selector})
         RedrawObjects(object, false);
 }
 
@@ -89,9 +83,9 @@ void clear_offsets()
 void show_clone_flags()
 {
     const uint8_t flags = current_variant().clone_flags;
-    SetObjectsShortValue(obey_selection_object, bool(flags & CloneFlags::CloneObeySourceSelection), true);
-    SetObjectsShortValue(copy_selection_object, bool(flags & CloneFlags::CloneCopySourceSelection), true);
-    SetObjectsShortValue(four_point_object, bool(flags & CloneFlags::Clone4PtTiling), true);
+    SetObjectsShortValue(objects::obey_source_selection, bool(flags & CloneFlags::CloneObeySourceSelection), true);
+    SetObjectsShortValue(objects::copy_source_selection, bool(flags & CloneFlags::CloneCopySourceSelection), true);
+    SetObjectsShortValue(objects::four_point_tiling, bool(flags & CloneFlags::Clone4PtTiling), true);
 }
 
 void set_clone_flag(uint8_t flag, bool on, uint16_t control, int16_t object)
@@ -204,13 +198,13 @@ void set_clone_type(uint8_t type, bool quiet, bool force)
         clear_offsets();
         refigure_clone_mapping();
     }
-    RedrawObjects(pattern_preview_object, false);
+    RedrawObjects(objects::pattern_preview, false);
     if (changed || !quiet)
         record_control_short(clone_type_control, type);
-    SetObjectsShortValue(clone_type_object, type, true);
+    SetObjectsShortValue(objects::clone_type, type, true);
     show_clone_flags();
     const bool clones = is_cloning_method(variant) || variant.clone_sample;
-    EnableObjects(points.point_count == max_clone_points && clones, four_point_object, true);
+    EnableObjects(points.point_count == max_clone_points && clones, objects::four_point_tiling, true);
     if (tracing_paper_on() && type > 1)
         end_tracing_paper();
 }
@@ -282,17 +276,17 @@ void set_clone_destination_at_click(const clone_click& click)
 
 void set_obey_source_selection(bool on)
 {
-    set_clone_flag(CloneFlags::CloneObeySourceSelection, on, obey_selection_control, obey_selection_object);
+    set_clone_flag(CloneFlags::CloneObeySourceSelection, on, obey_selection_control, objects::obey_source_selection);
 }
 
 void set_copy_source_selection(bool on)
 {
-    set_clone_flag(CloneFlags::CloneCopySourceSelection, on, copy_selection_control, copy_selection_object);
+    set_clone_flag(CloneFlags::CloneCopySourceSelection, on, copy_selection_control, objects::copy_source_selection);
 }
 
 void set_four_point_tiling(bool on)
 {
-    set_clone_flag(CloneFlags::Clone4PtTiling, on, four_point_control, four_point_object);
+    set_clone_flag(CloneFlags::Clone4PtTiling, on, four_point_control, objects::four_point_tiling);
 }
 
 bool clone_colour_in_use()

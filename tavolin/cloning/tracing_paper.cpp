@@ -4,6 +4,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -14,8 +15,6 @@
 
 namespace
 {
-
-enum TracingObject : int16_t { kClonePalette = 471, kTracingSwitch = 474 };
 
 constexpr char opacity_name[] = "tracing-paper-opacity"; // percent
 
@@ -28,8 +27,8 @@ void toggle_tracing_paper(bool on)
     tracing_paper_on() = on;
     set_ui_state(kTracingPaperOn, on);
     set_ui_state(kTracingPaperShown, on);
-    SetObjectsState(kTracingSwitch, on, true);
-    RedrawObjects(kClonePalette, true);
+    SetObjectsState(objects::cs_tracing_paper_update, on, true);
+    RedrawObjects(objects::cs_palette_update, true);
     if (on && grid_is_shown()) // one of them at a time
         toggle_grid();
     movie_refresh_current_frame();

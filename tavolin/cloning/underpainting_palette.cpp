@@ -9,7 +9,9 @@
 #include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
@@ -17,23 +19,6 @@
 
 namespace
 {
-
-enum UnderpaintingObject : int16_t {
-    kSmartBlur = 398,
-    kQuickClone = 399,
-    kPending = 400, // what ends the tries
-    kScheme = 401,
-    kEdgeAmount = 421,
-    kPresets = 422,
-    kAddPreset = 423,
-    kDeletePreset = 424,
-    kHue = 425,
-    kSaturation = 426,
-    kValue = 427,
-    kContrast = 428,
-    kBrightness = 429,
-    kEdge = 431,
-};
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -66,9 +51,9 @@ std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, 
 
 std::unique_ptr<PaletteItem> make_edge_slider()
 {
-    return make_value_slider({L"Edge Width", NumberForm::Percent, 0, 1, false,
-                              [] { return float(get_underpainting().edge_amount); },
-                              [](float shown) { next_try().edge_amount = double(shown); }, show_try, kEdgeAmount});
+    return make_value_slider(
+        {L"Edge Width", NumberForm::Percent, 0, 1, false, [] { return float(get_underpainting().edge_amount); },
+         [](float shown) { next_try().edge_amount = double(shown); }, show_try, objects::edge_slider});
 }
 
 std::unique_ptr<PaletteItem> make_preset_choice()
@@ -76,7 +61,7 @@ std::unique_ptr<PaletteItem> make_preset_choice()
     constexpr int no_preset = -1;
     ChoiceRow row;
     row.title = L"Preset";
-    row.object = kPresets;
+    row.object = objects::underpainting_style;
     row.choices = [] {
         std::vector<Choice> choices = {{0, palette_text(L"Unchanged")}};
         for (int number = 1; const UnderpaintingPreset& preset : underpainting_presets())
@@ -102,7 +87,7 @@ std::unique_ptr<PaletteItem> make_scheme_choice()
     constexpr int first_document = colour_scheme_count + 2;
     ChoiceRow row;
     row.title = L"Color Scheme";
-    row.object = kScheme;
+    row.object = objects::up_color_scheme;
     row.choices = [] {
         std::vector<Choice> choices;
         for (int scheme = 0; scheme <= colour_scheme_count; ++scheme)
@@ -133,7 +118,7 @@ std::unique_ptr<PaletteItem> make_edge_choice()
 {
     ChoiceRow row;
     row.title = L"Edges";
-    row.object = kEdge;
+    row.object = objects::edge_effect_type;
     row.choices = [] {
         std::vector<Choice> choices;
         for (const auto& [edge, name] : {std::pair{FadedEdge::None, L"Straight"},
@@ -178,24 +163,29 @@ UnderpaintingPalette::UnderpaintingPalette()
     };
     rows = {
         {{add(make_preset_choice()),
-          add(make_button("NewLayer", L"Add Preset", add_underpainting_preset, kAddPreset), button),
-          add(make_button("DeleteLayer", L"Delete Preset", delete_underpainting_preset, kDeletePreset), button)},
+          add(make_button("NewLayer", L"Add Preset", add_underpainting_preset, objects::up_add_preset), button),
+          add(make_button("DeleteLayer", L"Delete Preset", delete_underpainting_preset, objects::up_delete_preset),
+              button)},
          button},
         {{add(make_scheme_choice())}, choice},
-        {{add(make_slider<&Values::smart_blur>(L"Smart Blur", NumberForm::Percent, 0, 1, kSmartBlur)),
-          add(make_slider<&Values::hue, 0.0, 0.5 / std::numbers::pi>(L"Hue", NumberForm::Degrees, -turn, turn, kHue))},
+        {{add(make_slider<&Values::smart_blur>(L"Smart Blur", NumberForm::Percent, 0, 1, objects::smart_blur_slider)),
+          add(make_slider<&Values::hue, 0.0, 0.5 / std::numbers::pi>(L"Hue", NumberForm::Degrees, -turn, turn,
+                                                                     objects::up_set_hue))},
          slider},
-        {{add(make_slider<&Values::saturation>(L"Saturation", NumberForm::Percent, -1, 1, kSaturation)),
-          add(make_slider<&Values::value>(L"Value", NumberForm::Percent, -1, 1, kValue))},
+        {{add(make_slider<&Values::saturation>(L"Saturation", NumberForm::Percent, -1, 1, objects::up_set_saturation)),
+          add(make_slider<&Values::value>(L"Value", NumberForm::Percent, -1, 1, objects::up_set_value))},
          slider},
-        {{add(make_slider<&Values::contrast, 50.0, 50.0>(L"Contrast", NumberForm::Percent, -1, 1, kContrast)),
-          add(make_slider<&Values::brightness, 50.0, 50.0>(L"Brightness", NumberForm::Percent, -1, 1, kBrightness))},
+        {{add(make_slider<&Values::contrast, 50.0, 50.0>(L"Contrast", NumberForm::Percent, -1, 1,
+                                                         objects::up_set_contrast)),
+          add(make_slider<&Values::brightness, 50.0, 50.0>(L"Brightness", NumberForm::Percent, -1, 1,
+                                                           objects::up_set_brightness))},
          slider},
         {{add(make_edge_choice())}, choice},
         {{add(make_edge_slider()),
-          add(make_button("Cloner", L"Quick Clone", quick_clone_from_preferences, kQuickClone), button),
-          add(make_button("Reset", L"Reset", revert_underpainting, kPending), button),
-          add(make_button("Commit", L"Apply", commit_underpainting, kPending), button)},
+          add(make_button("Cloner", L"Quick Clone", quick_clone_from_preferences, objects::underpainting_palette),
+              button),
+          add(make_button("Reset", L"Reset", revert_underpainting, objects::underpainting_limbo), button),
+          add(make_button("Commit", L"Apply", commit_underpainting, objects::underpainting_limbo), button)},
          slider},
     };
     refresh_underpainting_controls();
@@ -217,13 +207,35 @@ void refresh_underpainting_controls()
     underpainting.Settle();
     const bool possible = can_prepare_underpainting();
     for (const int16_t object :
-         {kSmartBlur, kScheme, kPresets, kAddPreset, kHue, kSaturation, kValue, kContrast, kBrightness, kEdge})
+         {objects::smart_blur_slider, objects::up_color_scheme, objects::underpainting_style, objects::up_add_preset,
+          objects::up_set_hue, objects::up_set_saturation, objects::up_set_value, objects::up_set_contrast,
+          objects::up_set_brightness, objects::edge_effect_type})
         EnableObjects(possible, object, false);
-    EnableObjects(possible && chosen_underpainting_preset(), kDeletePreset, false);
-    EnableObjects(possible && underpainting.edge != FadedEdge::None, kEdgeAmount, false);
-    EnableObjects(current_document() != nullptr, kQuickClone, false);
+    EnableObjects(possible && chosen_underpainting_preset(), objects::up_delete_preset, false);
+    EnableObjects(possible && underpainting.edge != FadedEdge::None, objects::edge_slider, false);
+    EnableObjects(current_document() != nullptr, objects::underpainting_palette, false);
     const bool prepares_photograph = paints_from_photographs() && underpainting.ChangesPicture();
-    EnableObjects(underpainting.IsPending() || prepares_photograph, kPending, false);
-    for (int16_t object = kSmartBlur; object <= kEdge; ++object)
+    EnableObjects(underpainting.IsPending() || prepares_photograph, objects::underpainting_limbo, false);
+    for (int16_t object = objects::smart_blur_slider; object <= objects::edge_effect_type; ++object)
         RedrawObjects(object, false);
 }
+
+namespace
+{
+
+const ValueCommands commands = {
+    {745, nullptr, set_in_palette<objects::smart_blur_slider>},
+    {766, nullptr, set_in_palette<objects::edge_slider>},
+    {767, nullptr, set_in_palette<objects::edge_effect_type>},
+    {768, nullptr, set_in_palette<objects::underpainting_style>},
+    {769, nullptr, set_in_palette<objects::up_add_preset>},
+    {770, nullptr, set_in_palette<objects::up_delete_preset>},
+    {771, nullptr, set_in_palette<objects::up_set_hue>},
+    {772, nullptr, set_in_palette<objects::up_set_saturation>},
+    {773, nullptr, set_in_palette<objects::up_set_value>},
+    {774, nullptr, set_in_palette<objects::up_set_contrast>},
+    {775, nullptr, set_in_palette<objects::up_set_brightness>},
+    {776, nullptr, set_in_palette<objects::up_set_colorscheme>},
+};
+
+} // namespace

@@ -3,6 +3,7 @@
 #include "bristlon/host/color_set_entry.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/memory.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 #include <algorithm>
@@ -12,7 +13,6 @@
 namespace
 {
 
-constexpr int16_t color_set_list = 112;
 
 int red(uint32_t rgb)
 {
@@ -138,7 +138,7 @@ void color_set_changed()
     color_set().modified = true;
     hand_to_brushes(color_set());
     show_color_set_layout();
-    RedrawObjects(color_set_list, true);
+    RedrawObjects(objects::color_set_list, true);
 }
 
 void use_color_set(ColorSet set)
@@ -146,7 +146,7 @@ void use_color_set(ColorSet set)
     color_set() = std::move(set);
     hand_to_brushes(color_set());
     show_color_set_layout();
-    RedrawObjects(color_set_list, true);
+    RedrawObjects(objects::color_set_list, true);
 }
 
 CurrentColourSet& current_colour_set()

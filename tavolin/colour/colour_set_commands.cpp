@@ -16,6 +16,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/painting/brush_controls.h"
@@ -37,7 +38,6 @@ enum ScriptOpcodes : uint16_t { kNewColorSet = 118, kAddColor = 119 };
 constexpr ScriptNumberField store_fields[] = {{"index", ScriptNumber::Short, 0, 255}};
 constexpr NumberScriptCommand store_record = {"color_set_square_store", 133, ScriptNeeds::Nothing, store_fields};
 enum VariabilityControl : uint16_t { kValueVariability = 34, kHueVariability = 35, kSaturationVariability = 36 };
-constexpr int16_t color_set_list = 112;
 
 int selected = -1;
 std::optional<int> to_reveal; // when the list is drawn next
@@ -282,7 +282,7 @@ int selected_square()
 void select_square(int index)
 {
     selected = index >= 0 && size_t(index) < color_set().squares.size() ? index : -1;
-    RedrawObjects(color_set_list, true);
+    RedrawObjects(objects::color_set_list, true);
 }
 
 void reveal_square(int index)

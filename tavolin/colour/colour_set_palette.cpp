@@ -7,6 +7,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/list_palette.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -17,7 +18,6 @@
 namespace
 {
 
-constexpr int16_t color_set_list = 112, color_set_lock = 118;
 constexpr int button_size = 28, usual_height = 210, least_height = 120, name_row = 20, name_square = 32;
 
 std::wstring palette_text(const wchar_t* key)
@@ -70,7 +70,7 @@ struct SquareGrid {
 class CColorSetBuddy : public PaletteItem
 {
 public:
-    CColorSetBuddy() : PaletteItem(color_set_list) {}
+    CColorSetBuddy() : PaletteItem(objects::color_set_list) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -101,7 +101,7 @@ public:
     void Scroll(int rows) override
     {
         first_row += rows; // drawing keeps it in range
-        RedrawObjects(color_set_list, true);
+        RedrawObjects(objects::color_set_list, true);
     }
 
     std::wstring HelpText() const override { return palette_text(L"Colors"); }
@@ -159,7 +159,7 @@ private:
 class SquaresScrollBar : public ScrollBarItem
 {
 public:
-    explicit SquaresScrollBar(const PaletteItem& list) : ScrollBarItem(color_set_list), list(list) {}
+    explicit SquaresScrollBar(const PaletteItem& list) : ScrollBarItem(objects::color_set_list), list(list) {}
 
 protected:
     Range GetRange() const override
@@ -170,7 +170,7 @@ protected:
     void MoveTo(int row) override
     {
         first_row = row;
-        RedrawObjects(color_set_list, true);
+        RedrawObjects(objects::color_set_list, true);
     }
 
 private:
@@ -182,7 +182,8 @@ class LockButton : public ButtonItem
 public:
     LockButton()
         : ButtonItem(
-              "Locked", palette_text(L"Lock"), [](const EventRecord&) { toggle_color_set_lock(); }, color_set_lock)
+              "Locked", palette_text(L"Lock"), [](const EventRecord&) { toggle_color_set_lock(); },
+              objects::color_set_lock)
     {
         SetState(color_set().locked);
     }

@@ -5,6 +5,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/object_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +13,7 @@
 namespace
 {
 
-constexpr int16_t slider_objects[] = {107, 104, 103};
+constexpr int16_t slider_objects[] = {objects::color_red, objects::color_green, objects::color_blue};
 constexpr int label_width = 34, value_width = 34, knob = 6;
 
 bool shows_hue()

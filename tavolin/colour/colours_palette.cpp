@@ -13,7 +13,9 @@
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -21,16 +23,6 @@
 
 namespace
 {
-
-enum ColourObject : int16_t {
-    kAdditionalColor = 4,
-    kBlue = 103,
-    kGreen = 104,
-    kRed = 107,
-    kMainColor = 136,
-    kReadout = 212,
-    kSwapColors = 307,
-};
 
 constexpr int margin = 10, gap = 6, swatch_width = 46, row_height = 36, swap_size = 28;
 constexpr int corner_size = 28, slider_height = 18;
@@ -122,7 +114,7 @@ private:
 class Readout : public PaletteItem
 {
 public:
-    Readout() : PaletteItem(kReadout) {}
+    Readout() : PaletteItem(objects::color_readout) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -146,7 +138,7 @@ public:
 class WheelItem : public PanelItem
 {
 public:
-    WheelItem() : PanelItem(kMainColor, std::make_unique<CColorWheelBuddy>()) {}
+    WheelItem() : PanelItem(objects::current_color, std::make_unique<CColorWheelBuddy>()) {}
 
     void Redraw(bool now) override
     {
@@ -161,10 +153,10 @@ public:
 ColoursPalette::ColoursPalette()
 {
     wheel = Add(std::make_unique<WheelItem>());
-    main_swatch = Add(std::make_unique<Swatch>(kMainColor, true));
-    additional_swatch = Add(std::make_unique<Swatch>(kAdditionalColor, false));
+    main_swatch = Add(std::make_unique<Swatch>(objects::current_color, true));
+    additional_swatch = Add(std::make_unique<Swatch>(objects::background_color, false));
     swap_button = Add(std::make_unique<ButtonItem>(
-        "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, kSwapColors));
+        "SwapColors", colour_text(L"Swap Colors"), [](const EventRecord&) { swap_colors(); }, objects::swap_colors));
     readout = Add(std::make_unique<Readout>());
     for (int i = 0; i < 3; ++i)
         sliders[i] = Add(std::make_unique<ColourSlider>(i));
@@ -241,6 +233,18 @@ void ColoursPalette::LayoutSliders(int top, int width)
 
 void redraw_color_objects()
 {
-    for (const int16_t object : {kMainColor, kReadout, kAdditionalColor, kRed, kGreen, kBlue})
+    for (const int16_t object : {objects::current_color, objects::color_readout, objects::background_color,
+                                 objects::color_red, objects::color_green, objects::color_blue})
         RedrawObjects(object, true);
 }
+
+namespace
+{
+
+const ValueCommands commands = {
+    {303, nullptr, set_in_palette<objects::background_color>}, {304, nullptr, set_in_palette<objects::color_blue>},
+    {366, nullptr, set_in_palette<objects::current_color>},    {411, nullptr, set_in_palette<objects::color_green>},
+    {460, nullptr, set_in_palette<objects::color_red>},
+};
+
+} // namespace

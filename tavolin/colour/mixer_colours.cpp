@@ -1,5 +1,6 @@
 #include "tavolin/colour/mixer_colours.h"
 
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 #include <algorithm>
@@ -7,7 +8,6 @@
 namespace
 {
 
-constexpr int16_t mixer_colours_object = 480;
 constexpr int black = 34, white = 41, before_greys = 7;
 
 constexpr MixerColours shipped = {
@@ -39,13 +39,13 @@ void mixer_color_store(int index, uint32_t rgb)
     if (index < 0 || index >= mixer_colour_count)
         return;
     record().colours[size_t(index)] = rgb & 0xFFFFFF;
-    RedrawObjects(mixer_colours_object, true);
+    RedrawObjects(objects::mixer_colors, true);
 }
 
 void mixer_colors_reset()
 {
     record().colours = shipped;
-    RedrawObjects(mixer_colours_object, true);
+    RedrawObjects(objects::mixer_colors, true);
 }
 
 int selected_mixer_colour()
@@ -58,7 +58,7 @@ void mixer_color_select(int index)
     if (index < 0 || index >= mixer_colour_count)
         return;
     record().selected = index;
-    RedrawObjects(mixer_colours_object, true);
+    RedrawObjects(objects::mixer_colors, true);
 }
 
 MixerRow mixer_row(int width)

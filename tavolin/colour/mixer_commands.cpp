@@ -7,6 +7,7 @@
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -15,14 +16,13 @@
 namespace
 {
 
-constexpr int16_t brush_size_object = 60, dirty_brush_object = 395;
 constexpr uint16_t brush_size_control = 165;
 constexpr char brush_size_keyword[] = "mixer_brush_size_slider";
 
 void set_brush_size(Fixed size)
 {
     CColorMixerPad::Instance().SetBrushSize(std::clamp(float(size) / 65536, least_mixer_brush, greatest_mixer_brush));
-    SetObjectsValue(brush_size_object, size, true);
+    SetObjectsValue(objects::mixer_brush_size, size, true);
 }
 
 bool brush_size_command(const ScriptCall& call)
@@ -87,7 +87,7 @@ void reset_mixer_colors()
 void switch_dirty_brush()
 {
     toggle_dirty_brush();
-    SetObjectsState(dirty_brush_object, dirty_brush_mode(), true);
+    SetObjectsState(objects::dirty_brush, dirty_brush_mode(), true);
 }
 
 void switch_subtractive_mixing()

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 #include <algorithm>
@@ -11,7 +12,6 @@
 namespace
 {
 
-enum MixerObject : int16_t { kMixerPad = 225, kMixerTools = 227 };
 constexpr float first_brush_size = 24;
 
 float within(float value, float least, float greatest, float otherwise)
@@ -77,13 +77,13 @@ void CColorMixerPad::Clear()
 void CColorMixerPad::Changed()
 {
     DataBinding::set_source_value<bool>("mixer-needs-update", true);
-    RedrawObjects(kMixerPad, true);
+    RedrawObjects(objects::mixer_pad, true);
 }
 
 void CColorMixerPad::SetTool(MixerTool new_tool)
 {
     tool = new_tool >= MixerTool::Oil && new_tool <= MixerTool::Pan ? new_tool : MixerTool::None;
-    SetObjectsShortValue(kMixerTools, int16_t(tool), true);
+    SetObjectsShortValue(objects::mixer_tool, int16_t(tool), true);
 }
 
 std::unique_ptr<CColorMixToolBase> CColorMixerPad::NewStroke() const
@@ -123,17 +123,17 @@ void CColorMixerPad::SetView(const MixerView& new_view)
     view.pan_x = within(new_view.pan_x, 0, 1, 0.5f);
     view.pan_y = within(new_view.pan_y, 0, 1, 0.5f);
     view.background = new_view.background;
-    RedrawObjects(kMixerPad, true);
+    RedrawObjects(objects::mixer_pad, true);
 }
 
 void CColorMixerPad::ZoomIn()
 {
     view.scale = std::min(view.scale * 2, greatest_scale);
-    RedrawObjects(kMixerPad, true);
+    RedrawObjects(objects::mixer_pad, true);
 }
 
 void CColorMixerPad::ZoomOut()
 {
     view.scale = std::max(view.scale / 2, least_scale);
-    RedrawObjects(kMixerPad, true);
+    RedrawObjects(objects::mixer_pad, true);
 }

@@ -11,7 +11,9 @@
 #include "tavolin/colour/mixer_panel.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
@@ -19,14 +21,6 @@
 
 namespace
 {
-
-enum MixerObject : int16_t {
-    kBrushSize = 60,
-    kPad = 225,
-    kTools = 227,
-    kDirtyBrush = 395,
-    kColours = 480,
-};
 
 constexpr int margin = 10, gap = 6, button_size = 26, slider_height = 34, usual_height = 290, least_height = 180;
 
@@ -39,7 +33,7 @@ std::wstring mixer_text(const wchar_t* key)
 class ColourRow : public PaletteItem
 {
 public:
-    ColourRow() : PaletteItem(kColours) {}
+    ColourRow() : PaletteItem(objects::mixer_colors) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -94,7 +88,8 @@ class ToolButton : public ButtonItem
 public:
     ToolButton(const char* icon, const wchar_t* help, MixerTool tool)
         : ButtonItem(
-              icon, mixer_text(help), [tool](const EventRecord&) { CColorMixerPad::Instance().SetTool(tool); }, kTools),
+              icon, mixer_text(help), [tool](const EventRecord&) { CColorMixerPad::Instance().SetTool(tool); },
+              objects::mixer_tool),
           tool(tool)
     {
     }
@@ -107,7 +102,7 @@ private:
 class BrushSizeSlider : public SliderItem
 {
 public:
-    BrushSizeSlider() : SliderItem(mixer_text(L"Size"), kBrushSize) {}
+    BrushSizeSlider() : SliderItem(mixer_text(L"Size"), objects::mixer_brush_size) {}
 
 protected:
     NumberScale Scale() const override { return {least_mixer_brush, greatest_mixer_brush, NumberForm::Whole}; }
@@ -121,7 +116,8 @@ class DirtyBrushButton : public ButtonItem
 public:
     DirtyBrushButton()
         : ButtonItem(
-              "DirtyBrush", mixer_text(L"Dirty Brush"), [](const EventRecord&) { switch_dirty_brush(); }, kDirtyBrush)
+              "DirtyBrush", mixer_text(L"Dirty Brush"), [](const EventRecord&) { switch_dirty_brush(); },
+              objects::dirty_brush)
     {
         SetState(dirty_brush_mode());
     }
@@ -132,7 +128,7 @@ public:
 MixerPalette::MixerPalette()
 {
     colours = Add(std::make_unique<ColourRow>());
-    pad = Add(std::make_unique<PanelItem>(kPad, std::make_unique<CColorMixerBuddy>()));
+    pad = Add(std::make_unique<PanelItem>(objects::mixer_pad, std::make_unique<CColorMixerBuddy>()));
     const auto add_tool = [this](const char* icon, const wchar_t* help, MixerTool tool) {
         tools.push_back(Add(std::make_unique<ToolButton>(icon, help, tool)));
     };
@@ -182,3 +178,13 @@ void MixerPalette::Layout(int width, int height)
     dirty_brush->SetPlace({right - 2 * button, tools_top, right - button, tools_top + button});
     brush_size->SetPlace({edge, slider_top, right, height - edge});
 }
+
+namespace
+{
+
+const ValueCommands commands = {
+    {422, nullptr, set_in_palette<objects::mixer_brush_size>},
+    {423, nullptr, set_in_palette<objects::mixer_tool>},
+};
+
+} // namespace

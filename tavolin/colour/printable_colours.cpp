@@ -1,6 +1,7 @@
 #include "tavolin/colour/printable_colours.h"
 
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/print/separation_tables.h"
 #include "tavolin/scripts/script_text.h"
@@ -12,7 +13,6 @@ namespace
 
 constexpr const char* keyword = "printable_colors_only";
 constexpr uint16_t control = 77;
-constexpr int16_t object = 278;
 
 bool is_on = false;
 
@@ -69,6 +69,6 @@ void set_printable_colors_only(bool on)
         is_on = on;
         hand_colors_to_brush();
     }
-    SetObjectsState(object, on, false);
+    SetObjectsState(objects::printable_color_only, on, false);
     record_control_short(control, on);
 }

@@ -5,6 +5,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/stored_presets.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -175,7 +176,9 @@ void snap_point_to_grid(TNxPoint& point)
 void set_perspective_grid(const PerspectiveGrid& grid)
 {
     current_grid().perspective_grid = grid;
-    for (const int16_t object : {349, 350, 383, 384, 385})
+    for (const int16_t object :
+         {objects::perspective_vertical_plane, objects::perspective_horizontal_plane, objects::perspective_size,
+          objects::perspective_horizontal_color, objects::perspective_vertical_color})
         RedrawObjects(object, true);
     if (perspective_grid_is_shown())
         redraw_all_documents();

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/stroke_state.h"
 
@@ -13,7 +14,6 @@
 namespace
 {
 
-constexpr int16_t channels_list_object = 222;
 constexpr int16_t names_list = 400;
 constexpr int16_t layer_mask_name = 208;
 
@@ -152,7 +152,7 @@ void select_channel_item(canvas* document, channel_item* wanted)
         item.selected = &item == wanted;
     document->current_channel_item = wanted;
     if (wanted)
-        RedrawObjects(channels_list_object, false);
+        RedrawObjects(objects::mask_list, false);
     redraw_color_objects();
 }
 
@@ -257,7 +257,7 @@ void refresh_channels_palette()
         update_document_channel_flags();
         reselect_channel_item(document, current);
     }
-    RedrawObjects(channels_list_object, false);
+    RedrawObjects(objects::mask_list, false);
 }
 
 void sync_channels_palette()

@@ -4,6 +4,7 @@
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/text/text_block.h"
 
@@ -11,8 +12,6 @@
 
 namespace
 {
-
-constexpr int16_t clone_source_object = 471;
 
 // Members first, groups in them included.
 void release_members(ListLink& members)
@@ -31,7 +30,7 @@ cruiser::cruiser() : key(std::to_string(reinterpret_cast<uintptr_t>(this))) {}
 cruiser::~cruiser()
 {
     if (flags & cruiser_flag::clone_source)
-        RedrawObjects(clone_source_object, false);
+        RedrawObjects(objects::cs_palette_update, false);
     drop_masked_copy(*this);
     free_layer_mask(this);
     forget_thumbnails(this); // the next object may get the same address

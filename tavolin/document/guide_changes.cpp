@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/stored_presets.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 #include <array>
@@ -12,13 +13,6 @@
 
 namespace
 {
-
-enum GuideObject : int16_t {
-    kFirstOfProportion = 440,
-    kLastOfProportion = 454,
-    kFirstOfLayout = 455,
-    kLastOfLayout = 470,
-};
 
 constexpr OSType golden_type = 'GGPS', layout_type = 'LGPS';
 constexpr size_t golden_size = 56, layout_size = 62;
@@ -236,14 +230,14 @@ void update_divine_proportion_controls(bool reset_preset)
 {
     if (reset_preset)
         guides().proportion_preset.clear();
-    redraw_objects(kFirstOfProportion, kLastOfProportion);
+    redraw_objects(objects::enable_golden_section_update, objects::golden_levels);
 }
 
 void update_layout_grid_controls(bool reset_preset)
 {
     if (reset_preset)
         guides().layout_preset.clear();
-    redraw_objects(kFirstOfLayout, kLastOfLayout);
+    redraw_objects(objects::layout_grid_presets_popup, objects::layout_grid_angle);
 }
 
 std::vector<std::string> guide_preset_names(CompositionGuide guide)

@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -12,9 +13,6 @@
 
 namespace
 {
-
-constexpr int16_t layers_list_object = 192;
-constexpr int16_t shape_tools_object = 396;
 
 list_members<cruiser> members_of(const cruiser_group& holder)
 {
@@ -250,13 +248,13 @@ void set_layer_panel_flag(cruiser& object, bool stale)
 void layers_changed()
 {
     rebuild_layers_panel();
-    RedrawObjects(layers_list_object, false);
+    RedrawObjects(objects::layer_list, false);
     update_layer_position_readout(false);
 
     bool has_shape = false;
     if (canvas* document = current_document())
         for_each_layer_in(*document, [&](const cruiser& item) { has_shape |= item.type == CruiserType::Shape; });
     if (!has_shape)
-        SetObjectsState(shape_tools_object, false, false);
-    EnableObjects(has_shape, shape_tools_object, false);
+        SetObjectsState(objects::align_to_path, false, false);
+    EnableObjects(has_shape, objects::align_to_path, false);
 }

@@ -7,6 +7,7 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
@@ -18,7 +19,6 @@
 namespace
 {
 
-enum FillObject : int16_t { kFillPreview = 138, kFillWith = 181, kFillSelector = 365 };
 constexpr int16_t no_clone_source = 52; // message
 
 FillSource& chosen_source()
@@ -37,9 +37,9 @@ FillSource fill_source()
 void set_fill_source(FillSource source)
 {
     chosen_source() = source;
-    SetObjectsShortValue(kFillWith, int16_t(source), true);
-    RedrawObjects(kFillPreview, false);
-    RedrawObjects(kFillSelector, false);
+    SetObjectsShortValue(objects::fill_with, int16_t(source), true);
+    RedrawObjects(objects::fill_preview, false);
+    RedrawObjects(objects::fill_selector, false);
 }
 
 void fill_with_chosen(FillSource source)

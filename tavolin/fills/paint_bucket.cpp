@@ -8,6 +8,7 @@
 #include "tavolin/fills/fill_area.h"
 #include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/fills/pouring.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/layers/annotations.h"
@@ -18,8 +19,6 @@
 
 namespace
 {
-
-enum BucketObject : int16_t { kSmoothEdges = 91, kFeather = 92, kTolerance = 93, kLines = 180 };
 
 BucketOptions options;
 
@@ -115,10 +114,10 @@ const BucketOptions& bucket_options()
 void set_bucket_options(const BucketOptions& wanted)
 {
     options = wanted;
-    SetObjectsValue(kFeather, options.feather * 65536, true);
-    SetObjectsValue(kTolerance, options.tolerance * 65536, true);
-    SetObjectsState(kSmoothEdges, options.smooth_edges, true);
-    SetObjectsShortValue(kLines, options.between_lines, true);
+    SetObjectsValue(objects::bucket_feather, options.feather * 65536, true);
+    SetObjectsValue(objects::bucket_tolerance, options.tolerance * 65536, true);
+    SetObjectsState(objects::bucket_anti_alias, options.smooth_edges, true);
+    SetObjectsShortValue(objects::bucket_lines, options.between_lines, true);
 }
 
 namespace
@@ -131,7 +130,13 @@ void set_between_lines(const palette_obj& sender)
     set_bucket_options(changed);
 }
 
-const ValueCommands values = {{496, holds_short, set_between_lines}};
+const ValueCommands values = {
+    {349, nullptr, set_in_palette<objects::bucket_feather>},
+    {350, nullptr, set_in_palette<objects::bucket_tolerance>},
+    {400, nullptr, set_in_palette<objects::fill_with>},
+    {526, nullptr, set_in_palette<objects::bucket_anti_alias>},
+    {496, holds_short, set_between_lines},
+};
 
 } // namespace
 

@@ -1,5 +1,6 @@
 #include "tavolin/interface/object_registry.h"
 
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/object_names.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_object.h"
@@ -188,22 +189,36 @@ bool take_value_in_palette(int16_t id, const palette_obj& sender)
 
 void EnableBristleObjects(bool on)
 {
-    enable_all(on, {5, 6, 8, 9}, false);
+    enable_all(on,
+               {objects::bristle_clumpiness, objects::bristle_hair_scale, objects::bristle_scale_size,
+                objects::bristle_thickness},
+               false);
 }
 
 void EnableRakeObjects(bool on, bool redraw)
 {
-    enable_all(on, {280, 281, 282, 283, 284}, redraw);
+    enable_all(on,
+               {objects::rake_brush_scale, objects::rake_contact_angle, objects::rake_spread_bristles,
+                objects::rake_soften_bristle_edge, objects::rake_turn_amount},
+               redraw);
 }
 
 void EnableWaterColorObjects(bool on)
 {
-    enable_all(on, {90, 76, 45, 46, 28, 20, 51, 346, 347, 27, 25, 26}, false);
+    enable_all(on,
+               {objects::brush_wetness, objects::brush_pickup, objects::brush_dry_rate,
+                objects::brush_evaporation_threshold, objects::brush_diffusion_amount, objects::brush_capillary_factor,
+                objects::brush_grain_soak_in, objects::wind_direction, objects::wind_degrees,
+                objects::brush_diffuse_direction_amount, objects::diffuse_accurate, objects::delayed_diffuse},
+               false);
 }
 
 void EnableCloningObjects(bool on, bool with_four_points)
 {
-    constexpr int16_t four_point_tiling = 0;
-    enable_all(on, {99, 98, 101, 100, 102, 242, 114}, false);
-    EnableObjects(on && with_four_points, four_point_tiling, false);
+    enable_all(on,
+               {objects::clone_location_text, objects::clone_location_randomness, objects::clone_how_often_randomness,
+                objects::clone_source_random, objects::clone_type, objects::obey_source_selection,
+                objects::copy_source_selection},
+               false);
+    EnableObjects(on && with_four_points, objects::four_point_tiling, false);
 }

@@ -4,6 +4,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 namespace
@@ -18,7 +19,7 @@ struct ThumbnailList {
     int16_t object;
     ThumbnailSetting setting = ThumbnailSetting::Small;
 };
-ThumbnailList layers = {1, layer_list_object}, channels = {2, channel_list_object};
+ThumbnailList layers = {1, objects::layer_list}, channels = {2, objects::mask_list};
 
 struct UserResources : ResFileScope {
     UserResources() : ResFileScope(main_resource_file()) {}

@@ -4,8 +4,6 @@
 
 // How large the pictures in the lists of layers and channels are; kept with the settings.
 
-inline constexpr int16_t layer_list_object = 192, channel_list_object = 222;
-
 enum class ThumbnailSetting : int32_t { None = 0, Small = 1, Medium = 2, Large = 3 };
 
 ThumbnailSetting layer_thumbnail_setting();

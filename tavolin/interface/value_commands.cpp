@@ -19,7 +19,7 @@ Setters& values()
     return setters;
 }
 
-void add(Setters& known, std::initializer_list<ValueSetter> added)
+void add(Setters& known, std::span<const ValueSetter> added)
 {
     for (const ValueSetter& setter : added)
         known.emplace(setter.number, setter);
@@ -35,10 +35,15 @@ const ValueSetter* find(const Setters& setters, int number)
 
 ValueCommands::ValueCommands(std::initializer_list<ValueSetter> setters)
 {
-    add(commands(), setters);
+    add(commands(), {setters.begin(), setters.size()});
 }
 
 ObjectValues::ObjectValues(std::initializer_list<ValueSetter> setters)
+{
+    add(values(), {setters.begin(), setters.size()});
+}
+
+ObjectValues::ObjectValues(std::span<const ValueSetter> setters)
 {
     add(values(), setters);
 }

@@ -2,10 +2,10 @@
 
 #include "bristlon/store/methods.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/palettes/layer_controls.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_overlays.h"
@@ -95,14 +95,15 @@ bool picks_up_underlying_color()
 
 void set_preserve_transparency(bool on)
 {
-    set_painting_option(engine_state().preserve_transparency, kPreserveTransparency, options[0].control, on);
+    set_painting_option(engine_state().preserve_transparency, objects::preserve_transparency, options[0].control, on);
     if (picks_up_underlying_color())
         record_control_short(options[1].control, true);
 }
 
 void set_pick_up_underlying_color(bool on)
 {
-    set_painting_option(engine_state().pick_up_underlying_color, kPickUpUnderlyingColor, options[1].control, on);
+    set_painting_option(engine_state().pick_up_underlying_color, objects::pick_up_underlying_color, options[1].control,
+                        on);
 }
 
 void record_layer_options()
@@ -132,6 +133,6 @@ bool auto_select_layer()
 void set_auto_select_layer(bool on)
 {
     clicks_select = on;
-    SetObjectsState(kAutoSelectLayer, on, true);
+    SetObjectsState(objects::auto_select_layer, on, true);
     record_control_short(options[4].control, on);
 }

@@ -4,6 +4,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/masks/channel_commands.h"
@@ -106,7 +107,7 @@ bool copy_values(const Numbers& values)
 bool choose_channel(const Numbers& values)
 {
     click_channel_item(item_at(values[0], values[1]), false);
-    RedrawObjects(channel_list_object, false);
+    RedrawObjects(objects::mask_list, false);
     return true;
 }
 

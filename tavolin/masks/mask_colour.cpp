@@ -1,6 +1,7 @@
 #include "tavolin/masks/mask_colour.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -10,7 +11,6 @@ namespace
 {
 
 constexpr uint16_t transparent_control = 63, colour_control = 64;
-constexpr int16_t colour_object = 221;
 
 uint32_t colour = 0xFF0000;
 
@@ -78,7 +78,7 @@ uint32_t mask_display_colour()
 void set_mask_display_colour(uint32_t chosen)
 {
     colour = chosen;
-    RedrawObjects(colour_object, false);
+    RedrawObjects(objects::mask_color, false);
     if (canvas* const document = current_document())
         document->UpdateView();
     record_control_long(colour_control, int32_t(chosen));

@@ -1,9 +1,9 @@
 #include "tavolin/materials/applied_textures.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/digest.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/owned_cruiser.h"

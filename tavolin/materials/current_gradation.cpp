@@ -1,19 +1,11 @@
 #include "tavolin/materials/current_gradation.h"
 
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
 namespace
 {
-
-enum GradientObject : int16_t {
-    kFillPreview = 138,
-    kSelector = 139,
-    kAngle = 202,
-    kOrder = 206,
-    kType = 209,
-    kFillSelector = 365,
-};
 
 Gradation of_current_colours()
 {
@@ -57,7 +49,8 @@ void set_current_gradation(const Gradation& gradation)
 {
     current().gradation = gradation;
     current().ramp_is_built = false;
-    for (const int16_t object : {kFillPreview, kSelector, kAngle, kOrder, kType, kFillSelector})
+    for (const int16_t object : {objects::fill_preview, objects::current_grad, objects::grad_angle, objects::grad_order,
+                                 objects::grad_type, objects::fill_selector})
         RedrawObjects(object, false);
 }
 

@@ -16,6 +16,7 @@
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/fills/fill_source.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/library_items.h"
@@ -30,13 +31,6 @@
 namespace
 {
 
-enum PatternObject : int16_t {
-    kSelector = 144,
-    kOffset = 269,
-    kPreview = 270,
-    kScale = 272,
-    kType = 273,
-};
 constexpr Fixed one = 0x10000;
 
 struct Pattern {
@@ -96,7 +90,8 @@ void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
     const owned_cruiser<layer> old = std::exchange(pattern().picture, std::move(picture));
     if (!keep_clone_source || was_source)
         make_clone_source(*pattern().picture);
-    for (const int16_t object : {kSelector, kOffset, kPreview, kScale, kType})
+    for (const int16_t object : {objects::current_pattern, objects::pattern_offset, objects::pattern_preview,
+                                 objects::pattern_scale, objects::pattern_type})
         RedrawObjects(object, false);
     update_last_effect_items();
 }
@@ -125,7 +120,7 @@ canvas* document_of(const layer& tile)
 void show_changed_pattern()
 {
     refigure_clone_mapping();
-    for (const int16_t object : {kOffset, kPreview, kType})
+    for (const int16_t object : {objects::pattern_offset, objects::pattern_preview, objects::pattern_type})
         RedrawObjects(object, false);
 }
 

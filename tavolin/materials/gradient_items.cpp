@@ -4,6 +4,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_library.h"
 
@@ -15,7 +16,6 @@
 namespace
 {
 
-enum GradientObject : int16_t { kAngle = 202, kOrder = 206, kType = 209 };
 constexpr double full_turn = 2 * std::numbers::pi;
 
 std::wstring gradient_text(const wchar_t* key)
@@ -45,7 +45,7 @@ private:
 class GradientRing : public GradientItem
 {
 public:
-    GradientRing() : GradientItem(kAngle) {}
+    GradientRing() : GradientItem(objects::grad_angle) {}
 
     std::wstring HelpText() const override
     {
@@ -195,7 +195,7 @@ private:
 class GradientTypes : public GradientVariants
 {
 public:
-    GradientTypes() : GradientVariants(kType, 4, 4) {}
+    GradientTypes() : GradientVariants(objects::grad_type, 4, 4) {}
     std::wstring HelpText() const override { return gradient_text(L"Types"); }
 
 private:
@@ -212,7 +212,7 @@ private:
 class GradientOrders : public GradientVariants
 {
 public:
-    GradientOrders() : GradientVariants(kOrder, 6, 3) {}
+    GradientOrders() : GradientVariants(objects::grad_order, 6, 3) {}
     std::wstring HelpText() const override { return gradient_text(L"Orders"); }
 
 private:

@@ -5,6 +5,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/materials/look_library.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_commands.h"
@@ -14,7 +15,6 @@
 namespace
 {
 
-constexpr int16_t selector_object = 135;
 constexpr int picture_side = 30;
 
 std::wstring looks_text(const wchar_t* key)
@@ -25,7 +25,7 @@ std::wstring looks_text(const wchar_t* key)
 class CLookSelector : public CDropDownListControl
 {
 public:
-    CLookSelector() : CDropDownListControl(selector_object) {}
+    CLookSelector() : CDropDownListControl(objects::current_brush_look) {}
     std::wstring HelpText() const override { return looks_text(L"Look"); }
 
 protected:

@@ -8,7 +8,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -19,6 +19,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/library_icons.h"
@@ -44,7 +45,6 @@ namespace
 
 constexpr OSType session_type = 'BLKS', page_type = 'BLKC', pixels_type = 'PIKT', picture_type = 'PICT';
 constexpr char library_preference[] = "UserLibraries/look_file"; // empty: the painter's own
-constexpr int16_t selector_object = 135;
 constexpr int picture_rows = 64, picture_columns = 65;
 constexpr size_t bounds_size = 8;
 
@@ -71,7 +71,7 @@ void look_became_current(const std::string& name)
 {
     looks().current = name;
     set_ui_state(kHasLook, !name.empty());
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::current_brush_look, false);
 }
 
 void close_chosen_library()
@@ -299,7 +299,7 @@ bool use_look_library(const std::wstring& path)
 {
     if (!open_look_library(path))
         return false;
-    DataBinding::write_preference_text(library_preference, path);
+    DataBinding::string_preference(library_preference).Set(path);
     look_became_current({});
     return true;
 }
@@ -308,8 +308,8 @@ bool open_last_look_library()
 {
     close_chosen_library();
     look_became_current({});
-    const std::optional<std::wstring> path = DataBinding::read_preference_text(library_preference);
-    return (path && !path->empty() && open_look_library(*path)) ||
+    const std::wstring path = DataBinding::string_preference(library_preference).Get();
+    return (!path.empty() && open_look_library(path)) ||
            GetContentsManager().Record(ContentName::LookLibrary).Open() == 0;
 }
 
@@ -351,7 +351,7 @@ void look_library_changed()
 {
     UpdateResFile(look_library_refnum());
     ++looks().changes;
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::current_brush_look, false);
 }
 
 int look_library_changes()
@@ -448,7 +448,7 @@ void restore_look_library_command()
     if (message_box_by_key("Restore Looks", MessageBoxType::NoYes) != 2)
         return;
     close_chosen_library();
-    DataBinding::write_preference_text(library_preference, {});
+    DataBinding::string_preference(library_preference).Set({});
     if (!renew_library(ContentName::LookLibrary))
         show_alert_message(kCannotBeOpened);
     look_became_current({});

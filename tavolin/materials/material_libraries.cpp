@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/library_kinds.h"
@@ -114,7 +114,7 @@ bool use_library_file(MaterialKind kind, const std::wstring& path)
     if (!library)
         return false;
     pair_of(kind).base = std::move(library);
-    DataBinding::write_preference_text(description_of(kind).preference, path);
+    DataBinding::string_preference(description_of(kind).preference).Set(path);
     return true;
 }
 
@@ -137,7 +137,7 @@ bool open_default_libraries(MaterialKind kind)
 {
     if (!use_default_libraries(kind))
         return false;
-    DataBinding::write_preference_text(description_of(kind).preference, {});
+    DataBinding::string_preference(description_of(kind).preference).Set({});
     return true;
 }
 
@@ -151,8 +151,8 @@ bool open_other_library(MaterialKind kind)
 bool use_last_libraries(MaterialKind kind)
 {
     const bool any = use_default_libraries(kind);
-    const std::optional<std::wstring> path = DataBinding::read_preference_text(description_of(kind).preference);
-    return (path && !path->empty() && use_library_file(kind, *path)) || any;
+    const std::wstring path = DataBinding::string_preference(description_of(kind).preference).Get();
+    return (!path.empty() && use_library_file(kind, path)) || any;
 }
 
 void close_material_libraries()
@@ -191,8 +191,8 @@ library_item_place own_material_item(MaterialKind kind, const std::string& name)
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
     if (!portfolio()) {
-        const std::optional<std::wstring> path = DataBinding::read_preference_text(portfolio_preference);
-        if (path && !path->empty() && use_portfolio_library(*path))
+        const std::wstring path = DataBinding::string_preference(portfolio_preference).Get();
+        if (!path.empty() && use_portfolio_library(path))
             return portfolio();
         DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
         if (!file.GetPath().empty() || file.Open() == 0)
@@ -214,6 +214,6 @@ bool open_portfolio_library(const std::wstring& path)
 {
     if (!use_portfolio_library(path))
         return false;
-    DataBinding::write_preference_text(portfolio_preference, path);
+    DataBinding::string_preference(portfolio_preference).Set(path);
     return true;
 }

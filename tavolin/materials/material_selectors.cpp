@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
@@ -24,7 +25,6 @@
 namespace
 {
 
-constexpr int16_t pattern_object = 144, gradient_object = 139, fill_object = 365;
 constexpr int picture_side = 30, sample_width = 150;
 
 std::wstring selector_text(const wchar_t* key)
@@ -230,7 +230,7 @@ class FillSelector : public MaterialSelector
 {
 public:
     FillSelector()
-        : MaterialSelector(fill_object, FillSource::Colour), m_listener(listen_to_colors([this] {
+        : MaterialSelector(objects::fill_selector, FillSource::Colour), m_listener(listen_to_colors([this] {
               if (fill_source() == FillSource::Colour || current_gradation().of_current_colours)
                   Redraw(false);
           }))
@@ -256,17 +256,17 @@ private:
 
 std::unique_ptr<PaletteItem> make_gradient_selector()
 {
-    return std::make_unique<MaterialSelector>(gradient_object, FillSource::Gradation);
+    return std::make_unique<MaterialSelector>(objects::current_grad, FillSource::Gradation);
 }
 
 std::unique_ptr<PaletteItem> make_pattern_selector()
 {
-    return std::make_unique<MaterialSelector>(pattern_object, FillSource::CloneSource);
+    return std::make_unique<MaterialSelector>(objects::current_pattern, FillSource::CloneSource);
 }
 
 std::unique_ptr<PaletteItem> make_weave_selector()
 {
-    return std::make_unique<MaterialSelector>(fill_object, FillSource::Weave);
+    return std::make_unique<MaterialSelector>(objects::fill_selector, FillSource::Weave);
 }
 
 std::unique_ptr<PaletteItem> make_fill_selector()

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/layer.h"
 #include "tavolin/document/pixels/mip.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
@@ -13,7 +14,6 @@
 namespace
 {
 
-constexpr int16_t nozzle_object = 234, scale_object = 235;
 constexpr Fixed one = 0x10000;
 
 // The picture as the library has it. What is sprayed is either itself or a scaled copy.
@@ -80,8 +80,8 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
     nozzle().scale = one;
     nozzle().name = name;
     nozzle().place = {};
-    RedrawObjects(nozzle_object, false);
-    RedrawObjects(scale_object, false);
+    RedrawObjects(objects::nozzle_name, false);
+    RedrawObjects(objects::nozzle_scale, false);
     return true;
 }
 
@@ -140,5 +140,5 @@ void set_nozzle_scale(Fixed scale)
     spray(sprayed, int16_t(sprayed.height / rows), int16_t(sprayed.width / columns));
     nozzle().scaled = std::move(scaled);
     nozzle().scale = scale;
-    RedrawObjects(scale_object, false);
+    RedrawObjects(objects::nozzle_scale, false);
 }

@@ -3,21 +3,13 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/stroke_state.h"
 
 namespace
 {
 
-enum PaperObject : int16_t {
-    kPaperBrightness = 245,
-    kPaperWidth = 246,
-    kPaperContrast = 247,
-    kPaperDirectional = 248,
-    kPaperInverted = 250,
-    kPaperHeight = 253,
-    kPaperScale = 254,
-};
 constexpr int16_t kEmptyPaper = 91;
 
 constexpr int overlap = 240; // the width of a tile
@@ -118,27 +110,27 @@ bool install_paper_texture(const PaperTexture& stored)
     compute_grain_statistics(paper);
     if (paper.inverted)
         invert_grain_map(paper);
-    SetObjectsShortValue(kPaperHeight, paper.height, false);
-    SetObjectsShortValue(kPaperWidth, paper.width, false);
+    SetObjectsShortValue(objects::paper_height, paper.height, false);
+    SetObjectsShortValue(objects::paper_width, paper.width, false);
     return true;
 }
 
 void set_paper_scale(Fixed scale)
 {
     get_current_paper().scale = scale;
-    SetObjectsValue(kPaperScale, scale, true);
+    SetObjectsValue(objects::paper_scale, scale, true);
 }
 
 void set_paper_contrast(Fixed contrast)
 {
     get_current_paper().contrast = contrast;
-    SetObjectsValue(kPaperContrast, contrast, true);
+    SetObjectsValue(objects::paper_contrast, contrast, true);
 }
 
 void set_paper_brightness(Fixed brightness)
 {
     get_current_paper().brightness = brightness;
-    SetObjectsValue(kPaperBrightness, brightness, true);
+    SetObjectsValue(objects::paper_brightness, brightness, true);
 }
 
 void set_paper_inverted(bool inverted)
@@ -147,7 +139,7 @@ void set_paper_inverted(bool inverted)
     if (paper.inverted == inverted)
         return;
     paper.inverted = inverted;
-    SetObjectsState(kPaperInverted, inverted, true);
+    SetObjectsState(objects::paper_inverted, inverted, true);
     if (paper.width > 0)
         invert_grain_map(paper);
 }
@@ -155,7 +147,7 @@ void set_paper_inverted(bool inverted)
 void set_paper_directional(bool directional)
 {
     get_current_paper().directional = directional;
-    SetObjectsState(kPaperDirectional, directional, true);
+    SetObjectsState(objects::paper_directional, directional, true);
 }
 
 bool paper_grain_flag()

@@ -7,8 +7,8 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/click_responder.h"
-#include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
@@ -17,6 +17,7 @@
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/document_paper.h"
@@ -39,8 +40,7 @@ constexpr OSType colour_paper = 'QWFP';
 constexpr OSType paper_icon = 'QWPI';   // with the id of its paper
 constexpr OSType changed_mark = 'MODI'; // papers were added to the library
 constexpr int16_t changed_mark_id = 1;
-constexpr int16_t paper_inverted_object = 250;
-constexpr char name_preference[] = "UserLibraries/paper_library_name";
+constexpr char name_preference[] = "grain_file", chosen_preference[] = "current_paper";
 
 constexpr int16_t no_papers = 143; // message
 
@@ -144,7 +144,7 @@ void apply_grain_state(const GrainState& state)
     set_paper_contrast(state.contrast);
     set_paper_brightness(state.brightness);
     paper.inverted = state.inverted; // the map follows when the paper is installed
-    SetObjectsState(paper_inverted_object, state.inverted, true);
+    SetObjectsState(objects::paper_inverted, state.inverted, true);
 }
 
 // Without a name: the library does not have it.
@@ -216,7 +216,7 @@ bool open_paper_library(const std::wstring& path)
         open_default_paper_library();
         return refuse(path);
     }
-    DataBinding::write_preference_text(name_preference, to_wide(to_path(path).filename()));
+    DataBinding::string_preference(name_preference).Set(to_wide(to_path(path).filename()));
     if (!open_default_paper_library())
         return false;
     rebuild_paper_icons();
@@ -225,8 +225,8 @@ bool open_paper_library(const std::wstring& path)
 
 std::string paper_library_name()
 {
-    const std::optional<std::wstring> name = DataBinding::read_preference_text(name_preference);
-    return wide_to_utf8(name ? *name : ContentsManager::GetContentName(ContentName::PaperLibrary));
+    const std::wstring name = DataBinding::string_preference(name_preference).Get();
+    return wide_to_utf8(name);
 }
 
 bool run_open_paper_library()
@@ -303,6 +303,17 @@ bool select_start_paper()
 {
     const std::vector<std::string> names = paper_names();
     return !names.empty() && select_paper(names.front());
+}
+
+bool select_last_paper()
+{
+    const std::string last = wide_to_utf8(DataBinding::string_preference(chosen_preference).Get());
+    return (load_paper_texture(last) && select_paper(last)) || select_start_paper();
+}
+
+void save_last_paper()
+{
+    DataBinding::string_preference(chosen_preference).Set(utf8_to_wide(get_current_paper().name));
 }
 
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)

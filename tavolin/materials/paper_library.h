@@ -31,6 +31,8 @@ std::optional<PaperTexture> current_paper_texture();
 
 // Start-up step: the first paper of the library.
 bool select_start_paper();
+bool select_last_paper(); // of the last session, when the library still has it
+void save_last_paper();
 
 // `replace` allows for a paper of that name.
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace);

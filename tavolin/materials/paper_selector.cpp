@@ -5,6 +5,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/material_commands.h"
 #include "tavolin/materials/paper_grain.h"
@@ -18,7 +19,6 @@
 namespace
 {
 
-constexpr int16_t paper_list_object = 143;
 constexpr int picture_side = 30;
 int changes = 0; // of the library: a paper may be another one under its name
 
@@ -39,11 +39,11 @@ std::wstring papers_text(const wchar_t* key)
 class CPaperSelector : public CDropDownListControl
 {
 public:
-    CPaperSelector() : CDropDownListControl(paper_list_object)
+    CPaperSelector() : CDropDownListControl(objects::current_paper)
     {
         listen_to_papers([] {
             ++changes;
-            RedrawObjects(paper_list_object, false);
+            RedrawObjects(objects::current_paper, false);
         });
     }
 

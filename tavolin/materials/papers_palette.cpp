@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/paper_grain.h"
@@ -16,8 +17,6 @@
 
 namespace
 {
-
-enum PaperObject : int16_t { kBrightness = 245, kContrast = 247, kDirectional = 248, kInverted = 250, kScale = 254 };
 
 constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28;
 
@@ -69,7 +68,7 @@ public:
                   set_paper_directional(!get_current_paper().directional);
                   record_paper_control(PaperControl::Directional);
               },
-              kDirectional)
+              objects::paper_directional)
     {
         SetState(get_current_paper().directional);
     }
@@ -80,15 +79,17 @@ public:
 PapersPalette::PapersPalette()
     : selector(Add(make_paper_selector())),
       invert(Add(std::make_unique<ButtonItem>(
-          "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); }, kInverted))),
+          "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); },
+          objects::paper_inverted))),
       directional(Add(std::make_unique<DirectionalButton>())),
       scale(Add(std::make_unique<SettingSlider>(
-          L"Scale", kScale, PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
+          L"Scale", objects::paper_scale,
+          PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
       contrast(Add(std::make_unique<SettingSlider>(
-          L"Contrast", kContrast,
+          L"Contrast", objects::paper_contrast,
           PaperSetting{PaperControl::Contrast, &PaperRecord::contrast, set_paper_contrast, 0.25f, 4}))),
       brightness(Add(std::make_unique<SettingSlider>(
-          L"Brightness", kBrightness,
+          L"Brightness", objects::paper_brightness,
           PaperSetting{PaperControl::Brightness, &PaperRecord::brightness, set_paper_brightness, 0.25f, 1})))
 {
 }

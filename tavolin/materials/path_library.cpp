@@ -4,7 +4,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -14,6 +14,7 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_icons.h"
@@ -34,9 +35,9 @@
 namespace
 {
 
-constexpr OSType path_type = 'QWKT', icon_type = 'QWPI';               // an icon has the id and the name of its path
-constexpr char library_preference[] = "UserLibraries/selections_file"; // empty: the painter's copy of the shipped one
-constexpr int16_t selector_object = 375, place_step = 233;
+constexpr OSType path_type = 'QWKT', icon_type = 'QWPI';             // an icon has the id and the name of its path
+constexpr char library_preference[] = "UserLibraries/sel_port_file"; // empty: the painter's copy of the shipped one
+constexpr int16_t place_step = 233;
 constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
 
 enum LibraryMessage : int16_t { kUntitled = 6, kNotSaved = 20, kNoRoom = 246 };
@@ -153,7 +154,7 @@ bool use_library(const std::wstring& path)
     paths().opened = is_own ? int16_t(-1) : file;
     paths().path = is_own ? std::wstring() : path;
     renew_icons();
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::selection_list, false);
     return true;
 }
 
@@ -212,8 +213,8 @@ bool open_last_path_library()
     if (paths().opened != -1)
         CloseResFile(std::exchange(paths().opened, int16_t(-1)));
     paths().path.clear();
-    const std::optional<std::wstring> path = DataBinding::read_preference_text(library_preference);
-    if (path && !path->empty() && use_library(*path))
+    const std::wstring path = DataBinding::string_preference(library_preference).Get();
+    if (!path.empty() && use_library(path))
         return true;
     if (GetContentsManager().Record(ContentName::SelectionsLibrary).Open() != 0)
         return false;
@@ -233,7 +234,7 @@ bool open_chosen_path_library(const std::wstring& path)
         tell_file_problem(L"Library could not be opened", path);
         return false;
     }
-    DataBinding::write_preference_text(library_preference, path);
+    DataBinding::string_preference(library_preference).Set(path);
     record_path_library_change();
     return true;
 }
@@ -277,7 +278,7 @@ bool path_library_changed()
     renew_icons();
     UpdateResFile(path_library_file());
     const bool written = ResError() == 0;
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::selection_list, false);
     if (!written)
         show_alert_message(kNotSaved);
     return written;
@@ -310,7 +311,7 @@ bool place_library_path(canvas* document, const std::string& name, TNxPoint offs
     paths().last = name;
     record_path_body(name); // other libraries may lack it
     record_place_path(name, offset);
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::selection_list, false);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/material_selectors.h"
@@ -18,8 +19,6 @@
 
 namespace
 {
-
-enum PatternObject : int16_t { kOffset = 269, kPreview = 270, kScale = 272, kType = 273 };
 
 constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, preview_height = 96;
 
@@ -32,7 +31,7 @@ std::wstring pattern_text(const wchar_t* key)
 class PatternPreview : public PaletteItem
 {
 public:
-    PatternPreview() : PaletteItem(kPreview) {}
+    PatternPreview() : PaletteItem(objects::pattern_preview) {}
     std::wstring HelpText() const override { return pattern_text(L"Preview"); }
 
     void Draw(Graphics& graphics) override
@@ -69,7 +68,7 @@ private:
 class ScaleSlider : public SliderItem
 {
 public:
-    ScaleSlider() : SliderItem(pattern_text(L"Scale"), kScale) {}
+    ScaleSlider() : SliderItem(pattern_text(L"Scale"), objects::pattern_scale) {}
 
 protected:
     NumberScale Scale() const override { return {0.25f, 4, NumberForm::Percent, NumberScale::Way::ByFactors}; }
@@ -81,7 +80,7 @@ protected:
 class OffsetSlider : public SliderItem
 {
 public:
-    OffsetSlider() : SliderItem(pattern_text(L"Offset"), kOffset) {}
+    OffsetSlider() : SliderItem(pattern_text(L"Offset"), objects::pattern_offset) {}
 
 protected:
     NumberScale Scale() const override { return {}; }
@@ -99,7 +98,7 @@ std::unique_ptr<PaletteItem> make_type_choice()
                                         {int16_t(WrapKind::ShiftedColumns), pattern_text(L"Columns")}},
         ChoiceItem::Source{[] { return int16_t(current_pattern_type()); },
                            [](int16_t value) { set_pattern_type(WrapKind(value)); }},
-        kType);
+        objects::pattern_type);
 }
 
 } // namespace

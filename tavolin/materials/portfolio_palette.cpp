@@ -9,6 +9,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/list_palette.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -25,7 +26,6 @@
 namespace
 {
 
-constexpr int16_t list_object = 377;
 constexpr int usual_height = 190, least_height = 110, cell_size = 36, gap = 6, drag_cursor = 402;
 
 const PortfolioPalette* open_palette = nullptr;
@@ -199,7 +199,7 @@ private:
 class ImageScrollBar : public ScrollBarItem
 {
 public:
-    explicit ImageScrollBar(const PaletteItem& list) : ScrollBarItem(list_object), m_list(list) {}
+    explicit ImageScrollBar(const PaletteItem& list) : ScrollBarItem(objects::image_list_scroll_bar), m_list(list) {}
 
 protected:
     Range GetRange() const override
@@ -209,7 +209,7 @@ protected:
     void MoveTo(int first_row) override
     {
         image_list().first_row = first_row;
-        RedrawObjects(list_object, true);
+        RedrawObjects(objects::image_list_scroll_bar, true);
     }
 
 private:
@@ -219,7 +219,7 @@ private:
 } // namespace
 
 PortfolioPalette::PortfolioPalette()
-    : list(Add(std::make_unique<PanelItem>(list_object, std::make_unique<ImagePanel>()))),
+    : list(Add(std::make_unique<PanelItem>(objects::image_list_scroll_bar, std::make_unique<ImagePanel>()))),
       scroll_bar(Add(std::make_unique<ImageScrollBar>(*list)))
 {
     RestDuringDialogs();
@@ -262,14 +262,14 @@ void show_images_as_thumbnails(bool thumbnails)
 {
     thumbnails_only().SetValue(thumbnails);
     image_list().first_row = 0;
-    RedrawObjects(list_object, false);
+    RedrawObjects(objects::image_list_scroll_bar, false);
 }
 
 void reload_image_list()
 {
     image_list().images.reset();
     image_list().chosen = -1;
-    RedrawObjects(list_object, false);
+    RedrawObjects(objects::image_list_scroll_bar, false);
 }
 
 WindowRecord* image_portfolio_window(Rect* drop_area)

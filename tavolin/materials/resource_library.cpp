@@ -4,7 +4,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
@@ -91,8 +91,8 @@ bool ResourceLibrary::Use(const std::wstring& path)
 bool ResourceLibrary::OpenLast()
 {
     CloseOpened();
-    const std::optional<std::wstring> path = DataBinding::read_preference_text(m_preference);
-    return (path && !path->empty() && Use(*path)) || GetContentsManager().Record(m_content).Open() == 0;
+    const std::wstring path = DataBinding::string_preference(m_preference).Get();
+    return (!path.empty() && Use(path)) || GetContentsManager().Record(m_content).Open() == 0;
 }
 
 bool ResourceLibrary::Open(const std::wstring& path)
@@ -101,7 +101,7 @@ bool ResourceLibrary::Open(const std::wstring& path)
         tell_file_problem(L"Library could not be opened", path);
         return false;
     }
-    DataBinding::write_preference_text(m_preference, path);
+    DataBinding::string_preference(m_preference).Set(path);
     return true;
 }
 
@@ -110,7 +110,7 @@ bool ResourceLibrary::OpenDefault()
     if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty() || !renew_library(m_content))
         return false;
     CloseOpened();
-    DataBinding::write_preference_text(m_preference, {});
+    DataBinding::string_preference(m_preference).Set({});
     return true;
 }
 

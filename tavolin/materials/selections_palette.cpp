@@ -8,6 +8,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -16,7 +17,6 @@
 namespace
 {
 
-constexpr int16_t selector_object = 375;
 constexpr int margin = 10, selector_height = 36, button_size = 28;
 
 const SelectionsPalette* open_palette = nullptr;
@@ -43,7 +43,7 @@ std::shared_ptr<const NativeBitmap> picture_of(const std::string& name)
 class PathSelector : public CDropDownListControl
 {
 public:
-    PathSelector() : CDropDownListControl(selector_object) {}
+    PathSelector() : CDropDownListControl(objects::selection_list) {}
     std::wstring HelpText() const override { return palette_text(L"Selection"); }
 
 protected:

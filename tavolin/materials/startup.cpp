@@ -53,7 +53,7 @@ bool open_content_libraries()
 bool build_library_files()
 {
     rebuild_paper_icons();
-    const bool paper = select_start_paper();
+    const bool paper = select_last_paper();
     applied_texture_previews();
     return select_start_brush() && paper;
 }
@@ -69,6 +69,7 @@ bool workspace_palettes()
 void close_workspace_contents()
 {
     save_last_brush();
+    save_last_paper();
     save_grain_states();
     forget_grain_states();
     save_current_grid();

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/resource_library.h"
@@ -11,8 +12,6 @@
 
 namespace
 {
-
-constexpr int16_t selector_object = 365;
 
 struct Weaves {
     ResourceLibrary library{LibraryKind::Weaves, ContentName::WeaveLibrary, "UserLibraries/weave_file"};
@@ -84,7 +83,7 @@ bool select_weave(const std::string& name)
     weaves().cloth = std::move(cloth);
     record_current_weave();
     set_ui_state(kWeaveLoaded, 1);
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::fill_selector, false);
     return true;
 }
 

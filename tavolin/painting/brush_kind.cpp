@@ -7,6 +7,7 @@
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind_controls.h"
@@ -34,16 +35,6 @@ enum KindControl : uint16_t {
 };
 constexpr uint16_t plugin_method_opcode = 287;
 
-enum KindObject : int16_t {
-    kDabPreviewObject = 23,
-    kMethodCategoryObject = 55,
-    kMethodObject = 86,
-    kTipObject = 87,
-    kDabTypeObject = 155,
-    kStrokeTypeObject = 306,
-    kOilTipObject = 397,
-};
-
 constexpr DabProfile first_bristle_tip = DabProfile::SoftRound;
 constexpr int16_t no_tip = 7; // behind the last entry of the menu
 
@@ -69,10 +60,11 @@ void show_tip(const BrushVariant& variant)
     const bool bristles = has_bristle_tip(variant);
     const DabProfile tip = bristles ? variant.oil_profile : variant.profile;
     const bool classic = tip < first_bristle_tip && variant.dab_type != DabType::SinglePixel;
-    SetObjectsShortValue(kTipObject, classic ? int16_t(int(tip) - 1) : no_tip, false);
+    SetObjectsShortValue(objects::brush_tip, classic ? int16_t(int(tip) - 1) : no_tip, false);
     const bool oil = bristles && tip >= first_bristle_tip;
-    SetObjectsShortValue(kOilTipObject, oil ? int16_t(int(tip) - int(first_bristle_tip)) : no_tip, false);
-    RedrawObjects(kDabPreviewObject, false);
+    SetObjectsShortValue(objects::artists_oils_brush_tip, oil ? int16_t(int(tip) - int(first_bristle_tip)) : no_tip,
+                         false);
+    RedrawObjects(objects::brush_dab_preview, false);
 }
 
 void choose_bristle_tip(DabProfile tip)
@@ -235,10 +227,10 @@ void show_brush_kind()
 {
     const BrushVariant& variant = brush_in_hand();
     const MethodPlace method = find_method(variant.pen_type);
-    SetObjectsShortValue(kDabTypeObject, int16_t(variant.dab_type), false);
-    SetObjectsShortValue(kStrokeTypeObject, int16_t(variant.stroke_type), false);
-    SetObjectsShortValue(kMethodCategoryObject, int16_t(method.category), false);
-    SetObjectsShortValue(kMethodObject, method.index, false);
+    SetObjectsShortValue(objects::dab_type, int16_t(variant.dab_type), false);
+    SetObjectsShortValue(objects::stroke_type, int16_t(variant.stroke_type), false);
+    SetObjectsShortValue(objects::brush_method, int16_t(method.category), false);
+    SetObjectsShortValue(objects::brush_submethod, method.index, false);
     show_tip(variant);
     enable_brush_controls(variant);
 }

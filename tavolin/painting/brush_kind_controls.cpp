@@ -2,6 +2,7 @@
 
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_kind.h"
 
@@ -109,49 +110,88 @@ struct ControlsOfFeature {
     bool (*has)(const V& v);
 };
 const ControlsOfFeature controls_of_features[] = {
-    {{81},
+    {{objects::brush_size_plus_minus},
      [](const V& v) {
          return v.dab_type != PaletteKnife && v.dab_type != LiquidInkPaletteKnife &&
                 v.dab_type != WaterColorPaletteKnife;
      }},
-    {{82}, [](const V& v) { return changes_colour(v) && v.dab_type != SinglePixel; }},
-    {{5, 6, 8, 9}, [](const V& v) { return v.dab_type == StaticBristle; }},
-    {{7}, [](const V& v) { return v.stroke_type == StrokeType::Multi || v.stroke_type == StrokeType::Rake; }},
-    {{47, 164, 165}, has_features},
-    {{84}, [](const V& v) { return is_between(v, LineAirbrush, Rendered); }},
-    {{10, 11, 13, 481, 482, 483, 484, 485, 486, 487}, scales_bitmaps},
-    {{12}, [](const V& v) { return scales_bitmaps(v) && !is_squeezed_by_tilt(v); }},
-    {{156, 157}, turns},
-    {{85, 58, 48, 57, 166, 167}, is_spray},
-    {{154, 153}, [](const V& v) { return is_simple(v) || is_between(v, LiquidInkCamelHair, LiquidInkBristleSpray); }},
-    {{160, 161}, changes_colour},
-    {{44, 325}, runs_dry},
-    {{394}, [](const V& v) { return runs_dry(v) && (v.behavior_flags & BehaviorFlags::TwoDimensionalWell); }},
-    {{152, 170, 171}, scatters},
-    {{280, 281, 282, 283, 284}, [](const V& v) { return v.stroke_type == StrokeType::Rake && is_simple(v); }},
-    {{87}, [](const V& v) { return v.dab_type != SinglePixel && (!has_loose_hairs(v) || has_bristle_tip(v)); }},
-    {{397}, has_bristle_tip},
-    {{168, 169, 50, 49}, catches_grain},
-    {{174, 175, 79}, is_refilled},
-    {{14, 158, 159}, bleeds},
-    {{178, 179, 83, 89, 59, 52, 56, 78, 77, 16, 18, 17}, has_volume},
-    {{90, 76, 45, 46, 28, 20, 51, 346, 347, 27, 25, 26}, [](const V& v) { return v.wet || is_water_color_variant(v); }},
-    {{24, 113, 230}, [](const V& v) { return !is_oil(v); }},
-    {{344, 345}, [](const V& v) { return is_digital_wet_method(v); }},
-    {{162, 163, 218, 214}, draws_depth},
-    {{215, 217, 219, 220}, [](const V& v) { return draws_depth(v) && !is_oil(v); }},
-    {{66, 67, 68, 69, 70, 71, 72, 73, 74}, is_oil},
-    {{15}, [](const V& v) { return !is_simple(v); }},
-    {{432, 433, 434, 435, 436, 437, 438, 439}, has_loose_hairs},
-    {{111}, [](const V& v) { return !is_hose(v); }},
-    {{149, 150, 151}, [](const V& v) { return !is_hose(v) && v.color_variability_type <= ColorVariabilityType::RGB; }},
-    {{236, 237, 238, 239, 240, 241}, is_hose},
-    {{55, 86},
+    {{objects::brush_size_step}, [](const V& v) { return changes_colour(v) && v.dab_type != SinglePixel; }},
+    {{objects::bristle_clumpiness, objects::bristle_hair_scale, objects::bristle_scale_size,
+      objects::bristle_thickness},
+     [](const V& v) { return v.dab_type == StaticBristle; }},
+    {{objects::bristle_number},
+     [](const V& v) { return v.stroke_type == StrokeType::Multi || v.stroke_type == StrokeType::Rake; }},
+    {{objects::feature_size, objects::expression_feature_size, objects::expression_feature_size_invert}, has_features},
+    {{objects::brush_source}, [](const V& v) { return is_between(v, LineAirbrush, Rendered); }},
+    {{objects::brush_angle, objects::brush_angle_range, objects::brush_angle_step, objects::hard_media_vmin_squeeze,
+      objects::hard_media_vmax_squeeze, objects::hard_media_hmin_squeeze, objects::hard_media_hmax_squeeze,
+      objects::hard_media_squeeze_step, objects::hard_media_transition_start, objects::hard_media_transition_finish},
+     scales_bitmaps},
+    {{objects::brush_angle_squeeze}, [](const V& v) { return scales_bitmaps(v) && !is_squeezed_by_tilt(v); }},
+    {{objects::expression_angle, objects::expression_angle_invert}, turns},
+    {{objects::spread, objects::min_spread, objects::flow, objects::min_flow, objects::expression_flow,
+      objects::expression_flow_invert},
+     is_spray},
+    {{objects::dab_spacing_size, objects::dab_min_spacing},
+     [](const V& v) { return is_simple(v) || is_between(v, LiquidInkCamelHair, LiquidInkBristleSpray); }},
+    {{objects::expression_color, objects::expression_color_invert}, changes_colour},
+    {{objects::brush_dryout, objects::two_dimensional_well}, runs_dry},
+    {{objects::multi_color_loading},
+     [](const V& v) { return runs_dry(v) && (v.behavior_flags & BehaviorFlags::TwoDimensionalWell); }},
+    {{objects::dab_location_randomness, objects::expression_jitter, objects::expression_jitter_invert}, scatters},
+    {{objects::rake_brush_scale, objects::rake_contact_angle, objects::rake_spread_bristles,
+      objects::rake_soften_bristle_edge, objects::rake_turn_amount},
+     [](const V& v) { return v.stroke_type == StrokeType::Rake && is_simple(v); }},
+    {{objects::brush_tip},
+     [](const V& v) { return v.dab_type != SinglePixel && (!has_loose_hairs(v) || has_bristle_tip(v)); }},
+    {{objects::artists_oils_brush_tip}, has_bristle_tip},
+    {{objects::expression_grain, objects::expression_grain_invert, objects::brush_grain_random, objects::brush_grain},
+     catches_grain},
+    {{objects::expression_resaturation, objects::expression_resaturation_invert, objects::brush_resaturation},
+     is_refilled},
+    {{objects::brush_bleed, objects::expression_bleed, objects::expression_bleed_invert}, bleeds},
+    {{objects::expression_volume, objects::expression_volume_invert, objects::brush_smoothness, objects::brush_volume,
+      objects::brush_min_volume, objects::brush_liquid_ink_type, objects::min_feature_size,
+      objects::brush_random_volume, objects::brush_random_size, objects::brush_bristle_fraction,
+      objects::brush_bristle_random_volume, objects::brush_bristle_random_size},
+     has_volume},
+    {{objects::brush_wetness, objects::brush_pickup, objects::brush_dry_rate, objects::brush_evaporation_threshold,
+      objects::brush_diffusion_amount, objects::brush_capillary_factor, objects::brush_grain_soak_in,
+      objects::wind_direction, objects::wind_degrees, objects::brush_diffuse_direction_amount,
+      objects::diffuse_accurate, objects::delayed_diffuse},
+     [](const V& v) { return v.wet || is_water_color_variant(v); }},
+    {{objects::damping, objects::continuous_time_deposition, objects::n_cubic_intermediates},
+     [](const V& v) { return !is_oil(v); }},
+    {{objects::wet_brush_diffusion, objects::wet_brush_fringe}, [](const V& v) { return is_digital_wet_method(v); }},
+    {{objects::expression_depth, objects::expression_depth_invert, objects::impasto_negative_depth,
+      objects::impasto_depth},
+     draws_depth},
+    {{objects::impasto_depth_method, objects::impasto_invert, objects::impasto_smoothing, objects::impasto_plow},
+     [](const V& v) { return draws_depth(v) && !is_oil(v); }},
+    {{objects::digital_oil_load, objects::digital_oil_viscosity, objects::digital_oil_blend,
+      objects::digital_oil_bristling, objects::digital_oil_clumpiness, objects::digital_oil_trail_off,
+      objects::digital_oil_wetness, objects::subtractive_color, objects::digital_oil_dirty_mode},
+     is_oil},
+    {{objects::brush_boost}, [](const V& v) { return !is_simple(v); }},
+    {{objects::deformable_brush, objects::deformable_media_fanness, objects::deformable_media_roundness,
+      objects::deformable_media_profile, objects::deformable_media_length, objects::deformable_media_rigidity,
+      objects::deformable_media_friction, objects::deformable_media_height_min},
+     has_loose_hairs},
+    {{objects::color_variability_type}, [](const V& v) { return !is_hose(v); }},
+    {{objects::color_variability_hue, objects::color_variability_saturation, objects::color_variability_value},
+     [](const V& v) { return !is_hose(v) && v.color_variability_type <= ColorVariabilityType::RGB; }},
+    {{objects::nozzle_rank_1, objects::nozzle_rank_1_invert, objects::nozzle_rank_2, objects::nozzle_rank_2_invert,
+      objects::nozzle_rank_3, objects::nozzle_rank_3_invert},
+     is_hose},
+    {{objects::brush_method, objects::brush_submethod},
      [](const V& v) {
          return (is_simple(v) && !is_hose(v)) ||
                 (v.dab_type == Rendered && v.brush_source == BrushSource::PatternOpacity);
      }},
-    {{99, 98, 101, 100, 102, 242, 114}, clones},
+    {{objects::clone_location_text, objects::clone_location_randomness, objects::clone_how_often_randomness,
+      objects::clone_source_random, objects::clone_type, objects::obey_source_selection,
+      objects::copy_source_selection},
+     clones},
 };
 
 // How much the stroke's direction changes a value shows only where it does.
@@ -165,18 +205,18 @@ bool always(const V&)
     return true;
 }
 constexpr DirectionControl direction_controls[] = {
-    {29, &V::angle_animator, turns},
-    {30, &V::bleed_animator, bleeds},
-    {31, &V::graduation_animator, changes_colour},
-    {32, &V::depth_animator, draws_depth},
-    {33, &V::feature_size_animator, has_features},
-    {34, &V::flow_animator, is_spray},
-    {35, &V::grain_animator, catches_grain},
-    {36, &V::jitter_animator, scatters},
-    {37, &V::opacity_animator, always},
-    {39, &V::resat_animator, is_refilled},
-    {40, &V::radius_animator, always},
-    {41, &V::volume_animator, has_volume},
+    {objects::direction_angle, &V::angle_animator, turns},
+    {objects::direction_bleed, &V::bleed_animator, bleeds},
+    {objects::direction_color, &V::graduation_animator, changes_colour},
+    {objects::direction_depth, &V::depth_animator, draws_depth},
+    {objects::direction_feature, &V::feature_size_animator, has_features},
+    {objects::direction_flow, &V::flow_animator, is_spray},
+    {objects::direction_grain, &V::grain_animator, catches_grain},
+    {objects::direction_jitter, &V::jitter_animator, scatters},
+    {objects::direction_opacity, &V::opacity_animator, always},
+    {objects::direction_resaturation, &V::resat_animator, is_refilled},
+    {objects::direction_size, &V::radius_animator, always},
+    {objects::direction_volume, &V::volume_animator, has_volume},
 };
 
 bool ranks_by_direction(const V& v)
@@ -218,5 +258,5 @@ void enable_brush_controls(const BrushVariant& variant)
     }
     for (const DirectionControl& row : direction_controls)
         EnableObjects(variant.*row.source == ExpressionSource::Angle && row.has(variant), row.object, false);
-    EnableObjects(ranks_by_direction(variant), 38, false);
+    EnableObjects(ranks_by_direction(variant), objects::direction_rank, false);
 }

@@ -6,6 +6,7 @@
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_sources.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/control_records.h"
 #include "tavolin/painting/dab_preview.h"
@@ -19,7 +20,6 @@ namespace
 {
 
 enum BrushControl : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kRadius = 105 };
-enum BrushObject : int16_t { kGrainObject = 49, kOpacityObject = 75 };
 
 constexpr float least_radius = 0.5f;
 constexpr float usual_max_radius = 1000; // when the shipped defaults name none
@@ -130,14 +130,14 @@ void set_brush_radius(float radius)
 void set_brush_opacity(float opacity)
 {
     brush_in_hand().opacity = std::clamp(opacity, 0.0f, 1.0f);
-    SetObjectsValue(kOpacityObject, to_fixed(brush_opacity()), false);
+    SetObjectsValue(objects::brush_opacity, to_fixed(brush_opacity()), false);
     publish_tool_brush();
 }
 
 void set_brush_grain(float grain)
 {
     brush_in_hand().grain = std::clamp(grain, 0.0f, 1.0f);
-    SetObjectsValue(kGrainObject, to_fixed(brush_grain()), false);
+    SetObjectsValue(objects::brush_grain, to_fixed(brush_grain()), false);
 }
 
 void commit_brush_radius()

@@ -6,6 +6,7 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/edit_area.h"
@@ -16,7 +17,6 @@
 namespace
 {
 
-constexpr int16_t preview_object = 23;
 constexpr uint32_t white = 0xFFFFFF;
 
 DabPreviewMode mode = DabPreviewMode::Dab;
@@ -68,7 +68,7 @@ void cycle_dab_preview_mode()
     mode = mode == DabPreviewMode::Dab     ? DabPreviewMode::Sizes
            : mode == DabPreviewMode::Sizes ? DabPreviewMode::Squeeze
                                            : DabPreviewMode::Dab;
-    RedrawObjects(preview_object, true);
+    RedrawObjects(objects::brush_dab_preview, true);
 }
 
 void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width)
@@ -95,7 +95,7 @@ void refresh_dab_preview(bool redraw_now)
     if (!brush_outline_differs() && current_zoom() == shown_zoom)
         return;
     note_brush_outline();
-    RedrawObjects(preview_object, redraw_now);
+    RedrawObjects(objects::brush_dab_preview, redraw_now);
 }
 
 std::string format_brush_angle(Fixed angle)

@@ -10,6 +10,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -51,7 +52,6 @@ enum StrokeMessage : int16_t {
     kNoDigitalWetInChannel = 643,
 };
 constexpr int16_t first_button = 1;
-constexpr int16_t warning_object = 21;
 
 bool warning_shown = false;
 
@@ -201,7 +201,7 @@ void check_paint_target()
                (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
     }
     if (std::exchange(warning_shown, warn) != warn)
-        RedrawObjects(warning_object, true);
+        RedrawObjects(objects::paint_warning, true);
 }
 
 void prepare_stroke_undo(int16_t name_id)

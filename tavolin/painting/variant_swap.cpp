@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/dab_preview.h"
@@ -24,8 +25,7 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
     if (bound && was_in)
         SwapIn();
     show_brush_size(ToolVariantOrCurrent().radius);
-    constexpr int16_t opacity_object = 75;
-    RedrawObjects(opacity_object, false);
+    RedrawObjects(objects::brush_opacity, false);
     show_brush_controls();
     tell_brush_listeners();
     publish_tool_brush();

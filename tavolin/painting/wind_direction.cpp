@@ -1,6 +1,7 @@
 #include "tavolin/painting/wind_direction.h"
 
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
@@ -15,7 +16,6 @@ namespace
 
 constexpr uint16_t wind_opcode = 320;
 constexpr float full_turn = float(2 * std::numbers::pi);
-enum WindObject : int16_t { kArrow = 346, kDegrees = 347 };
 
 // The float stands in the record as its bits.
 void put_wind_direction(ScriptSession& session, float direction)
@@ -72,8 +72,8 @@ void set_wind_direction(float direction)
     current_variant().diffuse_direction = std::clamp(direction, 0.0f, full_turn);
     uint8_t text[256];
     string_to_pstring(wind_direction_text(), text);
-    SetObjectsText(kDegrees, text, true);
-    RedrawObjects(kArrow, true);
+    SetObjectsText(objects::wind_degrees, text, true);
+    RedrawObjects(objects::wind_direction, true);
 }
 
 void record_wind_direction(float direction, ScriptSession* session)

@@ -12,6 +12,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/materials/paper_selector.h"
@@ -22,8 +23,6 @@
 
 namespace
 {
-
-enum BarObject : int16_t { kCategory = 134, kVariant = 353, kMenu = 366 };
 
 constexpr int bar_height = 44, margin = 4, gap = 6;
 constexpr int category_width = 160, variant_width = 190, menu_width = 28, paper_width = 130;
@@ -82,7 +81,7 @@ private:
 class CBrushCategorySelector : public BrushList
 {
 public:
-    CBrushCategorySelector() : BrushList(kCategory, "brush-category-view") {}
+    CBrushCategorySelector() : BrushList(objects::brush_category, "brush-category-view") {}
     std::wstring HelpText() const override { return bar_text(L"Category"); }
 
 protected:
@@ -111,7 +110,7 @@ protected:
 class CVariantSelector : public BrushList
 {
 public:
-    CVariantSelector() : BrushList(kVariant, "brush-variant-view") {}
+    CVariantSelector() : BrushList(objects::current_variant, "brush-variant-view") {}
     std::wstring HelpText() const override { return bar_text(L"Variant"); }
 
 protected:
@@ -151,10 +150,10 @@ private:
 BrushSelectorBar::BrushSelectorBar()
     : category(Add(std::make_unique<CBrushCategorySelector>())),
       variant(Add(std::make_unique<CVariantSelector>())),
-      menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), kMenu))),
+      menu(Add(std::make_unique<PaletteMenuButton>(bar_text(L"Menu"), objects::brushes_palette_menu))),
       paper(Add(make_paper_selector())),
       listener(listen_to_brush_selection([] {
-          for (const int16_t object : {kCategory, kVariant})
+          for (const int16_t object : {objects::brush_category, objects::current_variant})
               RedrawObjects(object, false);
       }))
 {

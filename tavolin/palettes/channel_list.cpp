@@ -9,6 +9,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/list_menu.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/masks/channel_commands.h"
@@ -197,5 +198,5 @@ void CMaskThumbList::Scroll(int rows, const RECT&)
 {
     if (canvas* const document = current_document()) // drawing keeps it in range
         document->first_visible_channel_row = int16_t(document->first_visible_channel_row + rows);
-    RedrawObjects(channel_list_object, true); // the scroll bar, too
+    RedrawObjects(objects::mask_list, true); // the scroll bar, too
 }

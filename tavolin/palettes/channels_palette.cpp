@@ -7,6 +7,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/interface/command_button.h"
 #include "tavolin/interface/list_palette.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -28,7 +29,7 @@ std::wstring palette_text(const wchar_t* key)
 class ChannelScrollBar : public ScrollBarItem
 {
 public:
-    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(channel_list_object), list(list) {}
+    explicit ChannelScrollBar(const PaletteItem& list) : ScrollBarItem(objects::mask_list), list(list) {}
 
 protected:
     Range GetRange() const override
@@ -44,7 +45,7 @@ protected:
     {
         if (canvas* const document = current_document())
             document->first_visible_channel_row = int16_t(first_row);
-        RedrawObjects(channel_list_object, true);
+        RedrawObjects(objects::mask_list, true);
     }
 
 private:
@@ -69,7 +70,7 @@ constexpr ChannelCommand channel_commands[] = {
 ChannelsPalette::ChannelsPalette()
 {
     RestDuringDialogs();
-    list = Add(std::make_unique<PanelItem>(channel_list_object, std::make_unique<CMaskThumbList>()));
+    list = Add(std::make_unique<PanelItem>(objects::mask_list, std::make_unique<CMaskThumbList>()));
     scroll_bar = Add(std::make_unique<ChannelScrollBar>(*list));
     for (const ChannelCommand& command : channel_commands)
         buttons.push_back(Add(std::make_unique<CommandButton>(

@@ -93,7 +93,8 @@ public:
 
     void Draw(Graphics& graphics) override
     {
-        draw_check_box(graphics, Box(), {}, {.checked = current<Guide>().*shown});
+        draw_check_box(graphics, HasTitle() ? Place() : Box(), HasTitle() ? HelpText() : std::wstring(),
+                       {.checked = current<Guide>().*shown});
         if (!colour)
             return;
         graphics.FillRect(Swatch(), 0xFF000000 | current<Guide>().*colour);
@@ -103,7 +104,7 @@ public:
     void Click(const EventRecord& event) override
     {
         Guide guide = current<Guide>();
-        if (!colour || event.where.h < Swatch().left)
+        if (!colour || !contains(Swatch(), {event.where.h, event.where.v}))
             guide.*shown = !(guide.*shown);
         else if (!pick_color_dialog(guide.*colour, guide.*colour))
             return;
@@ -113,6 +114,8 @@ public:
     std::wstring HelpText() const override { return guide_text(help); }
 
 private:
+    // Where there is room for it; the property bar has none.
+    bool HasTitle() const { return Place().right - Place().left > theme::scaled(80); }
     RECT Box() const
     {
         const RECT& place = Place();
@@ -122,7 +125,8 @@ private:
     RECT Swatch() const
     {
         const RECT& place = Place();
-        return {place.left + theme::scaled(20), place.top, place.right, place.bottom};
+        const int left = HasTitle() ? place.right - theme::scaled(24) : place.left + theme::scaled(20);
+        return {left, place.top, place.right, place.bottom};
     }
 
     const wchar_t* const help;

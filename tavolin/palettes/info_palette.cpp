@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/print/printing.h"
 #include "tavolin/upcalls/command_menus.h"
@@ -21,15 +22,6 @@
 
 namespace
 {
-
-enum InfoObject : int16_t {
-    kPreview = 355,
-    kDocumentSize = 356,
-    kPointer = 357,
-    kColour = 358,
-    kTopLeft = 359,
-    kBottomRight = 360,
-};
 
 constexpr int margin = 8, row_height = 18, row_count = 5;
 
@@ -139,7 +131,7 @@ private:
 class Preview : public PaletteItem
 {
 public:
-    Preview() : PaletteItem(kPreview) {}
+    Preview() : PaletteItem(objects::info_preview) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -187,11 +179,11 @@ private:
 
 InfoPalette::InfoPalette()
     : preview(Add(std::make_unique<Preview>())),
-      texts{Add(std::make_unique<Readout>(L"Size", kDocumentSize, document_size)),
-            Add(std::make_unique<Readout>(L"Pointer", kPointer, pointer_place)),
-            Add(std::make_unique<Readout>(L"Color", kColour, colour_under_pointer)),
-            Add(std::make_unique<Readout>(L"Top Left", kTopLeft, nullptr)),
-            Add(std::make_unique<Readout>(L"Bottom Right", kBottomRight, nullptr))}
+      texts{Add(std::make_unique<Readout>(L"Size", objects::info_document_size, document_size)),
+            Add(std::make_unique<Readout>(L"Pointer", objects::info_xy, pointer_place)),
+            Add(std::make_unique<Readout>(L"Color", objects::info_color, colour_under_pointer)),
+            Add(std::make_unique<Readout>(L"Top Left", objects::info_tl, nullptr)),
+            Add(std::make_unique<Readout>(L"Bottom Right", objects::info_br, nullptr))}
 {
 }
 
@@ -225,8 +217,8 @@ void refresh_info_palette()
     if (now == pointer)
         return;
     pointer = now;
-    RedrawObjects(kPointer, true);
-    RedrawObjects(kColour, true);
+    RedrawObjects(objects::info_xy, true);
+    RedrawObjects(objects::info_color, true);
 }
 
 InfoPreview info_preview_mode()
@@ -237,7 +229,7 @@ InfoPreview info_preview_mode()
 void set_info_preview_mode(InfoPreview mode)
 {
     preview_source().SetValue(int16_t(mode));
-    RedrawObjects(kPreview, true);
+    RedrawObjects(objects::info_preview, true);
 }
 
 InfoRgbMode info_rgb_mode()
@@ -249,5 +241,5 @@ InfoRgbMode info_rgb_mode()
 void set_info_rgb_mode(InfoRgbMode mode)
 {
     rgb_source().SetValue(int16_t(mode));
-    RedrawObjects(kColour, true);
+    RedrawObjects(objects::info_color, true);
 }

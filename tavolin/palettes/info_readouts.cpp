@@ -1,4 +1,5 @@
 #include "platform/toolbox/text.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -7,8 +8,6 @@
 
 namespace
 {
-
-enum InfoObject : int16_t { kTopLeft = 359, kBottomRight = 360 };
 
 bool is_current_tool(std::initializer_list<ToolKind> kinds)
 {
@@ -25,8 +24,8 @@ void show_point(int16_t object, Point point, bool redraw)
 
 void show_corners(Point top_left, Point bottom_right, bool redraw)
 {
-    show_point(kTopLeft, top_left, redraw);
-    show_point(kBottomRight, bottom_right, redraw);
+    show_point(objects::info_tl, top_left, redraw);
+    show_point(objects::info_br, bottom_right, redraw);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
-#include "tavolin/palettes/layer_controls.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/palettes/layer_pictures.h"
 #include "tavolin/views/document_input.h"
 
@@ -66,7 +66,7 @@ private:
 void show_opacity(uint16_t opacity)
 {
     static OpacitySource source;
-    SetObjectsValue(kLayerOpacity, as_fixed(opacity), false);
+    SetObjectsValue(objects::layer_opacity, as_fixed(opacity), false);
     source.Show(opacity);
 }
 
@@ -79,26 +79,28 @@ void update_layer_controls(bool notify)
     const layer* const blended = as_blended_layer(current);
     const std::optional<layer_blend> blend = blend_of(current);
     const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
-    for (const int16_t object : {kPreserveTransparency, kPickUpUnderlyingColor, kDepthMethod})
+    for (const int16_t object :
+         {objects::preserve_transparency, objects::pick_up_underlying_color, objects::layer_depth_method})
         EnableObjects(blended && at_rest, object, false);
     const bool is_group = current && current->type == CruiserType::Group;
-    EnableObjects((blend || is_group) && at_rest, kLayerOpacity, false);
-    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && at_rest, kCompositeMethod, false);
+    EnableObjects((blend || is_group) && at_rest, objects::layer_opacity, false);
+    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && at_rest, objects::layer_composite_method,
+                  false);
     if (blended && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
-        EnableObjects(false, kPreserveTransparency, false);
-    EnableObjects(current != nullptr, kLayerButtons, false);
+        EnableObjects(false, objects::preserve_transparency, false);
+    EnableObjects(current != nullptr, objects::layer_buttons, false);
     DataBinding::set_source_value<bool>("layer-selected", current != nullptr);
-    SetObjectsState(kLayerLockBox, current && current->flags & cruiser_flag::locked, false);
-    SetObjectsShortValue(kCompositeMethod, blend ? blend->method : int16_t(0), false);
+    SetObjectsState(objects::layer_locked, current && current->flags & cruiser_flag::locked, false);
+    SetObjectsShortValue(objects::layer_composite_method, blend ? blend->method : int16_t(0), false);
     set_merge_mode_name(blend ? blend->method : int16_t(0));
-    SetObjectsShortValue(kDepthMethod, blended ? blended->depth_method : int16_t(0), false);
+    SetObjectsShortValue(objects::layer_depth_method, blended ? blended->depth_method : int16_t(0), false);
     refresh_look_controls();
     show_opacity(blend ? blend->opacity : opaque);
     if (notify)
         layers_changed();
     else
         update_layer_position_readout(false);
-    RedrawObjects(layer_list_object, false);
+    RedrawObjects(objects::layer_list, false);
     show_text_controls();
     refresh_underpainting_controls();
     refresh_auto_painting_controls();
@@ -107,8 +109,8 @@ void update_layer_controls(bool notify)
 
 void rebuild_layers_panel()
 {
-    Layers::Instance().Rebuild();
-    RedrawObjects(layer_list_object, false);
+    Layers::Instance().RebuildSoon();
+    RedrawObjects(objects::layer_list, false);
 }
 
 void refresh_layers_panel_row(cruiser& object)
@@ -118,5 +120,5 @@ void refresh_layers_panel_row(cruiser& object)
     if (is_document_busy())
         pending_refresh_flag() = true; // each dab comes here
     else
-        RedrawObjects(layer_list_object, false);
+        RedrawObjects(objects::layer_list, false);
 }

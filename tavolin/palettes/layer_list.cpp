@@ -9,6 +9,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/list_menu.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -112,7 +113,7 @@ void CFloThumbList::Scroll(int rows, const RECT&)
 {
     if (canvas* const document = current_document()) // drawing keeps it in range
         document->first_visible_layer_row = int16_t(document->first_visible_layer_row + rows);
-    RedrawObjects(layer_list_object, true); // the scroll bar, too
+    RedrawObjects(objects::layer_list, true); // the scroll bar, too
 }
 
 int CFloThumbList::RowsIn(const RECT& place)
@@ -186,7 +187,7 @@ void CFloThumbList::DragEyes(canvas& document, const std::vector<LayerRow>& rows
                 show_layer(document, item, shown);
                 record_layer_list_attributes(document, item);
             }
-        RedrawObjects(layer_list_object, true);
+        RedrawObjects(objects::layer_list, true);
     };
     show_rows();
     while (follow_mouse(mouse)) {

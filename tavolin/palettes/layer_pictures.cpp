@@ -133,6 +133,16 @@ void Layers::Rebuild()
     });
 }
 
+void Layers::RebuildSoon()
+{
+    if (!m_rebuilds || m_soon.Running())
+        return;
+    m_soon.Start(1, [this] {
+        m_soon.Stop();
+        Rebuild();
+    });
+}
+
 void Layers::SetLayerVisible(const cruiser& object)
 {
     if (auto* const source = GetVisibleSource(key_of(object)))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/windows/fine_timer.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/pictures/picture_promise.h"
 
@@ -17,7 +18,8 @@ class Layers
 public:
     static Layers& Instance();
 
-    void Rebuild();                              // after layers came, went or changed places
+    void Rebuild();     // after layers came, went or changed places
+    void RebuildSoon(); // the same once for many changes, when the command that makes them is over
     void SetLayerVisible(const cruiser& object); // its eye opened or closed, and with it those of its members
     void MarkDirty();       // the current layer looks different; its picture follows when no stroke is under way
     void RefreshPictures(); // at once
@@ -44,5 +46,6 @@ private:
     DataBinding::DataSource<TNxStringUTF8> m_current;
     std::map<std::wstring, std::unique_ptr<DataBinding::DataSource<bool>>> m_visible; // by key
     bool m_rebuilds = true;
+    FineTimer m_soon;
     uintptr_t m_timer = 0; // 0: no picture is old
 };

@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/command_button.h"
 #include "tavolin/interface/method_pop_up.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/slider_item.h"
@@ -22,7 +23,6 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/palettes/layer_controls.h"
 #include "tavolin/palettes/layer_list.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -35,7 +35,6 @@ namespace
 
 constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30, usual_height = 320,
               least_height = 170, warning_size = 16;
-constexpr int16_t warning_object = 21;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -57,7 +56,7 @@ std::optional<layer_blend> current_blend()
 class LayerMethodPopUp : public MethodPopUp
 {
 public:
-    LayerMethodPopUp() : MethodPopUp(kCompositeMethod) {}
+    LayerMethodPopUp() : MethodPopUp(objects::layer_composite_method) {}
 
 protected:
     int16_t Method() const override
@@ -83,7 +82,7 @@ protected:
 class MethodWarning : public PaletteItem
 {
 public:
-    MethodWarning() : PaletteItem(warning_object) {}
+    MethodWarning() : PaletteItem(objects::paint_warning) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -115,7 +114,7 @@ public:
 class OpacitySlider : public SliderItem
 {
 public:
-    OpacitySlider() : SliderItem(palette_text(L"Opacity"), kLayerOpacity) {}
+    OpacitySlider() : SliderItem(palette_text(L"Opacity"), objects::layer_opacity) {}
 
 protected:
     NumberScale Scale() const override { return {}; }
@@ -155,7 +154,7 @@ private:
 class LayerScrollBar : public ScrollBarItem
 {
 public:
-    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(layer_list_object), list(list) {}
+    explicit LayerScrollBar(const PaletteItem& list) : ScrollBarItem(objects::layer_list), list(list) {}
 
 protected:
     Range GetRange() const override
@@ -171,7 +170,7 @@ protected:
     {
         if (canvas* const document = current_document())
             document->first_visible_layer_row = int16_t(first_row);
-        RedrawObjects(layer_list_object, true);
+        RedrawObjects(objects::layer_list, true);
     }
 
 private:
@@ -185,8 +184,8 @@ struct LayerButton {
     int16_t object;
 };
 constexpr LayerButton layer_buttons[] = {
-    {"DuplicateLayer", L"Duplicate Layer", duplicate_selected_layers, kLayerButtons},
-    {"DeleteLayer", L"Delete Layer", delete_selected_layers, kLayerButtons},
+    {"DuplicateLayer", L"Duplicate Layer", duplicate_selected_layers, objects::layer_buttons},
+    {"DeleteLayer", L"Delete Layer", delete_selected_layers, objects::layer_buttons},
 };
 
 struct LayerToggle {
@@ -198,8 +197,9 @@ struct LayerToggle {
 };
 constexpr LayerToggle layer_toggles[] = {
     {"PreserveTransparency", L"Preserve Transparency", preserves_transparency, set_preserve_transparency,
-     kPreserveTransparency},
-    {"PickUpColor", L"Pick Up Color", picks_up_underlying_color, set_pick_up_underlying_color, kPickUpUnderlyingColor},
+     objects::preserve_transparency},
+    {"PickUpColor", L"Pick Up Color", picks_up_underlying_color, set_pick_up_underlying_color,
+     objects::pick_up_underlying_color},
 };
 
 } // namespace
@@ -210,7 +210,7 @@ LayersPalette::LayersPalette()
     method = Add(std::make_unique<LayerMethodPopUp>());
     warning = Add(std::make_unique<MethodWarning>());
     opacity = Add(std::make_unique<OpacitySlider>());
-    list = Add(std::make_unique<PanelItem>(layer_list_object, std::make_unique<CFloThumbList>()));
+    list = Add(std::make_unique<PanelItem>(objects::layer_list, std::make_unique<CFloThumbList>()));
     scroll_bar = Add(std::make_unique<LayerScrollBar>(*list));
     buttons.push_back(Add(std::make_unique<CommandButton>(
         "NewLayer", palette_text(L"New Layer"),

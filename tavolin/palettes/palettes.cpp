@@ -16,6 +16,7 @@
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/framework/widgets/palette_place.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -35,8 +36,6 @@
 
 namespace
 {
-
-constexpr int16_t info_preview_object = 355;
 
 // A palette with its windows.
 struct Palette {
@@ -530,7 +529,7 @@ void refresh_palettes_when_idle()
     if ((is_document_busy() && TickCount() - last < while_painting) || !std::exchange(pending_refresh_flag(), false))
         return;
     last = TickCount();
-    for (const int16_t object : {layer_list_object, channel_list_object, info_preview_object})
+    for (const int16_t object : {objects::layer_list, objects::mask_list, objects::info_preview})
         RedrawObjects(object, false);
     movie_window_refresh_painting();
     if (is_palette_shown(PaletteId::Underpainting))

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -16,15 +17,6 @@
 
 namespace
 {
-
-enum GridObject : int16_t {
-    kVerticalPlane = 349,
-    kHorizontalPlane = 350,
-    kSize = 383,
-    kHorizontalColor = 384,
-    kVerticalColor = 385,
-    kPresets = 386,
-};
 
 std::wstring grid_text(const wchar_t* key)
 {
@@ -51,7 +43,7 @@ std::unique_ptr<PaletteItem> make_plane_choice(const wchar_t* title, int16_t obj
 class SpacingSlider : public SliderItem
 {
 public:
-    SpacingSlider() : SliderItem(grid_text(L"Spacing"), kSize) {}
+    SpacingSlider() : SliderItem(grid_text(L"Spacing"), objects::perspective_size) {}
 
 protected:
     NumberScale Scale() const override { return {10, 400, NumberForm::Whole}; }
@@ -90,7 +82,7 @@ private:
 class PresetList : public CDropDownListControl
 {
 public:
-    PresetList() : CDropDownListControl(kPresets) {}
+    PresetList() : CDropDownListControl(objects::perspective_presets) {}
 
 protected:
     CellInfo CurrentCell() const override
@@ -139,10 +131,15 @@ std::vector<PropertyItem> make_perspective_grid_items()
         items.push_back({std::move(item), width, {PropertySection::PerspectiveGrid}});
     };
     add(std::make_unique<PresetList>(), 150);
-    add(make_plane_choice(L"Horizontal", kHorizontalPlane, &PerspectiveGrid::horizontal_plane), 110);
-    add(std::make_unique<LineColor>(L"Horizontal Color", kHorizontalColor, &PerspectiveGrid::horizontal_color), 28);
-    add(make_plane_choice(L"Vertical", kVerticalPlane, &PerspectiveGrid::vertical_plane), 110);
-    add(std::make_unique<LineColor>(L"Vertical Color", kVerticalColor, &PerspectiveGrid::vertical_color), 28);
+    add(make_plane_choice(L"Horizontal", objects::perspective_horizontal_plane, &PerspectiveGrid::horizontal_plane),
+        110);
+    add(std::make_unique<LineColor>(L"Horizontal Color", objects::perspective_horizontal_color,
+                                    &PerspectiveGrid::horizontal_color),
+        28);
+    add(make_plane_choice(L"Vertical", objects::perspective_vertical_plane, &PerspectiveGrid::vertical_plane), 110);
+    add(std::make_unique<LineColor>(L"Vertical Color", objects::perspective_vertical_color,
+                                    &PerspectiveGrid::vertical_color),
+        28);
     add(std::make_unique<SpacingSlider>(), 130);
     return items;
 }

@@ -9,12 +9,12 @@
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/palettes/composition_items.h"
-#include "tavolin/palettes/layer_controls.h"
 #include "tavolin/palettes/perspective_grid_items.h"
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/palettes/shape_items.h"
@@ -33,26 +33,6 @@
 
 namespace
 {
-
-enum PropertyObject : int16_t {
-    kFillEdges = 91,
-    kFillFeather = 92,
-    kFillTolerance = 93,
-    kRatioLock = 124,
-    kRatioHeight = 125,
-    kRatioWidth = 126,
-    kCropWidth = 132,
-    kFillSource = 181,
-    kPathFeather = 257,
-    kSelectionEdges = 291,
-    kSelectionMode = 293,
-    kSmoothEdges = 329,
-    kContiguous = 330,
-    kFeather = 331,
-    kWandTolerance = 333,
-    kWandMode = 388,
-    kTransformMode = 488,
-};
 
 std::wstring bar_text(const wchar_t* key)
 {
@@ -104,7 +84,7 @@ private:
 class PathFeather : public SliderItem
 {
 public:
-    PathFeather() : SliderItem(bar_text(L"Feather"), kPathFeather) {}
+    PathFeather() : SliderItem(bar_text(L"Feather"), objects::path_feather) {}
 
 protected:
     NumberScale Scale() const override { return {0, 50, NumberForm::Whole}; }
@@ -124,7 +104,7 @@ private:
 class CropSize : public PaletteItem
 {
 public:
-    CropSize() : PaletteItem(kCropWidth) {}
+    CropSize() : PaletteItem(objects::crop_width) {}
 
     void Draw(Graphics& graphics) override
     {
@@ -173,7 +153,7 @@ std::unique_ptr<PaletteItem> make_fill_choice()
         bar_text(L"Fill"), std::move(sources),
         ChoiceItem::Source{[] { return int16_t(fill_source()); },
                            [](int16_t value) { choose_fill_source(FillSource(value)); }},
-        kFillSource);
+        objects::fill_with);
 }
 
 template <bool WandOptions::*option>
@@ -238,7 +218,7 @@ std::unique_ptr<PaletteItem> make_transform_choice()
                                return int16_t(tool ? tool->Mode() : Move);
                            },
                            [](int16_t value) { choose_transform_mode(Tools::TransformMode(value)); }},
-        kTransformMode);
+        objects::transform_mode);
 }
 
 } // namespace
@@ -268,65 +248,66 @@ std::vector<PropertyItem> make_property_items()
         items.push_back({std::move(item), width, std::move(sections)});
     };
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_selection_mode),
-                                     kSelectionMode),
+                                     objects::selection_mode),
         mode_choice, {Selection});
     add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
                                      ChoiceItem::Source{[] { return int16_t(selection_edges_are_smooth()); },
                                                         [](int16_t value) { set_selection_edges_smooth(value != 0); }},
-                                     kSelectionEdges),
+                                     objects::selection_edges),
         choice, {Selection});
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Moves"),
             std::vector<ChoiceItem::Choice>{{0, bar_text(L"Current Layer")}, {1, bar_text(L"Clicked Layer")}},
             ChoiceItem::Source{[] { return int16_t(auto_select_layer()); },
                                [](int16_t value) { set_auto_select_layer(value != 0); }},
-            kAutoSelectLayer),
+            objects::auto_select_layer),
         mode_choice, {LayerAdjuster});
     add(std::make_unique<PathFeather>(), slider, {PathAdjuster});
     add(std::make_unique<ChoiceItem>(bar_text(L"Selection"), mode_choices(), mode_source(usual_wand_selection_mode),
-                                     kWandMode),
+                                     objects::wand_mode),
         mode_choice - 30, {MagicWand});
     add(std::make_unique<LevelSlider>(
-            L"Tolerance", kWandTolerance, [] { return wand_options().tolerance; },
+            L"Tolerance", objects::wand_tolerance, [] { return wand_options().tolerance; },
             set_wand_level<&WandOptions::tolerance>),
         short_slider, {MagicWand});
     add(std::make_unique<LevelSlider>(
-            L"Feather", kFeather, [] { return wand_options().feather; }, set_wand_level<&WandOptions::feather>),
+            L"Feather", objects::wand_feather, [] { return wand_options().feather; },
+            set_wand_level<&WandOptions::feather>),
         short_slider, {MagicWand});
     add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
-                                     wand_source<&WandOptions::smooth_edges>(), kSmoothEdges),
+                                     wand_source<&WandOptions::smooth_edges>(), objects::wand_smooth_edges),
         choice - 30, {MagicWand});
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Reach"),
             std::vector<ChoiceItem::Choice>{{1, bar_text(L"Connected")}, {0, bar_text(L"Everywhere")}},
-            wand_source<&WandOptions::contiguous>(), kContiguous),
+            wand_source<&WandOptions::contiguous>(), objects::wand_contiguous),
         choice + 40, {MagicWand});
     add(make_fill_choice(), 220, {PaintBucket});
     add(make_fill_selector(), choice + 50, {PaintBucket});
     add(std::make_unique<LevelSlider>(
-            L"Tolerance", kFillTolerance, [] { return bucket_options().tolerance; },
+            L"Tolerance", objects::bucket_tolerance, [] { return bucket_options().tolerance; },
             [](int value) { change_bucket(&BucketOptions::tolerance, value); }),
         short_slider, {PaintBucket});
     add(std::make_unique<LevelSlider>(
-            L"Feather", kFillFeather, [] { return bucket_options().feather; },
+            L"Feather", objects::bucket_feather, [] { return bucket_options().feather; },
             [](int value) { change_bucket(&BucketOptions::feather, value); }),
         short_slider, {PaintBucket});
     add(std::make_unique<ChoiceItem>(
             bar_text(L"Edges"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
             ChoiceItem::Source{[] { return int16_t(bucket_options().smooth_edges); },
                                [](int16_t value) { change_bucket(&BucketOptions::smooth_edges, value != 0); }},
-            kFillEdges),
+            objects::bucket_anti_alias),
         110, {PaintBucket});
     add(std::make_unique<ChoiceItem>(bar_text(L"Ratio"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Free")}, {1, bar_text(L"Fixed")}},
                                      ChoiceItem::Source{[] { return int16_t(crop_ratio().locked); },
                                                         [](int16_t value) { crop_ratio().locked = value != 0; }},
-                                     kRatioLock),
+                                     objects::crop_ratio_lock),
         choice, {Crop});
-    add(std::make_unique<RatioSlider>(L"Width", kRatioWidth, &CropRatio::width), slider, {Crop});
-    add(std::make_unique<RatioSlider>(L"Height", kRatioHeight, &CropRatio::height), slider, {Crop});
+    add(std::make_unique<RatioSlider>(L"Width", objects::crop_ratio_width, &CropRatio::width), slider, {Crop});
+    add(std::make_unique<RatioSlider>(L"Height", objects::crop_ratio_height, &CropRatio::height), slider, {Crop});
     add(std::make_unique<CropSize>(), choice, {Crop});
     add(make_eraser_choice(), 100, {Eraser});
     add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},

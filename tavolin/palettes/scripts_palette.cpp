@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/materials/look_selector.h"
 #include "tavolin/materials/looks.h"
@@ -19,7 +20,6 @@
 namespace
 {
 
-constexpr int16_t selector_object = 146;
 constexpr int margin = 8, selector_height = 36, button_size = 30, usual_height = 320, least_height = 220,
               picture_side = 30;
 
@@ -41,7 +41,7 @@ std::shared_ptr<const NativeBitmap> picture_of(const StoredScript& script)
 class ScriptSelector : public CDropDownListControl
 {
 public:
-    ScriptSelector() : CDropDownListControl(selector_object) {}
+    ScriptSelector() : CDropDownListControl(objects::current_script) {}
     std::wstring HelpText() const override { return palette_text(L"Script"); }
 
 protected:
@@ -68,7 +68,7 @@ protected:
 class ScriptScrollBar : public ScrollBarItem
 {
 public:
-    ScriptScrollBar() : ScrollBarItem(script_list_object) {}
+    ScriptScrollBar() : ScrollBarItem(objects::script_list) {}
 
 protected:
     Range GetRange() const override
@@ -99,7 +99,7 @@ ScriptsPalette::ScriptsPalette() : selector(Add(std::make_unique<ScriptSelector>
     for (const TransportButton& button : transport_buttons)
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help), [&button](const EventRecord&) { button.press(); }, button.object)));
-    list = Add(std::make_unique<PanelItem>(script_list_object, std::make_unique<ScriptItemList>()));
+    list = Add(std::make_unique<PanelItem>(objects::script_list, std::make_unique<ScriptItemList>()));
     scroll_bar = Add(std::make_unique<ScriptScrollBar>());
     look_selector = Add(make_look_selector());
     save_look_button = Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Save Look"),

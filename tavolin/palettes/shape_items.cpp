@@ -5,6 +5,7 @@
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/choice_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/shapes/shape_attributes.h"
 
@@ -22,7 +23,6 @@ struct SectionObjects {
 };
 constexpr SectionObjects sections[] = {{PropertySection::NewShape, 372, 374, 371, 373},
                                        {PropertySection::ShapeSelection, 368, 370, 367, 369}};
-constexpr int16_t width_object = 304;
 
 std::wstring shape_text(const wchar_t* key)
 {
@@ -76,7 +76,7 @@ private:
 class StrokeWidth : public SliderItem
 {
 public:
-    StrokeWidth() : SliderItem(shape_text(L"Width"), width_object) {}
+    StrokeWidth() : SliderItem(shape_text(L"Width"), objects::shape_stroke_width) {}
 
 protected:
     NumberScale Scale() const override { return {0, 50, NumberForm::Number, NumberScale::Way::Squared, 0.1f}; }

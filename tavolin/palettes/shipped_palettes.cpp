@@ -21,9 +21,11 @@
 #include "tavolin/materials/weaves_palette.h"
 #include "tavolin/palettes/brush_selector_bar.h"
 #include "tavolin/palettes/channels_palette.h"
+#include "tavolin/palettes/guide_palettes.h"
 #include "tavolin/palettes/info_palette.h"
 #include "tavolin/palettes/layers_palette.h"
 #include "tavolin/palettes/property_bar.h"
+#include "tavolin/palettes/restoration_palette.h"
 #include "tavolin/palettes/scripts_palette.h"
 #include "tavolin/palettes/toolbox.h"
 #include "tavolin/sketchbook/sketch_pad_palette.h"
@@ -58,6 +60,7 @@ std::wstring title_of(const Row& row)
 }
 
 constexpr int16_t no_state = PaletteDescription::no_state;
+constexpr int16_t restoration_shown = 163, divine_proportion_shown = 166, layout_grid_shown = 167; // for the menu
 constexpr Row rows[] = {
     {PaletteId::Toolbox, "MenuWindow|ShowHide_Toolbox", "toolbox-shown", true, kToolboxShown, make<ToolboxPalette>,
      nullptr, PaletteShape::Toolbox},
@@ -99,6 +102,12 @@ constexpr Row rows[] = {
      kAutoPaintingShown, make<AutoPaintingPalette>},
     {PaletteId::Images, "MenuWindow|ShowHide_Image_Portfolio", "images-palette-shown", false, kImagesPaletteShown,
      make<PortfolioPalette>, L"Portfolio Palette"},
+    {PaletteId::DivineProportion, "MenuWindow|SHDivProp", "divine-proportion-palette-shown", false,
+     divine_proportion_shown, make<DivineProportionPalette>},
+    {PaletteId::LayoutGrid, "MenuWindow|SHLayout_Grid", "layout-grid-palette-shown", false, layout_grid_shown,
+     make<LayoutGridPalette>},
+    {PaletteId::Restoration, "MenuWindow|ShowHide_Restoration", "restoration-palette-shown", false, restoration_shown,
+     make<RestorationPalette>},
     {PaletteId::SketchPad, "Sketch Pad", "sketch-pad-shown", false, kSketchPadShown, make<SketchPadPalette>},
     {PaletteId::Movie, "Movie", "", false, no_state, make<MovieWindow>, nullptr,
      PaletteShape::Bar}, // shown with every movie

@@ -6,6 +6,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/palettes/tool_flyout.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/toolbox_buttons.h"
@@ -15,7 +16,6 @@
 namespace
 {
 
-constexpr int16_t toolbox_object = 147; // its value is the kind of the tool, from 0
 constexpr int button_size = 32, section_gap = 9, margin = 4, corner_size = 5;
 
 struct ToolLook {
@@ -76,7 +76,7 @@ class ToolButton : public ButtonItem
 {
 public:
     explicit ToolButton(std::vector<ToolLook> members)
-        : ButtonItem(members.front().icon, {}, {}, toolbox_object), members(std::move(members))
+        : ButtonItem(members.front().icon, {}, {}, objects::current_tool), members(std::move(members))
     {
         ShowMember(this->members.front());
         SetShortValue(GetShortValue());

@@ -5,13 +5,14 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/scripts/script_library.h"
@@ -27,7 +28,6 @@ namespace
 
 constexpr OSType script_type = 'RECS', page_type = 'RECC', thumbnail_type = 'SESP';
 constexpr char library_preference[] = "UserLibraries/scripts_file"; // empty: the painter's own
-constexpr int16_t selector_object = 146;
 constexpr uint32_t white = 0xFFFFFF;
 constexpr size_t thumbnail_pixels = size_t(script_thumbnail_side) * script_thumbnail_side;
 constexpr size_t thumbnail_header = 8; // top, left, bottom, right
@@ -192,7 +192,7 @@ bool open_script_library(const std::wstring& path)
     const bool opened = use_library(
         is_resource_file(path) ? open_resource_file(path) : ScriptPlace{ScriptLibrary::Open(path), nullptr}, path);
     if (opened)
-        DataBinding::write_preference_text(library_preference, path);
+        DataBinding::string_preference(library_preference).Set(path);
     return opened;
 }
 
@@ -203,9 +203,9 @@ void close_script_library()
 
 bool open_last_script_library()
 {
-    const std::optional<std::wstring> path = DataBinding::read_preference_text(library_preference);
+    const std::wstring path = DataBinding::string_preference(library_preference).Get();
     std::error_code error;
-    if (path && !path->empty() && std::filesystem::exists(to_path(*path), error) && open_script_library(*path))
+    if (!path.empty() && std::filesystem::exists(to_path(path), error) && open_script_library(path))
         return true;
     const std::wstring own = GetContentsManager().GetFolderPath(FolderKind::User) +
                              ContentsManager::GetContentName(ContentName::ScriptLibrary);
@@ -288,7 +288,7 @@ bool delete_script(const StoredScript& script)
 
 void refresh_script_selector()
 {
-    RedrawObjects(selector_object, false);
+    RedrawObjects(objects::current_script, false);
     check_script_list();
 }
 

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/list_menu.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_items.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -64,7 +65,7 @@ int last_first_row()
 void list_changed()
 {
     first_row = std::clamp(first_row, 0, last_first_row());
-    RedrawObjects(script_list_object, true);
+    RedrawObjects(objects::script_list, true);
     set_ui_state(kScriptOpen, script_list_is_open());
     set_ui_state(kScriptPartSelected, script_rows_selected());
     set_ui_state(kScriptClipboardFilled, script_clipboard_filled());
@@ -289,7 +290,7 @@ ScriptListRange script_list_range()
 void scroll_script_list(int row)
 {
     first_row = std::clamp(row, 0, last_first_row());
-    RedrawObjects(script_list_object, true);
+    RedrawObjects(objects::script_list, true);
 }
 
 bool script_list_is_open()

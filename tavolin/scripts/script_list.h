@@ -4,8 +4,6 @@
 
 // The Scripts palette shows what one script does, a row for each command, and lets the painter change it.
 
-inline constexpr int16_t script_list_object = 286; // the list and its scroll bar
-
 class ScriptItemList : public CPalettedBuddy
 {
 public:

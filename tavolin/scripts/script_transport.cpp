@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/toolbox/item_numbers.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -15,8 +16,6 @@
 
 namespace
 {
-
-enum TransportObject : int16_t { kPause = 287, kPlay = 288, kRecord = 289, kStep = 290 };
 
 std::string& selection()
 {
@@ -180,13 +179,13 @@ void play_script_by_key()
 
 void show_script_transport()
 {
-    SetObjectsState(kPlay, is_script_playing() && !is_single_step(), true);
-    SetObjectsState(kPause, is_playback_paused() && !is_single_step(), true);
-    SetObjectsState(kStep, is_single_step(), true);
-    SetObjectsState(kRecord, is_script_recorded(), true);
-    EnableObjects(!selection().empty(), kPlay, true);
-    EnableObjects(!selection().empty(), kStep, true);
-    EnableObjects(running_playbacks() > 0, kPause, true);
+    SetObjectsState(objects::script_play, is_script_playing() && !is_single_step(), true);
+    SetObjectsState(objects::script_pause, is_playback_paused() && !is_single_step(), true);
+    SetObjectsState(objects::script_step, is_single_step(), true);
+    SetObjectsState(objects::script_record, is_script_recorded(), true);
+    EnableObjects(!selection().empty(), objects::script_play, true);
+    EnableObjects(!selection().empty(), objects::script_step, true);
+    EnableObjects(running_playbacks() > 0, objects::script_pause, true);
     if (is_playback_paused())
         follow_paused_playback();
 }

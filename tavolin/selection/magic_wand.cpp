@@ -6,6 +6,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_text.h"
@@ -17,7 +18,6 @@
 namespace
 {
 
-enum WandObject : int16_t { kSmoothEdges = 329, kContiguous = 330, kFeather = 331, kTolerance = 333 };
 constexpr uint16_t down_opcode = 267, options_opcode = 268;
 
 struct Wand {
@@ -283,10 +283,10 @@ const WandOptions& wand_options()
 void set_wand_options(const WandOptions& options)
 {
     wand().options = options;
-    SetObjectsValue(kTolerance, options.tolerance * 65536, true);
-    SetObjectsValue(kFeather, options.feather * 65536, true);
-    SetObjectsState(kSmoothEdges, options.smooth_edges, true);
-    SetObjectsState(kContiguous, options.contiguous, true);
+    SetObjectsValue(objects::wand_tolerance, options.tolerance * 65536, true);
+    SetObjectsValue(objects::wand_feather, options.feather * 65536, true);
+    SetObjectsState(objects::wand_smooth_edges, options.smooth_edges, true);
+    SetObjectsState(objects::wand_contiguous, options.contiguous, true);
 }
 
 void reset_magic_wand()

@@ -8,6 +8,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
@@ -183,6 +184,5 @@ void set_picked_path_feather(canvas* document, Fixed radius)
 
 void show_picked_path_feather()
 {
-    constexpr int16_t feather_object = 257;
-    SetObjectsShortValue(feather_object, int16_t(picked_path_feather(current_document()) >> 16), true);
+    SetObjectsShortValue(objects::path_feather, int16_t(picked_path_feather(current_document()) >> 16), true);
 }

@@ -6,6 +6,7 @@
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/polygon_coverage.h"
@@ -16,7 +17,6 @@
 namespace
 {
 
-constexpr int16_t edges_object = 291;
 constexpr uint8_t protected_value = 255;
 constexpr Fixed largest_feather = 1000 * 0x10000;
 
@@ -118,7 +118,7 @@ bool selection_edges_are_smooth()
 void set_selection_edges_smooth(bool smooth)
 {
     smooth_edges().SetValue(smooth);
-    SetObjectsShortValue(edges_object, smooth, true);
+    SetObjectsShortValue(objects::selection_edges, smooth, true);
 }
 
 Rect render_frisket(picture& holder, const frisket& path)

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/path_commands.h"
@@ -63,7 +64,6 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool)
 
 void set_frisket_draw_mode(int mode)
 {
-    constexpr int16_t draw_mode_object = 223;
     canvas* const document = current_document();
     if (!document || mode < 0 || mode > 2)
         return;
@@ -72,7 +72,7 @@ void set_frisket_draw_mode(int mode)
         document->path_mode_alt = mode == 2;
         document->selection_active = true;
     }
-    SetObjectsShortValue(draw_mode_object, int16_t(mode), true);
+    SetObjectsShortValue(objects::mask_mode, int16_t(mode), true);
 }
 
 void rebuild_selection_from_friskets(picture* holder)

@@ -3,7 +3,9 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/attribute_scripts.h"
 #include "tavolin/shapes/point_selection.h"
@@ -21,9 +23,19 @@ namespace
 {
 
 // Whatever shows how shapes look.
-constexpr int16_t look_objects[] = {302, 304, 367, 368, 369, 370, 371, 372, 373, 374};
-constexpr int16_t width_object = 304;
-constexpr int16_t selection_objects[] = {367, 368, 369, 370}; // of the selected shapes alone
+constexpr int16_t look_objects[] = {objects::shape_filled,
+                                    objects::shape_stroke_width,
+                                    objects::selected_shapes_stroke,
+                                    objects::selected_shapes_fill,
+                                    objects::selected_shapes_stroke_color,
+                                    objects::selected_shapes_fill_color,
+                                    objects::shape_stroke,
+                                    objects::shape_fill,
+                                    objects::default_stroke_color,
+                                    objects::default_fill_color};
+constexpr int16_t selection_objects[] = {objects::selected_shapes_stroke, objects::selected_shapes_fill,
+                                         objects::selected_shapes_stroke_color,
+                                         objects::selected_shapes_fill_color}; // of the selected shapes alone
 
 void set_flag(uint32_t& flags, uint32_t flag, bool on)
 {
@@ -309,7 +321,7 @@ void refresh_look_controls()
     const bool any_shape = document && !selected_shapes(*document).empty();
     for (const int16_t object : selection_objects)
         EnableObjects(any_shape, object, false);
-    EnableObjects(any_shape || tool_changes_default_look(), width_object, false);
+    EnableObjects(any_shape || tool_changes_default_look(), objects::shape_stroke_width, false);
     for (const int16_t object : look_objects)
         RedrawObjects(object, false);
 }
@@ -366,3 +378,14 @@ void take_default_stroke_colour(canvas& document)
 {
     take_default_colour(document, stroke_record, ShapeAttribute::StrokeColour);
 }
+
+namespace
+{
+
+const ValueCommands value_commands = {
+    {468, nullptr, set_in_palette<objects::shape_stroke_width>},
+    {583, nullptr, set_in_palette<objects::shape_fill>},
+    {585, nullptr, set_in_palette<objects::shape_stroke>},
+};
+
+} // namespace

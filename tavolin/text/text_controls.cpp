@@ -13,6 +13,7 @@
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/method_pop_up.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/text/font_selector.h"
 #include "tavolin/text/text_fonts.h"
@@ -25,25 +26,6 @@
 
 namespace
 {
-
-enum TextObject : int16_t {
-    kAlign = 308,
-    kAngle = 309,
-    kBlur = 310,
-    kBlurDirection = 311,
-    kMethod = 312,
-    kCentering = 313,
-    kCurveStyle = 314,
-    kDirectionalBlur = 315,
-    kFont = 316,
-    kLeading = 317,
-    kOpacity = 318,
-    kPointSize = 319,
-    kSettingsFor = 320,
-    kShadow = 321,
-    kTracking = 322,
-    kColour = 380,
-};
 
 std::wstring controls_text(const wchar_t* key)
 {
@@ -136,7 +118,7 @@ private:
 
 constexpr float degree = float(std::numbers::pi / 180);
 constexpr TextSliderRow point_size = {L"Size",
-                                      kPointSize,
+                                      objects::text_point_size,
                                       Unit::Points,
                                       4,
                                       500,
@@ -145,14 +127,16 @@ constexpr TextSliderRow point_size = {L"Size",
                                       [] { return text_tool_style().LetterSize(); },
                                       [](text_style& style, float size) { style.SetLetterSize(size); }};
 constexpr TextSliderRow tracking =
-    style_slider<&text_style::tracking>(L"Tracking", kTracking, Unit::Ems, -0.5f, 2, 0.01f);
-constexpr TextSliderRow leading = style_slider<&text_style::leading>(L"Leading", kLeading, Unit::Ems, 0.1f, 4, 0.05f);
+    style_slider<&text_style::tracking>(L"Tracking", objects::text_tracking, Unit::Ems, -0.5f, 2, 0.01f);
+constexpr TextSliderRow leading =
+    style_slider<&text_style::leading>(L"Leading", objects::text_leading, Unit::Ems, 0.1f, 4, 0.05f);
 constexpr TextSliderRow centering =
-    style_slider<&text_style::centering>(L"Centering", kCentering, Unit::Percent, 0, 1, 0.01f);
-constexpr TextSliderRow opacity = effect_slider<&text_effect::opacity>(L"Opacity", kOpacity, Unit::Percent, 1, 0.01f);
-constexpr TextSliderRow blur = effect_slider<&text_effect::blur>(L"Blur", kBlur, Unit::Pixels, 100, 0.5f);
+    style_slider<&text_style::centering>(L"Centering", objects::text_curve_centering, Unit::Percent, 0, 1, 0.01f);
+constexpr TextSliderRow opacity =
+    effect_slider<&text_effect::opacity>(L"Opacity", objects::text_opacity, Unit::Percent, 1, 0.01f);
+constexpr TextSliderRow blur = effect_slider<&text_effect::blur>(L"Blur", objects::text_blur, Unit::Pixels, 100, 0.5f);
 constexpr TextSliderRow blur_direction = effect_slider<&text_effect::motion_direction>(
-    L"Blur Direction", kBlurDirection, Unit::Degrees, 360 * degree, degree);
+    L"Blur Direction", objects::text_blur_direction, Unit::Degrees, 360 * degree, degree);
 
 // --- Choices; the greatest number comes first
 
@@ -169,20 +153,20 @@ std::unique_ptr<PaletteItem> make_choice(const wchar_t* title, int16_t object, s
 std::unique_ptr<PaletteItem> make_settings_choice()
 {
     return make_choice(
-        L"Settings For", kSettingsFor, {L"Letters", L"Shadow"},
+        L"Settings For", objects::text_settings_for, {L"Letters", L"Shadow"},
         {[] { return int16_t(text_settings_for()); }, [](int16_t part) { set_text_settings_for(TextPart(part)); }});
 }
 
 std::unique_ptr<PaletteItem> make_align_choice()
 {
-    return make_choice(L"Align", kAlign, {L"Left", L"Centre", L"Right"},
+    return make_choice(L"Align", objects::text_align, {L"Left", L"Centre", L"Right"},
                        {[] { return int16_t(std::min(text_tool_style().justification, 2)); },
                         [](int16_t how) { change_text_style([=](text_style& style) { style.Justify(how); }); }});
 }
 
 std::unique_ptr<PaletteItem> make_shadow_choice()
 {
-    return make_choice(L"Shadow", kShadow, {L"No Shadow", L"Below", L"Inside"},
+    return make_choice(L"Shadow", objects::text_shadow_state, {L"No Shadow", L"Below", L"Inside"},
                        {[] { return int16_t(text_tool_style().shadow_method); },
                         [](int16_t state) { set_text_shadow_state(TextShadow(state)); }});
 }
@@ -190,7 +174,7 @@ std::unique_ptr<PaletteItem> make_shadow_choice()
 std::unique_ptr<PaletteItem> make_curve_choice()
 {
     return make_choice(
-        L"Curve", kCurveStyle, {L"Straight", L"Upright", L"Turning"},
+        L"Curve", objects::text_curve_style, {L"Straight", L"Upright", L"Turning"},
         {[] { return int16_t(text_tool_style().curve_mode); },
          [](int16_t mode) { change_text_style([=](text_style& style) { style.curve_mode = CurveMode(mode); }); }});
 }
@@ -198,7 +182,7 @@ std::unique_ptr<PaletteItem> make_curve_choice()
 std::unique_ptr<PaletteItem> make_blur_choice()
 {
     return make_choice(
-        L"Blur Kind", kDirectionalBlur, {L"All Around", L"Directional"},
+        L"Blur Kind", objects::text_directional_blur, {L"All Around", L"Directional"},
         {[] { return int16_t(shown_text_effect().blur_method != 0); },
          [](int16_t method) { change_text_effect([=](text_effect& effect) { effect.blur_method = method; }); }});
 }
@@ -206,7 +190,7 @@ std::unique_ptr<PaletteItem> make_blur_choice()
 class TextMethodPopUp : public MethodPopUp
 {
 public:
-    TextMethodPopUp() : MethodPopUp(kMethod) {}
+    TextMethodPopUp() : MethodPopUp(objects::text_composite_method) {}
 
 protected:
     int16_t Method() const override { return shown_text_effect().composite_method; }
@@ -234,7 +218,7 @@ std::shared_ptr<const NativeBitmap> font_sample(const TNxFont& font)
 class FontList : public CDropDownListControl
 {
 public:
-    FontList() : CDropDownListControl(kFont) {}
+    FontList() : CDropDownListControl(objects::text_font) {}
     std::wstring HelpText() const override { return controls_text(L"Font"); }
 
 protected:
@@ -284,7 +268,7 @@ private:
 class TextColour : public PaletteItem
 {
 public:
-    TextColour() : PaletteItem(kColour) {}
+    TextColour() : PaletteItem(objects::text_color) {}
     std::wstring HelpText() const override { return controls_text(L"Color"); }
 
     void Draw(Graphics& graphics) override
@@ -317,7 +301,7 @@ private:
 class AngleReadout : public PaletteItem
 {
 public:
-    AngleReadout() : PaletteItem(kAngle) {}
+    AngleReadout() : PaletteItem(objects::text_angle) {}
 
     void Draw(Graphics& graphics) override
     {

@@ -6,6 +6,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/text/text_fonts.h"
@@ -17,7 +18,6 @@
 namespace
 {
 
-constexpr int16_t first_text_object = 308, last_text_object = 322, text_colour_object = 380;
 constexpr int16_t missing_letters_message = 164;
 
 struct TextTool {
@@ -34,12 +34,11 @@ TextTool& tool()
 
 void redraw_controls()
 {
-    constexpr int16_t blur_direction_object = 311, centering_object = 313;
-    EnableObjects(shown_text_effect().blur_method != 0, blur_direction_object, false);
-    EnableObjects(tool().style.curve_mode != CurveMode::Straight, centering_object, false);
-    for (int16_t id = first_text_object; id <= last_text_object; ++id)
+    EnableObjects(shown_text_effect().blur_method != 0, objects::text_blur_direction, false);
+    EnableObjects(tool().style.curve_mode != CurveMode::Straight, objects::text_curve_centering, false);
+    for (int16_t id = objects::text_align; id <= objects::text_tracking; ++id)
         RedrawObjects(id, false);
-    RedrawObjects(text_colour_object, false);
+    RedrawObjects(objects::text_color, false);
 }
 
 text_effect text_style::*effect_of(TextPart part)
@@ -152,7 +151,23 @@ void reset_text_tool()
 namespace
 {
 
-const ValueCommands values = {{707, nullptr, [](const palette_obj&) { reset_text_tool(); }}};
+const ValueCommands values = {
+    {471, nullptr, set_in_palette<objects::text_align>},
+    {472, nullptr, set_in_palette<objects::text_blur>},
+    {473, nullptr, set_in_palette<objects::text_blur_direction>},
+    {474, nullptr, set_in_palette<objects::text_composite_method>},
+    {475, nullptr, set_in_palette<objects::text_curve_centering>},
+    {476, nullptr, set_in_palette<objects::text_curve_style>},
+    {477, nullptr, set_in_palette<objects::text_font>},
+    {478, nullptr, set_in_palette<objects::text_leading>},
+    {479, nullptr, set_in_palette<objects::text_opacity>},
+    {480, nullptr, set_in_palette<objects::text_point_size>},
+    {481, nullptr, set_in_palette<objects::text_settings_for>},
+    {482, nullptr, set_in_palette<objects::text_shadow_state>},
+    {483, nullptr, set_in_palette<objects::text_tracking>},
+    {591, nullptr, set_in_palette<objects::text_directional_blur>},
+    {707, nullptr, [](const palette_obj&) { reset_text_tool(); }},
+};
 
 } // namespace
 

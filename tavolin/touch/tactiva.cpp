@@ -14,6 +14,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/automatic_names.h"
 #include "tavolin/painting/painting_run.h"
@@ -234,9 +235,8 @@ void CTactiva::SetViewMode(int32_t mode)
 
 void CTactiva::OnLayoutsReloaded()
 {
-    constexpr int16_t freehand_object = 42, tool_object = 147;
-    SetObjectsShortValue(freehand_object, !is_brush_line_mode(), false);
-    SetObjectsShortValue(tool_object, int16_t(int(current_tool_kind()) - 1), false);
+    SetObjectsShortValue(objects::freehand, !is_brush_line_mode(), false);
+    SetObjectsShortValue(objects::current_tool, int16_t(int(current_tool_kind()) - 1), false);
     refresh_auto_painting_controls();
     if (!m_dialog)
         return;

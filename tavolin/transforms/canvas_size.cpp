@@ -10,6 +10,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
@@ -258,10 +259,9 @@ bool resize_current_layer(canvas& document, const canvas_margins& margins)
 
 bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 {
-    constexpr int16_t size_readout = 356;
     const bool done = document.current_layer ? resize_current_layer(document, margins)
                                              : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
-    RedrawObjects(size_readout, true);
+    RedrawObjects(objects::info_document_size, true);
     return done;
 }
 

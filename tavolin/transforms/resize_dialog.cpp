@@ -17,6 +17,7 @@
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_image.h"
@@ -493,7 +494,7 @@ private:
 
 void apply_image_size(canvas& document, double factor, float resolution)
 {
-    constexpr int16_t too_little = 349, size_readout = 356;
+    constexpr int16_t too_little = 349;
     constexpr double least_change = 0.001;
     if (factor == 1)
         set_document_resolution(document, resolution);
@@ -501,7 +502,7 @@ void apply_image_size(canvas& document, double factor, float resolution)
         show_alert_message(too_little);
     else if (resize_document(document, factor, resolution))
         record_resize_image(factor);
-    RedrawObjects(size_readout, true);
+    RedrawObjects(objects::info_document_size, true);
 }
 
 void resize_image_command()

@@ -32,6 +32,9 @@ enum class PaletteId : int16_t {
     PropertyBar,
     BrushSamples,
     SketchPad,
+    DivineProportion,
+    LayoutGrid,
+    Restoration,
 };
 inline constexpr PaletteId no_palette{-1};
 

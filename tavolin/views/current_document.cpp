@@ -3,6 +3,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
@@ -23,7 +24,6 @@ namespace
 {
 
 constexpr uint16_t change_file_opcode = 59;
-constexpr int16_t dab_preview = 23, crop_size = 132; // interface objects
 
 // A document of that name becomes current; without one, playback goes on with the present one.
 void play_change_file(const std::string& name)
@@ -76,8 +76,8 @@ void install_current_picture(canvas* document)
     }
     sync_zoom_preset_index();
     publish_rotation_readout(false);
-    RedrawObjects(dab_preview, true);
-    RedrawObjects(crop_size, false);
+    RedrawObjects(objects::brush_dab_preview, true);
+    RedrawObjects(objects::crop_width, false);
     invalidate_brush_ghost();
     refresh_channels_palette();
     rebuild_layers_panel();

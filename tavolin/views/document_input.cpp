@@ -14,6 +14,7 @@
 #include "tavolin/commands/shortcuts.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/framework/services/mouse_over_tracker.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wet_layers.h"
@@ -64,14 +65,13 @@ bool picks_colour(const DocMouseEvent& event)
 
 void show_pointer_place(Point place)
 {
-    constexpr int16_t pointer_readout = 357;
     static Point shown = {-1, -1};
     if (place == shown)
         return;
     shown = place;
     uint8_t text[256];
     wide_to_pascal(std::to_wstring(place.h) + L", " + std::to_wstring(place.v), text);
-    SetObjectsText(pointer_readout, text, true);
+    SetObjectsText(objects::info_xy, text, true);
 }
 
 // Shift with 1, 2 or 3: where a selection lets the brush paint.

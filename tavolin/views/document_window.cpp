@@ -12,6 +12,7 @@
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/framework/core/item_factory.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -212,6 +213,7 @@ void DbryDocWindow::FollowScreenMode()
     const auto* const scroll_bars = scroll_bar_preference();
     ShowControls(!full_screen_is_active() && (!scroll_bars || scroll_bars->GetValue()));
     UpdateScrollBars();
+    Framework::ItemFactory::Instance().BroadcastNotification("show-hide-scrollbars");
 }
 
 void DbryDocWindow::UpdateScrollBars()

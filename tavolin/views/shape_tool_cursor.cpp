@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/palettes/property_bar.h"
@@ -26,7 +27,6 @@ constexpr int16_t pen_cursor = 212;
 
 constexpr int16_t layer_section = 7;
 constexpr int16_t shape_section = 14;
-constexpr int16_t filled_shape_object = 302;
 
 bool points_at_text(const EventRecord& event)
 {
@@ -65,7 +65,7 @@ void show_first_selected_shape(canvas& document)
 {
     const std::vector<cruiser*>& selected = document.CollectSelectedLayers();
     if (!selected.empty() && selected.front()->type == CruiserType::Shape)
-        SetObjectsState(filled_shape_object, selected.front()->flags & shape_flag::filled, true);
+        SetObjectsState(objects::shape_filled, selected.front()->flags & shape_flag::filled, true);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "tavolin/views/view_rotation.h"
 
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/views/document_window.h"
 
@@ -10,7 +11,6 @@ namespace
 {
 
 constexpr double pi = std::numbers::pi;
-constexpr int16_t rotation_readout = 96; // object
 
 Fixed to_rounded_fixed(double value)
 {
@@ -48,7 +48,7 @@ void publish_rotation_readout(bool redraw)
 {
     const DbryEditArea* const area = get_current_edit_area();
     const double angle = area ? area->GetPicture()->view_state.rotation / 65536.0 : 0;
-    SetObjectsValue(rotation_readout, to_rounded_fixed(within_turn(angle)), redraw);
+    SetObjectsValue(objects::canvas_rotation_angle, to_rounded_fixed(within_turn(angle)), redraw);
 }
 
 double settled_rotation(double angle, bool quarters)

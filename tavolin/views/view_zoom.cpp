@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/centered_rotation.h"
@@ -16,15 +17,13 @@
 namespace
 {
 
-enum ZoomObject : int16_t { kBrushDabPreview = 23, kZoomFactor = 348 };
-
 void view_has_new_scale(DbryEditArea& area)
 {
     if (DbryDocWindow* const window = area.GetDocWindow()) {
         window->UpdateScrollBars();
         window->UpdateTitle();
     }
-    RedrawObjects(kBrushDabPreview, true);
+    RedrawObjects(objects::brush_dab_preview, true);
     invalidate_brush_ghost();
     sync_zoom_preset_index();
 }
@@ -201,7 +200,7 @@ void sync_zoom_preset_index()
     const Fixed zoom = area ? area->GetPicture()->view_state.zoom : presets.front();
     const auto preset = std::ranges::find_if(presets, [zoom](Fixed step) { return std::abs(step - zoom) < tolerance; });
     if (preset != presets.end())
-        SetObjectsShortValue(kZoomFactor, int16_t(preset - presets.begin()), false);
+        SetObjectsShortValue(objects::zoom_factor, int16_t(preset - presets.begin()), false);
 }
 
 void apply_zoom_preset(int index)

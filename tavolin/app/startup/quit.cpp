@@ -1,4 +1,5 @@
 #include "tavolin/app/startup/quit.h"
+#include "tavolin/materials/paper_library.h"
 
 #include "bristlon/engine/engine.h"
 #include "platform/toolbox/events.h"
@@ -7,6 +8,7 @@
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -114,6 +116,7 @@ bool quit_was_agreed()
 static void save_state_of_work()
 {
     save_last_brush();
+    save_last_paper();
     save_usual_painting_settings();
     write_brush_tracker_lists();
     save_picker_colors();
@@ -153,6 +156,7 @@ void app_shutdown()
     get_clipboard_contents().Clear();
     Framework::ItemFactory::Release();
     palette_visibility_table().RestoreSavedStates();
+    DataBinding::release_string_preferences();
     DataBinding::DataSourceRegistry::Instance().StoreAllAndDestroy();
     close_workspace_contents();
     ITileManager::instance().cleanupTiles();

@@ -3,7 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/files.h"
 #include "riplib/rip.h"
-#include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -51,12 +51,12 @@ void apply_memory_preferences()
 
 std::wstring paging_folder()
 {
-    return DataBinding::read_preference_text(paging_folder_name).value_or(std::wstring());
+    return DataBinding::string_preference(paging_folder_name).Get();
 }
 
 void set_paging_folder(const std::wstring& folder)
 {
-    DataBinding::write_preference_text(paging_folder_name, folder);
+    DataBinding::string_preference(paging_folder_name).Set(folder);
     RIP_instance().SetSystemPreferences(folder.c_str(), true); // for the next file
 }
 

@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing/thumbnail_cache.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 
@@ -94,7 +95,7 @@ void remake_thumbnails(canvas& document)
 {
     if (document.thumbnails)
         thumbnail_cache_clear_all(*document.thumbnails);
-    for (const int16_t list : {layer_list_object, channel_list_object})
+    for (const int16_t list : {objects::layer_list, objects::mask_list})
         RedrawObjects(list, false);
 }
 

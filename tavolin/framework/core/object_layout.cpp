@@ -69,7 +69,10 @@ void Object::ReapplyBounds()
 
 void Object::ApplyAnchor()
 {
-    if (!m_width.IsSet() || !m_height.IsSet())
+    // Between two edges a length follows from the parent.
+    const bool across = (m_anchor & (kAnchorLeft | kAnchorRight)) == (kAnchorLeft | kAnchorRight);
+    const bool down = (m_anchor & (kAnchorTop | kAnchorBottom)) == (kAnchorTop | kAnchorBottom);
+    if ((!m_width.IsSet() && !across) || (!m_height.IsSet() && !down))
         return;
     const Bounds area = GetParentArea();
     if (m_anchor & kAnchorHCentre) {

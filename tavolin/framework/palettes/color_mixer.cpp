@@ -90,19 +90,33 @@ void ColorMixerControl::Pointer(int pointer, Phase phase, POINT client_point, fl
             sample_pad_grid(point.place, mixer().BrushSize() / 2);
         return;
     }
-    std::unique_ptr<CColorMixToolBase>& stroke = m_strokes[size_t(pointer)];
+    Stroke& stroke = m_strokes[size_t(pointer)];
     if (phase == Phase::Down && is_on_pad(point.place))
-        stroke = mixer().NewStroke();
-    if (!stroke || !is_on_pad(point.place))
+        stroke = {mixer().NewStroke(), point};
+    if (!stroke.tool || !is_on_pad(point.place))
         return;
     note_mixer_change();
-    const bool changed = phase == Phase::Down   ? stroke->StrokeDown(mixer().Pixels(), point)
-                         : phase == Phase::Move ? stroke->StrokeMove(mixer().Pixels(), point)
-                                                : stroke->StrokeUp(mixer().Pixels(), point);
-    if (phase == Phase::Up)
-        stroke.reset();
+    bool changed = phase == Phase::Down ? stroke.tool->StrokeDown(mixer().Pixels(), point) : MoveTo(stroke, point);
+    if (phase == Phase::Up) {
+        changed |= stroke.tool->StrokeUp(mixer().Pixels(), point);
+        stroke.tool.reset();
+    }
     if (changed)
         mixer().Changed();
+}
+
+// A quick finger tells few places: those between them are the mixer's to find, or it would paint nothing there.
+bool ColorMixerControl::MoveTo(Stroke& stroke, const PenPoint& point)
+{
+    constexpr int most_steps = 5;
+    const PadPoint way = point.place - stroke.last.place;
+    const int steps = std::clamp(int(length(way)), 1, most_steps + 1);
+    bool changed = false;
+    for (int step = steps - 1; step >= 0; --step)
+        changed |= stroke.tool->StrokeMove(mixer().Pixels(),
+                                           {point.place - way * (float(step) / float(steps)), point.pressure});
+    stroke.last = point;
+    return changed;
 }
 
 // The system may make a mouse of a finger all the same.

@@ -29,9 +29,14 @@ protected:
 
 private:
     enum class Phase { Down, Move, Up };
+    struct Stroke {
+        std::unique_ptr<CColorMixToolBase> tool;
+        PenPoint last;
+    };
 
     PenPoint OnPad(POINT client_point, float pressure);
     void Pointer(int pointer, Phase phase, POINT client_point, float pressure = 1);
+    static bool MoveTo(Stroke& stroke, const PenPoint& point);
     void TakeTouch(WPARAM w, LPARAM l);
     void RestDirtyBrush(bool rest);
     bool IsTouched() const;
@@ -39,7 +44,7 @@ private:
 
     static constexpr int most_fingers = 5;
     std::array<std::optional<int>, most_fingers> m_fingers; // on the pad
-    std::array<std::unique_ptr<CColorMixToolBase>, most_fingers> m_strokes;
+    std::array<Stroke, most_fingers> m_strokes;
     std::optional<uint32_t> m_lastTouch;
     bool m_mouseDown = false;
     bool m_dirtyBrushRests = false; // while several fingers paint

@@ -113,9 +113,8 @@ void Button::LoadOverlay(const std::string& text)
     m_hasOverlay = !text.empty();
     m_overlayLocation = utf8_to_w(field_text(text, std::string("location:")));
     read_number(field_text(text, std::string("scale:")), m_overlayScale);
-    if (m_hasOverlay)
-        m_manner.overlay_colorize =
-            has_word(text, "colorize:") && field_text(text, std::string("colorize:")) != "false";
+    if (const std::string colorize = field_text(text, std::string("colorize:")); !colorize.empty())
+        m_manner.overlay_colorize = colorize != "false";
 }
 
 void Button::LoadColours(AttributeMap& attributes)

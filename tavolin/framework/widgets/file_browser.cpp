@@ -89,7 +89,6 @@ void FileBrowser::LoadAttributes(AttributeMap& attributes)
 {
     WindowElement::LoadAttributes(attributes);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
-    m_saves = attributes["mode"] == "save";
     m_edits = attributes["edit"] == "true";
     m_keepsType = attributes["force-default-file-type"] == "true";
     m_emptyText = table_text(attributes["empty-text"]);

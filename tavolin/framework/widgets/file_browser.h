@@ -66,7 +66,7 @@ private:
     DataBinding::EventDoubleClick m_doubleClick;
     DataBinding::EventHandler<FileBrowser> m_backHandler{"onBackClick", *this, &FileBrowser::GoBack};
     std::unique_ptr<NameSelected> m_nameSelected;
-    bool m_saves = false, m_edits = false, m_keepsType = false;
+    bool m_edits = false, m_keepsType = false;
     std::wstring m_emptyText, m_filter, m_backCaption, m_locationCaption, m_editCaption;
     std::string m_nameSourceName, m_pathSourceName;
     std::unique_ptr<DataBinding::DataSource<bool>> m_selected;

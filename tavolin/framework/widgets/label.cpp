@@ -36,9 +36,10 @@ int32_t Label::GetSmallWidth()
     return theme::scaled(60);
 }
 
+// No letter reaches below it.
 int32_t Label::GetNormalHeight()
 {
-    return theme::scaled(14);
+    return std::max(theme::scaled(14), int32_t(measure_window_text(GetInnerWindow(), L"").cy));
 }
 
 void Label::LoadAttributes(AttributeMap& attributes)

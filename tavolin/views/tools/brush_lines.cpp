@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/views/brush_feedback.h"
 #include "tavolin/views/edit_area.h"
@@ -19,8 +20,6 @@ namespace Tools
 
 namespace
 {
-
-enum LineObject : int16_t { kFreehand = 42, kAlignToPath = 396 };
 
 TNxPoint snapped_place(canvas& document, Point in_window)
 {
@@ -162,6 +161,6 @@ void set_brush_line_mode(bool on)
 {
     Tools::BrushLines::Instance().Forget();
     Tools::line_mode = on;
-    EnableObjects(!on, Tools::kAlignToPath, true);
-    SetObjectsShortValue(Tools::kFreehand, !on, true);
+    EnableObjects(!on, objects::align_to_path, true);
+    SetObjectsShortValue(objects::freehand, !on, true);
 }

@@ -11,6 +11,7 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/selection/selection.h"
@@ -27,7 +28,6 @@ constexpr int16_t not_for_movies = 586; // message
 constexpr int handle_reach = 4;
 constexpr uint32_t ticks_between_steps = 4;
 
-enum CropObject : int16_t { kBottom = 127, kHeight = 128, kLeft = 129, kRight = 130, kTop = 131, kWidth = 132 };
 enum CropCursor : int16_t { kDraw = 2, kPick = 204 };
 
 // The outline marches by its pattern.
@@ -67,12 +67,12 @@ void invert_outline(const DbryEditArea& area)
 void show_crop_rect(const canvas* document)
 {
     const Rect crop = document ? document->crop_rect : Rect{};
-    SetObjectsShortValue(kTop, crop.top, true);
-    SetObjectsShortValue(kLeft, crop.left, true);
-    SetObjectsShortValue(kBottom, crop.bottom, true);
-    SetObjectsShortValue(kRight, crop.right, true);
-    SetObjectsShortValue(kHeight, int16_t(rect_height(crop)), true);
-    SetObjectsShortValue(kWidth, int16_t(rect_width(crop)), true);
+    SetObjectsShortValue(objects::crop_top, crop.top, true);
+    SetObjectsShortValue(objects::crop_left, crop.left, true);
+    SetObjectsShortValue(objects::crop_bottom, crop.bottom, true);
+    SetObjectsShortValue(objects::crop_right, crop.right, true);
+    SetObjectsShortValue(objects::crop_height, int16_t(rect_height(crop)), true);
+    SetObjectsShortValue(objects::crop_width, int16_t(rect_width(crop)), true);
     UpdateInfoForMarqueeTools({crop.top, crop.left}, {crop.bottom, crop.right}, true);
 }
 

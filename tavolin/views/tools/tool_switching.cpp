@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -24,7 +25,6 @@ using Tools::ToolHolder;
 namespace
 {
 
-enum ToolObject : int16_t { kToolbox = 147, kPadToolbox = 392 };
 constexpr uint16_t new_tool_opcode = 42;
 
 // The section of the property bar, by kind.
@@ -63,12 +63,12 @@ ToolGroup* group_of(ToolKind kind)
 void show_in_toolbox(ToolKind kind)
 {
     const int16_t button = int16_t(kind == ToolKind::ShapePicking ? ToolKind::ShapeSelection : kind) - 1;
-    SetObjectsShortValue(kToolbox, button, true);
+    SetObjectsShortValue(objects::current_tool, button, true);
     if (!brush_creator_pad_is_current())
         return;
     const auto found = std::ranges::find(pad_tools, kind);
     if (found != pad_tools.end())
-        SetObjectsShortValue(kPadToolbox, int16_t(found - pad_tools.begin()), true);
+        SetObjectsShortValue(objects::pad_tool, int16_t(found - pad_tools.begin()), true);
 }
 
 void tell_tool_sources(ToolKind kind)

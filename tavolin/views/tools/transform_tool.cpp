@@ -14,6 +14,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -34,7 +35,6 @@ namespace Tools
 namespace
 {
 
-constexpr int16_t mode_object = 488;
 constexpr int16_t out_of_memory = 11;
 constexpr uint32_t modifier_keys = cmdKey | shiftKey | optionKey;
 
@@ -184,7 +184,7 @@ void CTransformTool::End()
 
 void CTransformTool::Activate(ToolKind)
 {
-    SetObjectsShortValue(mode_object, int16_t(m_mode), true);
+    SetObjectsShortValue(objects::transform_mode, int16_t(m_mode), true);
     Begin();
 }
 
@@ -449,7 +449,7 @@ void CTransformTool::Drag(const DocMouseEvent& event)
 void CTransformTool::SetMode(TransformMode mode)
 {
     m_mode = mode;
-    SetObjectsShortValue(mode_object, int16_t(mode), true);
+    SetObjectsShortValue(objects::transform_mode, int16_t(mode), true);
 }
 
 void CTransformTool::ResetReferencePoint()
