@@ -13,7 +13,6 @@
 namespace
 {
 
-
 int red(uint32_t rgb)
 {
     return int(rgb >> 16 & 0xFF);
@@ -116,21 +115,21 @@ ColorSet& color_set()
 
 void show_color_set_layout()
 {
-    enum Object : int16_t { kColumns = 115, kGrid, kNames, kLock, kRows = 120, kSortType, kSquareHeight, kSquareWidth };
     const ColorSet& set = color_set();
-    for (const auto& [object, value] : {std::pair{kColumns, set.cols},
-                                        {kRows, set.rows},
-                                        {kSortType, int(set.sort_type)},
-                                        {kSquareHeight, set.square_height},
-                                        {kSquareWidth, set.square_width}}) {
+    for (const auto& [object, value] : {std::pair{objects::color_set_columns, set.cols},
+                                        {objects::color_set_rows, set.rows},
+                                        {objects::color_set_sort_type, int(set.sort_type)},
+                                        {objects::color_set_square_height, set.square_height},
+                                        {objects::color_set_square_width, set.square_width}}) {
         SetObjectsShortValue(object, int16_t(value), true);
         EnableObjects(!set.locked, object, true);
     }
-    for (const auto& [object, on] : {std::pair{kGrid, set.GridShown()}, {kNames, set.NamesShown()}}) {
+    for (const auto& [object, on] : {std::pair{objects::color_set_display_grid, set.GridShown()},
+                                     {objects::color_set_display_text, set.NamesShown()}}) {
         SetObjectsState(object, on, true);
         EnableObjects(!set.locked, object, true);
     }
-    SetObjectsState(kLock, set.locked, true);
+    SetObjectsState(objects::color_set_lock, set.locked, true);
 }
 
 void color_set_changed()
