@@ -179,9 +179,9 @@ inline const ShippedBrush markers[] = {
      }},
     {"Highlighter", 12,
      [](BrushVariant& b) {
-         b.pen_type = GrainMarkerSubtractive;
+         b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.05f;
+         b.opacity = 0.45f;
          b.grain = 0.1f;
          b.advance = 0.08f;
          flatten(b, 0.3f, 90);

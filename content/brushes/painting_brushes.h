@@ -214,11 +214,11 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetDiffuseSubtractive;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.1f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.3f;
+         b.advance = 0.2f;
          b.post_diffuse = 10;
-         catch_grain(b, 0.5f);
+         catch_grain(b, 0.25f);
          swell(b, 0.5f);
      }},
     {"Glaze", 24,

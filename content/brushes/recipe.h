@@ -144,10 +144,10 @@ inline void lie_flat(BrushVariant& brush)
     grow_hairs(brush);
     brush.min_feature_map = 2.3f; // so that a large brush is no darker
     brush.max_feature_map = 20;
-    brush.wetness = 150;
+    brush.wetness = 90;
     brush.dry_rate = 0;
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.45f;
+    brush.diffusion_amount = 0.6f;
     brush.capillary_factor = 0;
     brush.pickup = 0.3f;
 }
